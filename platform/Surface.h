@@ -1,0 +1,85 @@
+// An off-screen RGB picture with the drawing rules that the program's layouts count on: rectangles are half-open, lines leave
+// out their end pixel, pens and text are not anti-aliased. Views own their surfaces and copy them to the window when it paints.
+#pragma once
+
+#include <QFont>
+#include <QImage>
+#include <QPainter>
+#include <span>
+
+#include "platform/ByteImage.h"
+#include "platform/Color.h"
+
+enum class PenStyle { Solid, Dot, Dash, DashDot };
+
+struct Pen {
+    ColorRef color = 0;
+    int width = 1;
+    PenStyle style = PenStyle::Solid;
+    bool opaqueGaps = false;  // gaps of dotted lines are drawn black instead of left alone
+};
+
+// Where the anchor point lies on the text. Base line is the line that letters stand on.
+enum class TextX { Left, Center, Right };
+enum class TextY { Top, Middle, Baseline, Bottom };
+
+struct TextStyle {
+    QFont font;
+    ColorRef color = 0;
+    TextX x = TextX::Left;
+    TextY y = TextY::Top;
+    double angle = 0;      // degrees, counter-clockwise, about the anchor
+    bool smooth = false;   // smoothed edges; colours of such text cannot be replaced exactly
+};
+
+class Surface {
+   public:
+    Surface() = default;
+    Surface(int width, int height, ColorRef color = Rgb(0, 0, 0)) { Create(width, height, color); }
+
+    void Create(int width, int height, ColorRef color = Rgb(0, 0, 0));
+    bool IsEmpty() const { return m_image.isNull(); }
+    int Width() const { return m_image.width(); }
+    int Height() const { return m_image.height(); }
+    QRect Rect() const { return m_image.rect(); }
+    QImage& Image() { return m_image; }
+    const QImage& Image() const { return m_image; }
+
+    ColorRef GetPixel(int x, int y) const;  // outside: 0
+    void SetPixel(int x, int y, ColorRef color);
+
+    // Half-open rectangles: right and bottom are not part of them.
+    void FillRect(const QRect& rect, ColorRef color);
+    void FrameRect(const QRect& rect, const Pen& pen);
+    void FillGradient(const QRect& rect, ColorRef top, ColorRef bottom);
+    void FillHatch(const QRect& rect, ColorRef color);  // thin diagonals, the background stays
+
+    void Line(QPoint from, QPoint to, const Pen& pen);                     // the end pixel is left out
+    void Polyline(std::span<const QPoint> points, const Pen& pen);         // joined lines, last end pixel left out
+    void Polygon(std::span<const QPoint> points, const Pen* outline, const ColorRef* fill);
+    void Ellipse(const QRect& rect, const Pen* outline, const ColorRef* fill);
+    // From the ray through `start` counter-clockwise to the ray through `end`, both seen from the middle of `rect`.
+    void Arc(const QRect& rect, QPoint start, QPoint end, const Pen& pen);
+    void Pie(const QRect& rect, QPoint start, QPoint end, const Pen* outline, const ColorRef* fill);
+
+    // Fills from a point up to a border colour, or over the connected area of the start point's own colour.
+    void FloodFillToBorder(QPoint from, ColorRef border, ColorRef fill);
+    void FloodFillSurface(QPoint from, ColorRef fill);
+
+    void Text(QPoint anchor, const QString& text, const TextStyle& style);
+    void TextInRect(const QRect& rect, const QString& text, const TextStyle& style, bool wrap);
+
+    // Copies with plain pixels; a source rectangle that reaches beyond the source is cut.
+    void Copy(QPoint to, const Surface& from, const QRect& source);
+    void Stretch(const QRect& to, const Surface& from, const QRect& source);
+    void CombineOr(QPoint to, const Surface& from, const QRect& source);
+    void CombineAnd(QPoint to, const Surface& from, const QRect& source);
+    void ReplaceColor(ColorRef from, ColorRef to);
+
+    // A byte image through a palette, 1:1. `mirror` swaps left and right, `flip` top and bottom, of the source rectangle.
+    void BlitIndexed(QPoint to, const ByteImage& from, const QRect& source, const Palette& palette, bool mirror = false,
+                     bool flip = false);
+
+   private:
+    QImage m_image;  // always Format_RGB32
+};
