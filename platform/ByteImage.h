@@ -1,5 +1,5 @@
-// A picture of one byte per pixel, shown through a palette: every scan image is one. Rows are padded to 4 bytes, as files
-// store them. The first row is the top one.
+// A picture of one byte per pixel, shown through a palette: every scan image is one. Rows are padded to 4 bytes, as
+// files store them. The first row is the top one.
 #pragma once
 
 #include <algorithm>
@@ -8,7 +8,7 @@
 #include <vector>
 
 class ByteImage {
-   public:
+ public:
     ByteImage() = default;
     ByteImage(int width, int height, uint8_t level = 0) { Create(width, height, level); }
 
@@ -35,7 +35,7 @@ class ByteImage {
     std::span<uint8_t> Bytes() { return m_bytes; }
     std::span<const uint8_t> Bytes() const { return m_bytes; }
 
-   private:
+ private:
     int m_width = 0;
     int m_height = 0;
     std::vector<uint8_t> m_bytes;

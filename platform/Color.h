@@ -11,12 +11,24 @@ constexpr ColorRef Rgb(int red, int green, int blue) {
     return static_cast<ColorRef>(red & 255) | static_cast<ColorRef>(green & 255) << 8 |
            static_cast<ColorRef>(blue & 255) << 16;
 }
-constexpr int RedOf(ColorRef c) { return static_cast<int>(c & 255); }
-constexpr int GreenOf(ColorRef c) { return static_cast<int>(c >> 8 & 255); }
-constexpr int BlueOf(ColorRef c) { return static_cast<int>(c >> 16 & 255); }
-constexpr QRgb ToQRgb(ColorRef c) { return qRgb(RedOf(c), GreenOf(c), BlueOf(c)); }
-inline QColor ToQColor(ColorRef c) { return QColor(RedOf(c), GreenOf(c), BlueOf(c)); }
-inline ColorRef FromQColor(const QColor& c) { return Rgb(c.red(), c.green(), c.blue()); }
+constexpr int RedOf(ColorRef c) {
+    return static_cast<int>(c & 255);
+}
+constexpr int GreenOf(ColorRef c) {
+    return static_cast<int>(c >> 8 & 255);
+}
+constexpr int BlueOf(ColorRef c) {
+    return static_cast<int>(c >> 16 & 255);
+}
+constexpr QRgb ToQRgb(ColorRef c) {
+    return qRgb(RedOf(c), GreenOf(c), BlueOf(c));
+}
+inline QColor ToQColor(ColorRef c) {
+    return QColor(RedOf(c), GreenOf(c), BlueOf(c));
+}
+inline ColorRef FromQColor(const QColor& c) {
+    return Rgb(c.red(), c.green(), c.blue());
+}
 
 // The 256 colours through which a byte image is shown.
 using Palette = std::array<QRgb, 256>;

@@ -6,7 +6,7 @@
 #include <mutex>
 
 class Event {
-   public:
+ public:
     void Set() {
         {
             std::lock_guard lock(m_mutex);
@@ -27,7 +27,7 @@ class Event {
         return m_changed.wait_for(lock, limit, [this] { return m_set; });
     }
 
-   private:
+ private:
     mutable std::mutex m_mutex;
     mutable std::condition_variable m_changed;
     bool m_set = false;

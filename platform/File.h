@@ -1,5 +1,5 @@
-// Binary files, little-endian. Both classes keep a sticky error: after the first failure everything else is ignored, and the
-// caller asks once at the end. Paths have the program's own form ("C:\..."), see Paths.
+// Binary files, little-endian. Both classes keep a sticky error: after the first failure everything else is ignored,
+// and the caller asks once at the end. Paths have the program's own form ("C:\..."), see Paths.
 #pragma once
 
 #include <QByteArray>
@@ -11,7 +11,7 @@
 #include <type_traits>
 
 class FileReader {
-   public:
+ public:
     explicit FileReader(const QString& path);
     explicit FileReader(QByteArray bytes);
     ~FileReader();
@@ -31,26 +31,23 @@ class FileReader {
     bool Has(qint64 count, qint64 size = 1);
 
     template <class T>
-        requires std::is_trivially_copyable_v<T>
-    T Read() {
+    requires std::is_trivially_copyable_v<T> T Read() {
         T value{};
         ReadRaw(&value, sizeof(T));
         return value;
     }
     template <class T>
-        requires std::is_trivially_copyable_v<T>
-    bool ReadArray(std::span<T> to) {
-        return ReadRaw(to.data(), static_cast<qint64>(to.size_bytes()));
-    }
+    requires std::is_trivially_copyable_v<T>
+    bool ReadArray(std::span<T> to) { return ReadRaw(to.data(), static_cast<qint64>(to.size_bytes())); }
 
-   private:
+ private:
     std::unique_ptr<QIODevice> m_device;
     bool m_ok = false;
 };
 
 // Writes beside the old file and replaces it only in `Commit`, so a failure leaves the old file whole.
 class FileWriter {
-   public:
+ public:
     explicit FileWriter(const QString& path);  // a missing folder is an error
     FileWriter();                              // into memory, see `Bytes`
     ~FileWriter();
@@ -64,10 +61,8 @@ class FileWriter {
     void WriteBytes(const QByteArray& bytes) { WriteRaw(bytes.constData(), bytes.size()); }
     // The width must be named at the call: file.Write<uint16_t>(n).
     template <class T>
-        requires std::is_trivially_copyable_v<T>
-    void Write(std::type_identity_t<T> value) {
-        WriteRaw(&value, sizeof(T));
-    }
+    requires std::is_trivially_copyable_v<T>
+    void Write(std::type_identity_t<T> value) { WriteRaw(&value, sizeof(T)); }
     template <class T>
     void WriteArray(std::span<const T> from) {
         WriteRaw(from.data(), static_cast<qint64>(from.size_bytes()));
@@ -76,7 +71,7 @@ class FileWriter {
     bool Commit();  // true: all bytes are in place under the final name
     QByteArray Bytes() const;
 
-   private:
+ private:
     std::unique_ptr<QIODevice> m_device;
     bool m_ok = false;
 };

@@ -1,24 +1,25 @@
-// The one place where the program's paths ("C:\KORVEL Vorl Qorn\...") meet the file system. Strings in settings, files and the
-// program keep that form; only these functions translate. Drive C: is the user's home folder, or the folder named by the
-// environment variable KVORL_DRIVE_C (tests, kiosks); Z: is the root of the file system. Names are found without regard to case.
+// The one place where the program's paths ("C:\KORVEL Vorl Qorn\...") meet the file system. Strings in settings, files
+// and the program keep that form; only these functions translate. Drive C: is the user's home folder, or the folder
+// named by the environment variable KVORL_DRIVE_C (tests, kiosks); Z: is the root of the file system. Names are found
+// without regard to case.
 #pragma once
 
 #include <QString>
 #include <QStringList>
 
 enum class KnownFolder {
-    DataRoot,       // "C:\KORVEL Vorl Qorn"
-    Temp,           // the private temporary folder of this user
-    Work,           // "KORVEL Vorl Qorn" in it
-    AllUsersData,   // here: a folder in the private temporary folder
-    System,         // holds KVIN60.dat
+    DataRoot,      // "C:\KORVEL Vorl Qorn"
+    Temp,          // the private temporary folder of this user
+    Work,          // "KORVEL Vorl Qorn" in it
+    AllUsersData,  // here: a folder in the private temporary folder
+    System,        // holds KVIN60.dat
     ProgramFiles,
-    Program,        // where the program itself lies
-    Settings        // where the registry file lies
+    Program,  // where the program itself lies
+    Settings  // where the registry file lies
 };
 
 class Paths {
-   public:
+ public:
     static QString Known(KnownFolder folder);  // without a closing backslash
     static QString ToNative(const QString& path);
     static QString FromNative(const QString& nativePath);
@@ -29,8 +30,8 @@ class Paths {
     static bool DeleteFile(const QString& path);
     static bool CopyFile(const QString& from, const QString& to);  // replaces an existing file
     static bool MoveFile(const QString& from, const QString& to);
-    // Every file and folder below `path`, and with `removeFolder` the folder itself. Refuses empty and root paths and never
-    // follows a link.
+    // Every file and folder below `path`, and with `removeFolder` the folder itself. Refuses empty and root paths and
+    // never follows a link.
     static bool DeleteFolderContents(const QString& path, bool removeFolder);
 
     // File names (without folder) that end in ".extension", in any case, sorted without regard to case. "*" gives all.
@@ -42,8 +43,8 @@ class Paths {
     static QString FolderOf(const QString& path);                     // before the last backslash
     static QString Extension(const QString& path);                    // without the dot
 
-    // A name that came from a file or an archive, made safe to be a file name: only its last component, without "..", separators,
-    // colons and control characters. Empty when nothing usable is left.
+    // A name that came from a file or an archive, made safe to be a file name: only its last component, without "..",
+    // separators, colons and control characters. Empty when nothing usable is left.
     static QString SafeName(const QString& name);
     static QString UniqueTempFile(const QString& extension);  // not yet existing, in the private temporary folder
 };

@@ -1,5 +1,6 @@
-// An off-screen RGB picture with the drawing rules that the program's layouts count on: rectangles are half-open, lines leave
-// out their end pixel, pens and text are not anti-aliased. Views own their surfaces and copy them to the window when it paints.
+// An off-screen RGB picture with the drawing rules that the program's layouts count on: rectangles are half-open, lines
+// leave out their end pixel, pens and text are not anti-aliased. Views own their surfaces and copy them to the window
+// when it paints.
 #pragma once
 
 #include <QFont>
@@ -28,12 +29,12 @@ struct TextStyle {
     ColorRef color = 0;
     TextX x = TextX::Left;
     TextY y = TextY::Top;
-    double angle = 0;      // degrees, counter-clockwise, about the anchor
-    bool smooth = false;   // smoothed edges; colours of such text cannot be replaced exactly
+    double angle = 0;     // degrees, counter-clockwise, about the anchor
+    bool smooth = false;  // smoothed edges; colours of such text cannot be replaced exactly
 };
 
 class Surface {
-   public:
+ public:
     Surface() = default;
     Surface(int width, int height, ColorRef color = Rgb(0, 0, 0)) { Create(width, height, color); }
 
@@ -54,8 +55,8 @@ class Surface {
     void FillGradient(const QRect& rect, ColorRef top, ColorRef bottom);
     void FillHatch(const QRect& rect, ColorRef color);  // thin diagonals, the background stays
 
-    void Line(QPoint from, QPoint to, const Pen& pen);                     // the end pixel is left out
-    void Polyline(std::span<const QPoint> points, const Pen& pen);         // joined lines, last end pixel left out
+    void Line(QPoint from, QPoint to, const Pen& pen);              // the end pixel is left out
+    void Polyline(std::span<const QPoint> points, const Pen& pen);  // joined lines, last end pixel left out
     void Polygon(std::span<const QPoint> points, const Pen* outline, const ColorRef* fill);
     void Ellipse(const QRect& rect, const Pen* outline, const ColorRef* fill);
     // From the ray through `start` counter-clockwise to the ray through `end`, both seen from the middle of `rect`.
@@ -76,10 +77,11 @@ class Surface {
     void CombineAnd(QPoint to, const Surface& from, const QRect& source);
     void ReplaceColor(ColorRef from, ColorRef to);
 
-    // A byte image through a palette, 1:1. `mirror` swaps left and right, `flip` top and bottom, of the source rectangle.
+    // A byte image through a palette, 1:1. `mirror` swaps left and right, `flip` top and bottom, of the source
+    // rectangle.
     void BlitIndexed(QPoint to, const ByteImage& from, const QRect& source, const Palette& palette, bool mirror = false,
                      bool flip = false);
 
-   private:
+ private:
     QImage m_image;  // always Format_RGB32
 };

@@ -8,20 +8,20 @@
 class QLockFile;
 
 class SystemInfo {
-   public:
-    static int CpuLoadPercent();          // since the previous call; 0 at the first
+ public:
+    static int CpuLoadPercent();  // since the previous call; 0 at the first
     static uint64_t FreeMemoryBytes();
     static int64_t CounterMicroseconds();  // steady, arbitrary start
 };
 
 // Held for the program's whole run; a second start of the same user does not get it.
 class SingleInstance {
-   public:
+ public:
     explicit SingleInstance(const QString& name);
     ~SingleInstance();
     bool IsFirst() const { return m_first; }
 
-   private:
+ private:
     std::unique_ptr<QLockFile> m_lock;
     bool m_first = false;
 };

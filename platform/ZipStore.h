@@ -1,5 +1,5 @@
-// ZIP archives with the traditional password encryption: folders packed into sets, and single data streams kept as an archive
-// inside another file.
+// ZIP archives with the traditional password encryption: folders packed into sets, and single data streams kept as an
+// archive inside another file.
 #pragma once
 
 #include <QByteArray>
@@ -9,16 +9,18 @@
 #include "platform/File.h"
 
 class ZipStore {
-   public:
+ public:
     // All files of a folder (not its sub-folders) into a new archive, replacing an old one only after success.
     static bool PackFolder(const QString& folder, const QString& archive, const QString& password);
-    // Only the bare names of the entries are used, so nothing leaves the folder. `maxBytes` limits what comes out in all.
+    // Only the bare names of the entries are used, so nothing leaves the folder. `maxBytes` limits what comes out in
+    // all.
     static bool ExtractAll(const QString& archive, const QString& folder, const QString& password,
                            qint64 maxBytes = qint64{8} << 30);
 
     // One entry as a whole archive at the writer's position. `next` gives the next piece of the data, empty at its end.
     static bool WriteStream(FileWriter& file, const QString& entry, const std::function<QByteArray()>& next);
-    // Reads such an archive of `length` bytes from the reader's position. `take` gets the data piece by piece; false stops it.
+    // Reads such an archive of `length` bytes from the reader's position. `take` gets the data piece by piece; false
+    // stops it.
     static bool ReadStream(FileReader& file, qint64 length, const QString& entry,
                            const std::function<bool(const char* data, qint64 count)>& take);
 };

@@ -1,0 +1,97 @@
+// A window made from a table of controls, run modally or on its own.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <span>
+
+#include "platform/Window.h"
+
+enum class ControlKind {
+    Button,  // CButton, push
+    CheckBox,
+    RadioButton,
+    GroupBox,
+    Text,  // CStatic
+    TextCentered,
+    Picture,  // CStatic with an icon or bitmap
+    Edit,
+    MultiLineEdit,
+    ComboBox,  // drop-down list
+    ListBox,
+    ListView,   // CListCtrl, report
+    CheckList,  // CListCtrl with check boxes
+    ScrollBarH,
+    ScrollBarV,
+    Progress,
+    Custom  // exists only once a member is bound to it
+};
+
+enum ItemFlag : quint32 { ItemDisabled = 1, ItemHidden = 2, ItemSorted = 4, ItemSunken = 8 };
+
+struct DialogItem {
+    int id;
+    ControlKind kind;
+    const char* caption = "";  // UTF-8; most dialogs replace it by a language text
+    quint32 flags = 0;
+    QRect rect = QRect();  // most dialogs compute their layout
+};
+
+struct DialogTemplate {
+    int number;
+    const char* caption = "";
+    QSize size = QSize(320, 240);  // client size until the dialog lays itself out
+    std::span<const DialogItem> items = {};
+};
+
+enum DialogResult { DialogOk = 1, DialogCancel = 2 };
+
+class CDialog : public CWnd {
+ public:
+    explicit CDialog(const DialogTemplate& dialogTemplate, CWnd* parent = nullptr);
+    ~CDialog() override;
+
+    // As a child window of the parent, or as a window of its own; OnInitDialog has run when it returns.
+    bool CreateChild(CWnd* parent);
+    bool CreateModeless(CWnd* owner);
+    // Blocks the caller and the input of all other windows until EndDialog. Ending it in OnInitDialog is allowed: it
+    // never shows. A dialog whose window is destroyed from outside ends with DialogCancel.
+    int DoModal();
+    void EndDialog(int result);
+    bool IsModal() const { return m_loop != nullptr || m_running; }
+    int GetResult() const { return m_result; }
+    int GetTemplateNumber() const { return m_template.number; }
+
+    // In DoDataExchange: makes `control` the window of that template item, with its caption and flags.
+    void Bind(int id, CWnd& control);
+    // The template's flags of an item, for controls that treat "disabled" as a look.
+    quint32 GetItemFlags(int id) const;
+
+    void SetItemText(int id, const QString& text);
+    QString GetItemText(int id) const;
+    void MoveItem(int id, const QRect& rect);
+    void ShowItem(int id, bool show);
+    void EnableItem(int id, bool enable);
+
+    virtual void OnOK() { EndDialog(DialogOk); }
+    virtual void OnCancel() { EndDialog(DialogCancel); }
+
+ protected:
+    virtual void DoDataExchange() {}
+    virtual bool OnInitDialog() { return true; }  // true: the first control takes the focus
+    // Enter and Escape press the default and the cancel command unless the key filter swallowed them.
+    bool OnKeyDown(int key) override;
+    void OnCommand(int id, int code, CWnd* control) override;  // ids 1 and 2 run OnOK and OnCancel
+    void OnClose() override { OnCancel(); }
+    void OnDestroy() override;
+    virtual quint32 FrameStyle() const { return 0; }  // additional WindowStyle flags of the top-level window
+
+ private:
+    bool CreateControls();
+
+    DialogTemplate m_template;
+    std::vector<OwnedWindow<CWnd>> m_ownControls;
+    QEventLoop* m_loop = nullptr;
+    bool m_running = false;
+    int m_result = 0;
+};

@@ -1,0 +1,244 @@
+// The base of every window, dialog and control: a thin layer on QWidget with numbered messages, synchronous sizes and a
+// life that ends before the object does. All windows live on the GUI thread; other threads reach them only through
+// WindowHandle.
+//
+// Rules that callers rely on:
+// - `Create` sets parent and geometry, runs `OnAttach`, then the first `OnSize`, and returns: callers draw right after
+// it,
+//   also into windows that are never shown.
+// - All coordinates are client coordinates: a caption, border or menu bar of the window (its margins) is outside of
+// them.
+// - A window's own enabled flag survives that its parent is disabled; a disabled ancestor only blocks input.
+// - `DestroyWindow` runs `OnDestroy` for the window first, while its children still live, then for the children. The
+// object
+//   stays and can be created again. A window never deletes its children: whoever made them owns them.
+#pragma once
+
+#include <QPainter>
+#include <QWidget>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "platform/Color.h"
+
+class CWnd;
+
+using WParam = quintptr;
+using LParam = qintptr;
+using LResult = qintptr;
+
+// Names a created window for as long as it lives, and answers safely afterwards. May be kept and used by any thread.
+class WindowHandle {
+ public:
+    WindowHandle() = default;
+    bool IsWindow() const;
+    CWnd* Get() const;  // GUI thread; none when the window is gone
+    // Handled before it returns; 0 when the window is gone, also when it goes while another thread waits.
+    LResult Send(int message, WParam wParam = 0, LParam lParam = 0) const;
+    // Queued in order; dropped when the window is gone by then. `payload` lives until the handler has returned.
+    void Post(int message, WParam wParam = 0, LParam lParam = 0, std::shared_ptr<void> payload = {}) const;
+
+    WParam ToParam() const { return m_id; }
+    static WindowHandle FromParam(WParam id);
+    explicit operator bool() const { return IsWindow(); }
+    bool operator==(const WindowHandle&) const = default;
+
+ private:
+    friend class CWnd;
+    explicit WindowHandle(quintptr id) : m_id(id) {}
+    quintptr m_id = 0;
+};
+
+enum WindowStyle : quint32 {
+    WndVisible = 1,  // shown when created
+    WndDisabled = 2,
+    WndTopLevel = 4,   // a window of its own, also when it has a parent
+    WndFrameless = 8,  // no frame of the window system
+    WndTopmost = 16,
+    WndResizable = 32,
+    WndMinMaxBox = 64,
+    WndNoActivate = 128  // takes no focus when shown (menus, overlays)
+};
+
+// What a control tells its parent through OnCommand.
+enum CommandCode {
+    CmdClicked = 0,
+    CmdSelectionChanged = 1,  // by the user only
+    CmdTextChanged = 2,
+    CmdFocusGot = 3,
+    CmdFocusLost = 4,
+    CmdDoubleClicked = 5
+};
+
+enum ScrollCode {
+    ScrollLineBack = 0,
+    ScrollLineForward = 1,
+    ScrollPageBack = 2,
+    ScrollPageForward = 3,
+    ScrollThumbReleased = 4,
+    ScrollThumbTrack = 5,
+    ScrollToStart = 6,
+    ScrollToEnd = 7,
+    ScrollEnd = 8
+};
+
+// Colours that a window gives its controls; asked at each paint.
+struct ControlColors {
+    ColorRef text = 0;
+    std::optional<ColorRef> background;  // none: what lies behind shows through
+};
+
+class CWnd : public QWidget {
+ public:
+    CWnd();
+    ~CWnd() override;  // an owner calls DestroyWindow before, or uses OwnedWindow below: here OnDestroy can't reach
+                       // derived classes
+
+    bool Create(const QString& text, quint32 style, const QRect& rect, CWnd* parent, int id = 0);
+    void DestroyWindow();
+    bool IsWindow() const { return m_handle != 0; }
+    WindowHandle Handle() const { return WindowHandle(m_handle); }
+    // Destroys the window now and deletes the object when none of its code is on the stack any more.
+    void Release();
+
+    // --- Tree
+    int GetId() const { return m_id; }
+    void SetId(int id) { m_id = id; }
+    CWnd* GetParentWindow() const;  // also of a top-level window that was created with a parent (its owner)
+    CWnd* GetTopWindow();
+    CWnd* GetChild(int id) const;  // the first one with that id: ids are not unique
+    const std::vector<CWnd*>& GetChildren() const { return m_children; }
+
+    // --- Place and look
+    void MoveWindow(
+        const QRect& rect);  // in the parent's client coordinates, top-level windows on the screen; runs OnSize at once
+    void MoveWindow(int x, int y, int width, int height) { MoveWindow(QRect(x, y, width, height)); }
+    QRect ClientRect() const;  // from (0, 0)
+    QRect WindowRect() const;  // on the screen, margins included
+    QRect RectInParent() const;
+    QPoint ClientToScreen(QPoint p) const;
+    QPoint ScreenToClient(QPoint p) const;
+    void SetClientMargins(
+        const QMargins& margins);  // room for caption, border, menu bar; moves the children and runs OnSize
+    QMargins GetClientMargins() const { return m_margins; }
+    void SetMinimumClientSize(QSize size);
+
+    void ShowWindow(bool show);
+    bool IsShownSelf() const { return m_shown; }  // the own flag, whatever the parents do
+    void EnableWindow(bool enable);
+    bool IsEnabledSelf() const { return m_enabled; }
+    bool IsInputAllowed() const;  // itself and all parents enabled, no modal window in the way
+    void SetText(const QString& text);
+    QString GetText() const { return m_text; }
+    void BringToTop();
+
+    void Invalidate() { update(); }
+    void Invalidate(const QRect& clientRect);
+    QImage Render();  // the window with its children as it would show, also when it was never shown
+
+    // --- Messages
+    LResult Send(int message, WParam wParam = 0, LParam lParam = 0) { return Handle().Send(message, wParam, lParam); }
+    void Post(int message, WParam wParam = 0, LParam lParam = 0, std::shared_ptr<void> payload = {}) {
+        Handle().Post(message, wParam, lParam, std::move(payload));
+    }
+    // A command as a control or a menu sends it: straight to OnCommand.
+    void SendCommand(int id, int code = CmdClicked, CWnd* control = nullptr);
+    void SendScroll(bool vertical, ScrollCode code, int position, CWnd* bar);
+    void NotifyParent(int code);  // SendCommand to the parent with the own id
+
+    // --- Timers: setting a running id restarts it
+    void SetTimer(int id, int milliseconds);
+    void KillTimer(int id);
+
+    // --- Pointer
+    QPoint PointerPos() const;              // clamped while the pointer is confined
+    void PlacePointer(QPoint clientPoint);  // a move arrives with the new position whether or not the system obeys
+    void Confine(const QRect& clientRect);  // coordinates of all pointer events stay inside, whatever the system does
+    void ReleaseConfine();                  // also on destroy, hide, disable, a modal run and loss of activation
+    bool IsConfined() const { return m_confine.has_value(); }
+    void CapturePointer();  // events come here until released or the button goes up
+    void ReleasePointer();
+
+    // --- Activation and focus
+    void Activate();  // makes the top-level window the active one: the old one hears OnActivate(false) first, at once
+    bool IsActiveWindow() const;
+    void TakeFocus();  // keyboard focus, and activation of its window
+    bool HasFocusSelf() const;
+
+    // Colours for a child control; the default asks the parent, in the end black on what lies behind.
+    virtual ControlColors OnCtlColor(const CWnd& control);
+    // A picture or text changed of itself; controls with a Qt widget inside override these two.
+    virtual void OnEnable(bool) { update(); }
+    virtual void OnSetText() { update(); }
+
+ protected:
+    virtual void OnAttach() {}          // the window exists with its geometry; controls make their inner things here
+    virtual void OnSize(int, int) {}    // client width and height
+    virtual void OnDestroy() {}         // the children still live
+    virtual void OnPaint(QPainter&) {}  // client coordinates, clipped to the client area
+    virtual void OnPaintFrame(QPainter&) {}  // window coordinates: the margins
+    virtual void OnShow(bool) {}
+    virtual void OnActivate(bool) {}  // top-level windows only
+    virtual void OnFocus(bool) {}
+    virtual void OnClose() { DestroyWindow(); }  // the user or the system asks the window to close
+
+    virtual void OnLButtonDown(QPoint) {}
+    virtual void OnLButtonUp(QPoint) {}
+    virtual void OnLButtonDblClk(QPoint p) { OnLButtonDown(p); }
+    virtual void OnRButtonDown(QPoint) {}
+    virtual void OnRButtonUp(QPoint) {}
+    virtual void OnMouseMove(QPoint, Qt::MouseButtons) {}
+    virtual void OnMouseLeave() {}
+    virtual void OnMouseWheel(int /*steps, up is positive*/, QPoint) {}
+    virtual void OnCaptureLost() {}
+    virtual void OnFrameButton(QPoint /*window coordinates*/, bool /*down*/) {}
+    virtual void OnFrameMove(QPoint /*window coordinates*/) {}
+
+    // Virtual-key codes as in platform/Keys.h. True: handled, goes no further up.
+    virtual bool OnKeyDown(int) { return false; }
+    virtual bool OnKeyUp(int) { return false; }
+    virtual bool OnChar(const QString&) { return false; }
+
+    virtual void OnTimer(int) {}
+    virtual void OnCommand(int /*id*/, int /*code*/, CWnd* /*control, none for menus*/) {}
+    virtual void OnScroll(bool /*vertical*/, ScrollCode, int /*position*/, CWnd* /*bar*/) {}
+    virtual LResult OnMessage(int, WParam, LParam) { return 0; }
+
+    virtual bool MayShow() { return true; }  // false: requests to show the window are refused
+    virtual bool MayMove() { return true; }  // false: requests to move or size it are refused
+
+    bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+
+ private:
+    friend class WindowHandle;
+    friend class UiHost;
+    void Detach();
+
+    quintptr m_handle = 0;
+    int m_id = 0;
+    QString m_text;
+    CWnd* m_owner = nullptr;
+    std::vector<CWnd*> m_children;
+    QMargins m_margins;
+    QSize m_lastSize{-1, -1};
+    bool m_shown = false;
+    bool m_enabled = true;
+    std::optional<QRect> m_confine;
+    std::unordered_map<int, int> m_timers;  // own id -> Qt's
+};
+
+// Owns a window: destroys it properly (OnDestroy runs) and deletes it.
+struct WindowDeleter {
+    void operator()(CWnd* window) const {
+        window->DestroyWindow();
+        delete window;
+    }
+};
+template <class T>
+using OwnedWindow = std::unique_ptr<T, WindowDeleter>;
+template <class T, class... Args>
+OwnedWindow<T> MakeWindow(Args&&... args) {
+    return OwnedWindow<T>(new T(std::forward<Args>(args)...));
+}
