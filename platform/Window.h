@@ -21,34 +21,7 @@
 #include <vector>
 
 #include "platform/Color.h"
-
-class CWnd;
-
-using WParam = quintptr;
-using LParam = qintptr;
-using LResult = qintptr;
-
-// Names a created window for as long as it lives, and answers safely afterwards. May be kept and used by any thread.
-class WindowHandle {
- public:
-    WindowHandle() = default;
-    bool IsWindow() const;
-    CWnd* Get() const;  // GUI thread; none when the window is gone
-    // Handled before it returns; 0 when the window is gone, also when it goes while another thread waits.
-    LResult Send(int message, WParam wParam = 0, LParam lParam = 0) const;
-    // Queued in order; dropped when the window is gone by then. `payload` lives until the handler has returned.
-    void Post(int message, WParam wParam = 0, LParam lParam = 0, std::shared_ptr<void> payload = {}) const;
-
-    WParam ToParam() const { return m_id; }
-    static WindowHandle FromParam(WParam id);
-    explicit operator bool() const { return IsWindow(); }
-    bool operator==(const WindowHandle&) const = default;
-
- private:
-    friend class CWnd;
-    explicit WindowHandle(quintptr id) : m_id(id) {}
-    quintptr m_id = 0;
-};
+#include "platform/WindowHandle.h"
 
 enum WindowStyle : quint32 {
     WndVisible = 1,  // shown when created
