@@ -1,0 +1,266 @@
+#include "platform/Paths.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QRandomGenerator>
+#include <QSaveFile>
+#include <QStandardPaths>
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <filesystem>
+
+namespace {
+constexpr QLatin1String productFolder("KORVEL Vorl Qorn");
+
+QString DriveC() {
+    const QString named = qEnvironmentVariable("KVORL_DRIVE_C");
+    return QDir::cleanPath(named.isEmpty() ? QDir::homePath() : QDir(named).absolutePath());
+}
+
+bool Exists(const QString& native) {
+    struct stat info;
+    return lstat(QFile::encodeName(native).constData(), &info) == 0;
+}
+
+bool LessWithoutCase(const QString& a, const QString& b) {
+    const int order = a.compare(b, Qt::CaseInsensitive);
+    return order != 0 ? order < 0 : a < b;
+}
+
+// The entry of a folder that has this name but for its case; the name itself when there is none.
+QString FindEntry(const QString& folder, const QString& name) {
+    const QStringList entries = QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::System, QDir::Name);
+    for (const QString& entry : entries)
+        if (entry.compare(name, Qt::CaseInsensitive) == 0) return entry;
+    return name;
+}
+
+// Components are resolved as text: ".." never climbs above the root.
+QString Resolve(const QString& root, const QString& rest) {
+    QStringList parts;
+    for (const QString& part : rest.split(u'/', Qt::SkipEmptyParts)) {
+        if (part == u"..") {
+            if (!parts.isEmpty()) parts.removeLast();
+        } else if (part != u".") {
+            parts.append(part);
+        }
+    }
+    const QString base = root == u"/" ? QString() : root;
+    if (parts.isEmpty()) return root;
+    const QString exact = base + u'/' + parts.join(u'/');
+    if (Exists(exact)) return exact;
+
+    QString path = base;
+    bool found = true;
+    for (const QString& part : parts) {
+        QString next = path + u'/' + part;
+        if (found && !Exists(next)) {
+            next = path + u'/' + FindEntry(path.isEmpty() ? QStringLiteral("/") : path, part);
+            found = Exists(next);
+        }
+        path = next;
+    }
+    return path;
+}
+
+// A folder that only this user can enter. Somebody else's folder or link of that name is never used.
+QString PrivateTempFolder() {
+    const QString base = QDir::tempPath() + QStringLiteral("/kvorlqorn-%1").arg(getuid());
+    for (int attempt = 0; attempt < 100; ++attempt) {
+        const QString path = attempt == 0 ? base : base + u'-' + QString::number(attempt);
+        const QByteArray name = QFile::encodeName(path);
+        if (mkdir(name.constData(), 0700) != 0 && errno != EEXIST) break;
+        struct stat info;
+        if (lstat(name.constData(), &info) != 0 || !S_ISDIR(info.st_mode) || info.st_uid != getuid()) continue;
+        if ((info.st_mode & 077) == 0 || chmod(name.constData(), 0700) == 0) return path;
+    }
+    const QString fallback = DriveC() + QStringLiteral("/.cache/kvorlqorn");
+    QDir().mkpath(fallback);
+    return fallback;
+}
+
+QString SettingsFolder() {
+    const QString config = qEnvironmentVariableIsSet("KVORL_DRIVE_C")
+                               ? DriveC() + QStringLiteral("/.config")
+                               : QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
+    return config + u'/' + productFolder;
+}
+
+QStringList List(const QString& folder, QDir::Filters filters) {
+    const QString native = Paths::ToNative(folder);
+    if (native.isEmpty()) return {};
+    QStringList names = QDir(native).entryList(filters | QDir::NoDotAndDotDot, QDir::Unsorted);
+    // The program's paths can't express a backslash inside a name.
+    names.removeIf([](const QString& name) { return name.contains(u'\\'); });
+    std::sort(names.begin(), names.end(), LessWithoutCase);
+    return names;
+}
+}  // namespace
+
+QString Paths::Known(KnownFolder folder) {
+    switch (folder) {
+        case KnownFolder::DataRoot:
+            return QStringLiteral("C:\\") + productFolder;
+        case KnownFolder::Temp:
+            return FromNative(PrivateTempFolder());
+        case KnownFolder::Work:
+            return Join(Known(KnownFolder::Temp), productFolder);
+        case KnownFolder::AllUsersData:
+            return Join(Known(KnownFolder::Temp), QStringLiteral("AllUsers"));
+        case KnownFolder::System:
+            return Join(Known(KnownFolder::Settings), QStringLiteral("System"));
+        case KnownFolder::ProgramFiles:
+            return QStringLiteral("Z:\\opt");
+        case KnownFolder::Program:
+            return FromNative(QFileInfo(QFile::symLinkTarget(QStringLiteral("/proc/self/exe"))).absolutePath());
+        case KnownFolder::Settings:
+            return FromNative(SettingsFolder());
+    }
+    return {};
+}
+
+QString Paths::ToNative(const QString& path) {
+    if (path.isEmpty() || path.contains(QChar(0))) return {};
+    QString text = path;
+    if (text.startsWith(u'/')) return Resolve(QStringLiteral("/"), text);  // native already
+    text.replace(u'\\', u'/');
+    if (text.size() < 2 || text[1] != u':') return Resolve(DriveC(), text);
+    const QChar drive = text[0].toUpper();
+    if (drive == u'C') return Resolve(DriveC(), text.mid(2));
+    if (drive == u'Z') return Resolve(QStringLiteral("/"), text.mid(2));
+    return {};  // no other drive exists here: whatever is done with it fails
+}
+
+QString Paths::FromNative(const QString& nativePath) {
+    if (nativePath.isEmpty()) return {};
+    const QString path = QDir::cleanPath(QDir(nativePath).absolutePath());
+    const auto below = [&path](const QString& root) { return path == root || path.startsWith(root + u'/'); };
+    QString root = DriveC();
+    if (!below(root)) root = QFileInfo(root).canonicalFilePath();
+    QString text = !root.isEmpty() && root != u"/" && below(root) ? QStringLiteral("C:") + path.mid(root.size())
+                                                                  : QStringLiteral("Z:") + path;
+    if (text.size() == 2) text += u'/';
+    return text.replace(u'/', u'\\');
+}
+
+bool Paths::FileExists(const QString& path) {
+    return QFileInfo(ToNative(path)).isFile();
+}
+bool Paths::FolderExists(const QString& path) {
+    return QFileInfo(ToNative(path)).isDir();
+}
+
+bool Paths::CreateFolder(const QString& path) {
+    const QString native = ToNative(path);
+    return !native.isEmpty() && QDir().mkpath(native) && QFileInfo(native).isDir();
+}
+
+bool Paths::DeleteFile(const QString& path) {
+    const QString native = ToNative(path);
+    return !native.isEmpty() && (!Exists(native) || QFile::remove(native));
+}
+
+bool Paths::CopyFile(const QString& from, const QString& to) {
+    QFile source(ToNative(from));
+    QSaveFile target(ToNative(to));
+    if (!source.open(QIODevice::ReadOnly) || !target.open(QIODevice::WriteOnly)) return false;
+    constexpr qint64 pieceSize = 1 << 20;
+    while (!source.atEnd()) {
+        const QByteArray piece = source.read(pieceSize);
+        if (piece.isEmpty() || target.write(piece) != piece.size()) return false;
+    }
+    return target.commit();
+}
+
+bool Paths::MoveFile(const QString& from, const QString& to) {
+    const QString source = ToNative(from);
+    const QString target = ToNative(to);
+    if (source.isEmpty() || target.isEmpty()) return false;
+    if (std::rename(QFile::encodeName(source).constData(), QFile::encodeName(target).constData()) == 0) return true;
+    // Another file system, such as a memory stick.
+    return errno == EXDEV && QFileInfo(source).isFile() && CopyFile(from, to) && QFile::remove(source);
+}
+
+bool Paths::DeleteFolderContents(const QString& path, bool removeFolder) {
+    const QString native = ToNative(path);
+    if (native.isEmpty() || native == u"/" || (DriveC() + u'/').startsWith(native + u'/')) return false;
+    const QFileInfo info(native);
+    if (info.isSymLink()) return false;
+    if (!info.exists()) return true;
+    if (!info.isDir()) return false;
+
+    namespace fs = std::filesystem;
+    const fs::path folder(QFile::encodeName(native).toStdString());
+    std::error_code error;
+    std::vector<fs::path> entries;
+    for (fs::directory_iterator it(folder, error), end; !error && it != end; it.increment(error))
+        entries.push_back(it->path());
+    bool ok = !error;
+    for (const fs::path& entry : entries) {
+        fs::remove_all(entry, error);  // removes links, not what they lead to
+        ok = ok && !error;
+    }
+    if (removeFolder && ok) {
+        fs::remove(folder, error);
+        ok = !error;
+    }
+    return ok;
+}
+
+QStringList Paths::FindFiles(const QString& folder, const QString& extension) {
+    QStringList names = List(folder, QDir::Files);
+    if (extension != u"*") {
+        const QString end = u'.' + extension;
+        names.removeIf([&end](const QString& name) { return !name.endsWith(end, Qt::CaseInsensitive); });
+    }
+    return names;
+}
+
+QStringList Paths::FindFolders(const QString& folder) {
+    return List(folder, QDir::Dirs);
+}
+
+QString Paths::Join(const QString& folder, const QString& name) {
+    qsizetype end = folder.size();
+    while (end > 0 && folder[end - 1] == u'\\') --end;
+    qsizetype start = 0;
+    while (start < name.size() && name[start] == u'\\') ++start;
+    return folder.isEmpty() ? name : folder.left(end) + u'\\' + name.mid(start);
+}
+
+QString Paths::FileName(const QString& path) {
+    return path.mid(path.lastIndexOf(u'\\') + 1);
+}
+
+QString Paths::FolderOf(const QString& path) {
+    return path.left(std::max<qsizetype>(path.lastIndexOf(u'\\'), 0));
+}
+
+QString Paths::Extension(const QString& path) {
+    const QString name = FileName(path);
+    const qsizetype dot = name.lastIndexOf(u'.');
+    return dot < 0 ? QString() : name.mid(dot + 1);
+}
+
+QString Paths::SafeName(const QString& name) {
+    QString safe = name.mid(std::max(name.lastIndexOf(u'/'), name.lastIndexOf(u'\\')) + 1);
+    // The marks that no file name may hold on the systems that exchange files with this one.
+    safe.removeIf([](QChar c) { return c.category() == QChar::Other_Control || QStringView(u":*?\"<>|").contains(c); });
+    while (safe.endsWith(u'.') || safe.endsWith(u' ')) safe.chop(1);
+    return safe.trimmed();
+}
+
+QString Paths::UniqueTempFile(const QString& extension) {
+    const QString folder = Known(KnownFolder::Temp);
+    for (;;) {
+        const QString name =
+            QStringLiteral("%1.%2").arg(QRandomGenerator::system()->generate64(), 16, 16, QChar(u'0')).arg(extension);
+        const QString path = Join(folder, name);
+        if (!Exists(ToNative(path))) return path;
+    }
+}
