@@ -1,0 +1,28 @@
+// Builds the colours of the six built-in palettes of scan images. Called by every view that shows a byte image, by the
+// palette editor and by the colour settings of a set-up. Entries 253 to 255 have a fixed meaning that differs between
+// views: whoever uses the table writes them itself.
+#pragma once
+
+#include <array>
+
+#include "platform/Color.h"
+
+enum PaletteType {
+    PaletteColdToHot = 0,    // black, blue, cyan, green, yellow, red, white
+    PaletteHotToCold = 1,    // the same with red and blue exchanged
+    PaletteGreyRising = 2,   // black to white
+    PaletteRedToYellow = 3,  // red to yellow
+    PaletteGreyFalling = 4,  // white to black
+    PaletteYellowToRed = 5   // yellow to red
+};
+constexpr int PaletteTypeCount = 6;
+
+// The grey ramp that falls is rounded differently by the sectional views (B-scans) and by the maps (C-scans); the
+// difference is one grey level.
+enum class FallingGrey { RoundedDown, RoundedUp };
+
+using ColorTable = std::array<ColorRef, 256>;
+
+// `colors` counts all colours of the palette including its two ends, `origin` is the number of entries that keep the
+// first colour, `interval` the number of entries that each further colour fills. A type outside 0 to 5 gives type 0.
+ColorTable BuildPalette(int type, int colors, int origin, int interval, FallingGrey grey = FallingGrey::RoundedDown);
