@@ -1,0 +1,48 @@
+// The instrument's conventional channels (queued models only): their set-ups as uploaded, the layout of the combined
+// frame, and the frames themselves.
+#pragma once
+
+#include <QByteArray>
+#include <array>
+#include <cstdint>
+
+namespace sim {
+
+class Log;
+struct Settings;
+
+class ConvUnit {
+ public:
+    static constexpr int MostChannels = 8;
+
+    ConvUnit(const Settings& settings, Log& log) : m_settings(settings), m_log(log) {}
+
+    // Commands by their number; false when there is no such command.
+    bool Take(int number, const QByteArray& payload);
+
+    bool IsFlowing() const { return m_started && m_format != 0; }
+    QByteArray GetLayout() const;
+    QByteArray MakeFrame(int frame, float position, int32_t ticks) const;
+
+ private:
+    struct Channel {
+        int16_t display = 0;
+        int16_t points = 400;
+        bool active = false;
+    };
+
+    void TakeFullSetup(const QByteArray& payload);
+    void TakeWindow(const QByteArray& payload);
+    void TakeActiveChannel(const QByteArray& payload);
+    void TakeMask(const QByteArray& payload);
+    void PutSamples(QByteArray& payload, int channel, int frame) const;
+
+    const Settings& m_settings;
+    Log& m_log;
+    std::array<Channel, MostChannels> m_channels;
+    int16_t m_single = -1;  // the active channel, -1: several or none
+    int16_t m_format = 0;   // 0: no data
+    bool m_started = false;
+};
+
+}  // namespace sim

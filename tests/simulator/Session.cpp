@@ -1,0 +1,398 @@
+#include "Session.h"
+
+#include <sys/socket.h>
+
+#include <cmath>
+
+#include "Bytes.h"
+#include "Log.h"
+#include "Settings.h"
+
+namespace sim {
+
+namespace {
+
+constexpr qsizetype HeadSize = 8;
+constexpr uint32_t LongestCommand = 335 * 65535;
+constexpr int DropReportMs = 500;
+constexpr int UploadSettledMs = 300;
+
+QByteArray MakeHead(uint32_t code, uint32_t length) {
+    QByteArray head;
+    Put(head, code);
+    Put(head, length);
+    return head;
+}
+
+}  // namespace
+
+Session::Session(Settings& settings, Log& log) : m_settings(settings), m_log(log), m_source(settings) {
+    m_clock.start();
+    m_instrument = std::make_unique<Instrument>(settings, log, Instrument::Outputs{});
+    QObject::connect(&m_server, &QTcpServer::newConnection, &m_server, [this] { OnConnection(); });
+    m_frameTimer.setSingleShot(true);
+    m_frameTimer.setTimerType(Qt::PreciseTimer);
+    QObject::connect(&m_frameTimer, &QTimer::timeout, &m_frameTimer, [this] { OnFrameDue(); });
+    QObject::connect(&m_dropTimer, &QTimer::timeout, &m_dropTimer, [this] { ReportDropped(); });
+    m_quietTimer.setSingleShot(true);
+    QObject::connect(&m_quietTimer, &QTimer::timeout, &m_quietTimer, [this] { m_instrument->GetBeams().Verify(); });
+}
+
+bool Session::Listen() {
+    if (m_settings.faults.Find("refuse")) {
+        m_server.close();
+        return true;
+    }
+    return m_server.isListening() || m_server.listen(QHostAddress::AnyIPv4, m_settings.GetTcpPort());
+}
+
+void Session::OnConnection() {
+    while (QTcpSocket* socket = m_server.nextPendingConnection()) {
+        if (m_command && m_data) {
+            // The last client's end may be noticed only now.
+            m_command->waitForReadyRead(0);
+            if (m_command && m_command->state() != QAbstractSocket::ConnectedState) {
+                End();
+            }
+        }
+        if (!m_command) {
+            Start(socket);
+        } else if (!m_data) {
+            Adopt(socket);
+        } else {
+            m_log.Violation(QStringLiteral("a third connection"));
+            socket->abort();
+            socket->deleteLater();
+        }
+    }
+}
+
+void Session::Start(QTcpSocket* command) {
+    m_instrument = std::make_unique<Instrument>(
+        m_settings, m_log,
+        Instrument::Outputs{.send = [this](uint32_t code, const QByteArray& payload) { Send(code, payload); },
+                            .modeRequested = [this](int mode) { OnMode(mode); },
+                            .acquisitionSet = [this](int mode) { OnAcquisition(mode); },
+                            .frameRequested = [this] { OnFrameRequest(); },
+                            .rateSet =
+                                [this](float rate) {
+                                    m_rate = rate;
+                                    m_frameTimer.stop();
+                                    Schedule();
+                                }});
+    m_command = command;
+    m_input.clear();
+    m_reading = true;
+    m_rate = 30.0F;
+    m_greeted = false;
+    m_sent = m_convSent = m_droppedInAll = 0;
+    m_log.Note(QStringLiteral("client ") + command->peerAddress().toString());
+    QObject::connect(command, &QTcpSocket::readyRead, command, [this] { ReadCommands(); });
+    QObject::connect(command, &QTcpSocket::disconnected, command, [this] {
+        ReadCommands();
+        if (!m_input.isEmpty()) {
+            m_log.Violation(QStringLiteral("the command socket closed inside a command"));
+        }
+        End();
+    });
+}
+
+void Session::Adopt(QTcpSocket* data) {
+    if (m_settings.faults.Take("one-socket")) {
+        data->abort();
+        data->deleteLater();
+        return;
+    }
+    m_data = data;
+    data->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+    data->setSocketOption(QAbstractSocket::SendBufferSizeSocketOption, 512 * 1024);
+    QObject::connect(data, &QTcpSocket::readyRead, data, [this, data] {
+        m_log.Frame("data", 0, data->readAll());
+        m_log.Violation(QStringLiteral("bytes on the data socket"));
+    });
+    QObject::connect(data, &QTcpSocket::disconnected, data, [this] { End(); });
+    m_dropTimer.start(DropReportMs);
+    ReadCommands();
+}
+
+void Session::End() {
+    if (!m_command) {
+        return;
+    }
+    m_log.Note(QStringLiteral("client gone"));
+    m_instrument->GetBeams().Verify();
+    for (QTcpSocket* socket : {std::exchange(m_command, nullptr), std::exchange(m_data, nullptr)}) {
+        if (socket) {
+            socket->disconnect();
+            socket->disconnectFromHost();
+            socket->deleteLater();
+        }
+    }
+    m_frameTimer.stop();
+    m_dropTimer.stop();
+    m_quietTimer.stop();
+    m_input.clear();
+    m_pieces.clear();
+    m_mode = 0;
+    m_armed = false;
+}
+
+void Session::ReadCommands() {
+    if (!m_command || !m_reading) {
+        return;
+    }
+    if (const auto fault = m_settings.faults.Take("slow-reader")) {
+        m_reading = false;
+        m_command->setReadBufferSize(4096);
+        QTimer::singleShot(fault->isEmpty() ? 10000 : fault->toInt(), m_command, [this] {
+            m_reading = true;
+            m_command->setReadBufferSize(0);
+            ReadCommands();
+        });
+        return;
+    }
+    m_input += m_command->readAll();
+    if (!m_data && !m_input.isEmpty()) {
+        m_log.Violation(QStringLiteral("commands before the data socket"));
+    }
+    while (m_input.size() >= HeadSize) {
+        const auto code = ValueAt<uint32_t>(m_input, 0);
+        const auto length = ValueAt<uint32_t>(m_input, 4);
+        if (length > LongestCommand) {
+            m_log.Violation(QStringLiteral("a command of %1 bytes").arg(length));
+            m_input.clear();
+            End();
+            return;
+        }
+        if (m_input.size() < HeadSize + qsizetype(length)) {
+            return;
+        }
+        const QByteArray payload = m_input.mid(HeadSize, length);
+        m_input.remove(0, HeadSize + length);
+        TakeCommand(code, payload);
+    }
+}
+
+void Session::TakeCommand(uint32_t code, const QByteArray& payload) {
+    m_log.Frame("cmd", code, payload);
+    m_instrument->Take(code, payload);
+    if (code == 0x1000 || code == 0x1001 || code == 0x1003) {
+        m_quietTimer.start(UploadSettledMs);
+    }
+    Schedule();
+}
+
+void Session::OnMode(int mode) {
+    if (mode == 0) {
+        m_mode = 0;
+    }
+    if (m_settings.faults.Find("no-ack")) {
+        return;
+    }
+    const QByteArray answer(1, char(mode));
+    if (const auto delay = m_settings.faults.Take("late-ack")) {
+        QTimer::singleShot(delay->toInt(), m_data, [this, answer] { Send(0x2002, answer); });
+        return;
+    }
+    Send(0x2002, answer);
+    if (m_settings.faults.Take("double-ack")) {
+        Send(0x2002, answer);
+    }
+}
+
+void Session::OnAcquisition(int mode) {
+    m_mode = mode;
+    m_armed = m_armed || mode != 0;
+    m_nextDue = double(m_clock.elapsed());
+    if (mode != 0 && !std::exchange(m_greeted, true) && m_settings.highVoltage >= 0) {
+        QByteArray value;
+        Put(value, int32_t(m_settings.highVoltage));
+        Send(0x2011, value);
+        Put(value, int32_t(m_settings.highVoltage));
+        Send(0x2012, value);
+    }
+}
+
+void Session::OnFrameRequest() {
+    if (m_settings.model->queued) {
+        m_log.Violation(QStringLiteral("a frame was asked for, but this model streams by itself"));
+    }
+    m_armed = true;
+}
+
+double Session::GetPeriod() const {
+    if (!m_settings.model->queued) {
+        return m_settings.frameMs;
+    }
+    if (m_settings.faults.Find("flood")) {
+        return 1.0;
+    }
+    return std::isfinite(m_rate) && m_rate > 0.0F ? 1000.0 / double(m_rate) : -1.0;
+}
+
+// One frame is under way at most. Direct models wait a whole period after the request, so that a start followed at
+// once by a request gives one frame; queued ones keep to their rate.
+void Session::Schedule() {
+    const bool queued = m_settings.model->queued;
+    const double period = GetPeriod();
+    const bool hasBeams = m_mode != 0 && m_instrument->GetBeams().IsReady();
+    const bool hasConv = queued && m_instrument->GetConvUnit().IsFlowing() && m_instrument->GetBeams().GetCount() == 0;
+    if (!m_data || m_frameTimer.isActive() || period < 0 || (!hasBeams && !hasConv) || (!queued && !m_armed)) {
+        return;
+    }
+    const double now = double(m_clock.nsecsElapsed()) / 1e6;
+    if (queued) {
+        m_nextDue = m_nextDue + period < now - 100.0 ? now : m_nextDue + period;
+    }
+    m_frameTimer.start(queued ? std::max(0, int(m_nextDue - now)) : int(period));
+}
+
+void Session::OnFrameDue() {
+    if (!m_settings.faults.Find("silence")) {
+        if (m_mode != 0 && m_instrument->GetBeams().IsReady()) {
+            m_armed = false;
+            SendPaFrame();
+        }
+        if (m_data && m_settings.model->queued && m_instrument->GetConvUnit().IsFlowing()) {
+            SendConvFrame();
+        }
+        ++m_frame;
+    }
+    Schedule();
+}
+
+bool Session::IsCongested(qsizetype frameSize) const {
+    return m_settings.model->queued && m_data->bytesToWrite() + m_pieces.size() > 2 * frameSize;
+}
+
+void Session::SendPaFrame() {
+    QByteArray payload = m_source.MakeSamples(m_instrument->GetBeams(), m_frame);
+    if (IsCongested(payload.size())) {
+        ++m_dropped;
+        ++m_droppedInAll;
+        return;
+    }
+    constexpr int CScanMode = 3;
+    const uint32_t chosen = m_mode == CScanMode ? 0x1002 : 0x1000;
+    const uint32_t code = m_settings.frameCode != 0 ? m_settings.frameCode : chosen;
+    if (code == 0x1002) {
+        Put(payload, int32_t(m_settings.encoder ? 1 : 0));
+        Put(payload, m_instrument->GetEncoders().GetPosition(m_settings.speed));
+        Put(payload, m_instrument->GetEncoders().GetTicks(m_settings.speed));
+    }
+    ++m_sent;
+    if (!SendDamagedFrame(code, payload)) {
+        Send(code, payload);
+    }
+    m_settings.faults.CountFrame();
+}
+
+// Answers whether the frame left, or was lost, in a damaged form; some faults only change the payload or come first.
+bool Session::SendDamagedFrame(uint32_t code, QByteArray& payload) {
+    FaultList& faults = m_settings.faults;
+    if (faults.Take("unknown-code")) {
+        Send(0x7777, QByteArray(100, '\x55'));
+    }
+    if (faults.Take("odd")) {
+        payload.chop(1);
+    }
+    if (const auto more = faults.Take("wrong-size")) {
+        const qsizetype beam = 2 * m_instrument->GetBeams().GetSampleCounts().back();
+        payload = *more == QLatin1String("more") ? payload + QByteArray(beam, '\0') : payload.chopped(beam);
+    }
+    if (faults.Take("short-tail")) {
+        Send(0x1002, QByteArray(8, '\x11'));
+        return true;
+    }
+    if (const auto length = faults.Take("huge")) {
+        Write(MakeHead(code, length->isEmpty() ? 0xFFFFFFF8 : length->toUInt(nullptr, 0)) + QByteArray(64, '\0'));
+        return true;
+    }
+    const bool cutHead = bool(faults.Take("cut-head"));
+    if (cutHead || faults.Take("cut-payload")) {
+        const QByteArray frame = MakeHead(code, uint32_t(payload.size())) + payload;
+        Write(frame.left(cutHead ? 5 : HeadSize + payload.size() / 2));
+        End();
+        return true;
+    }
+    if (faults.Take("reset")) {
+        const linger atOnce{1, 0};
+        setsockopt(int(m_data->socketDescriptor()), SOL_SOCKET, SO_LINGER, &atOnce, sizeof(atOnce));
+        m_data->abort();  // ends the session through its signal
+        return true;
+    }
+    return false;
+}
+
+void Session::SendConvFrame() {
+    const Encoders& encoders = m_instrument->GetEncoders();
+    QByteArray payload = m_instrument->GetConvUnit().MakeFrame(m_frame, encoders.GetPosition(m_settings.speed),
+                                                               encoders.GetTicks(m_settings.speed));
+    if (IsCongested(payload.size() + 400000)) {
+        return;
+    }
+    if (const auto fault = m_settings.faults.Take("bad-conv")) {
+        const bool channel = *fault == QLatin1String("channel");
+        Overwrite(payload, channel ? 1 : 5, int16_t(channel ? 200 : 30000));
+    }
+    ++m_convSent;
+    Send(0x4000, payload);
+}
+
+void Session::ReportDropped() {
+    if (m_dropped > 0) {
+        QByteArray count;
+        Put(count, int16_t(std::min(std::exchange(m_dropped, 0), 32767)));
+        Send(0x2013, count);
+    }
+}
+
+void Session::Send(uint32_t code, const QByteArray& payload) {
+    Write(MakeHead(code, uint32_t(payload.size())) + payload);
+}
+
+void Session::Push(const QByteArray& bytes) {
+    Write(bytes);
+}
+
+void Session::Write(const QByteArray& bytes) {
+    if (!m_data) {
+        return;
+    }
+    if (m_pieces.isEmpty() && !m_settings.faults.Find("split")) {
+        m_data->write(bytes);
+        m_data->flush();
+        return;
+    }
+    const bool idle = m_pieces.isEmpty();
+    m_pieces += bytes;
+    if (idle) {
+        WritePiece();
+    }
+}
+
+void Session::WritePiece() {
+    if (m_pieces.isEmpty() || !m_data) {
+        return;
+    }
+    const auto fault = m_settings.faults.Find("split");
+    const qsizetype size = fault ? std::max(1, fault->toInt()) : m_pieces.size();
+    m_data->write(m_pieces.left(size));
+    m_data->flush();
+    m_pieces.remove(0, size);
+    // The pause lets the client read each piece on its own.
+    QTimer::singleShot(1, m_data, [this] { WritePiece(); });
+}
+
+QString Session::Describe() const {
+    return QStringLiteral("%1 mode=%2 beams=%3 frames=%4 conv=%5 dropped=%6 violations=%7")
+        .arg(IsConnected() ? QStringLiteral("busy") : QStringLiteral("idle"))
+        .arg(m_mode)
+        .arg(m_instrument->GetBeams().GetCount())
+        .arg(m_sent)
+        .arg(m_convSent)
+        .arg(m_droppedInAll)
+        .arg(m_log.GetViolationCount());
+}
+
+}  // namespace sim

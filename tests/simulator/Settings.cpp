@@ -1,0 +1,122 @@
+#include "Settings.h"
+
+#include <functional>
+#include <map>
+
+namespace sim {
+
+namespace {
+
+constexpr Model Models[] = {
+    {"m900", 11026, 11016, false},
+    {"m100", 11025, 11015, false},
+    {"m600", 11035, 0, false},
+    {"m600t", 11029, 0, true},
+};
+
+struct Option {
+    bool isSwitch;
+    std::function<bool(Settings&, const QString&)> take;
+};
+
+Option Switch(bool Settings::*field, bool valueWhenGiven = true) {
+    return {true, [field, valueWhenGiven](Settings& settings, const QString& text) {
+                settings.*field = (text != QLatin1String("0")) == valueWhenGiven;
+                return true;
+            }};
+}
+
+template <typename T>
+Option Number(T Settings::*field, int64_t least, int64_t most) {
+    return {false, [=](Settings& settings, const QString& text) {
+                bool ok = false;
+                const qlonglong value = text.toLongLong(&ok, 0);
+                if (ok && value >= least && value <= most) {
+                    settings.*field = T(value);
+                    return true;
+                }
+                return false;
+            }};
+}
+
+Option Choice(bool Settings::*field, QString off, QString on) {
+    return {false, [=](Settings& settings, const QString& text) {
+                settings.*field = text == on;
+                return text == on || text == off;
+            }};
+}
+
+bool TakeModel(Settings& settings, const QString& text) {
+    for (const Model& model : Models) {
+        if (text == QLatin1String(model.name)) {
+            settings.model = &model;
+            return true;
+        }
+    }
+    return false;
+}
+
+bool TakeSpeed(Settings& settings, const QString& text) {
+    bool ok = false;
+    settings.speed = text.toDouble(&ok);
+    return ok;
+}
+
+const std::map<QString, Option>& Options() {
+    static const std::map<QString, Option> options = {
+        {"model", {false, TakeModel}},
+        {"old-port", Switch(&Settings::oldPort)},
+        {"name", {false, [](Settings& settings, const QString& text) { return settings.name = text, true; }}},
+        {"busy", Switch(&Settings::busy)},
+        {"option-byte", Number(&Settings::optionByte, 0, 255)},
+        {"pattern", Choice(&Settings::weld, "ramp", "weld")},
+        {"coupling", Choice(&Settings::couplingLost, "good", "lost")},
+        {"conv-channels", Number(&Settings::convChannels, 0, 8)},
+        {"seed", Number(&Settings::seed, 0, 0xFFFFFFFFLL)},
+        {"frame-ms", Number(&Settings::frameMs, 0, 60000)},
+        {"frame-code", Number(&Settings::frameCode, 0, 0xFFFF)},
+        {"no-encoder", Switch(&Settings::encoder, false)},
+        {"speed", {false, TakeSpeed}},
+        {"hv", Number(&Settings::highVoltage, 0, 0x7FFFFFFF)},
+        {"control", Number(&Settings::controlPort, 0, 65535)},
+        {"quiet", Switch(&Settings::quiet)},
+        {"fault", {false, [](Settings& settings, const QString& text) { return settings.faults.Add(text); }}},
+    };
+    return options;
+}
+
+}  // namespace
+
+Settings::Settings() : model(&Models[0]) {}
+
+QString Settings::Set(const QString& option, const QString& value) {
+    const auto found = Options().find(option);
+    if (found == Options().end()) {
+        return QStringLiteral("unknown option ") + option;
+    }
+    if (!found->second.take(*this, value)) {
+        return QStringLiteral("bad value for %1: %2").arg(option, value);
+    }
+    return {};
+}
+
+QString Settings::ParseArguments(const QStringList& arguments) {
+    for (qsizetype i = 0; i < arguments.size(); ++i) {
+        const QString option = arguments[i].startsWith(QLatin1String("--")) ? arguments[i].mid(2) : arguments[i];
+        const auto found = Options().find(option);
+        const bool takesValue = found != Options().end() && !found->second.isSwitch;
+        if (takesValue && i + 1 >= arguments.size()) {
+            return QStringLiteral("no value for ") + option;
+        }
+        const QString error = Set(option, takesValue ? arguments[++i] : QStringLiteral("1"));
+        if (!error.isEmpty()) {
+            return error;
+        }
+    }
+    if (oldPort && model->oldUdpPort == 0) {
+        return QStringLiteral("this model has no old port");
+    }
+    return {};
+}
+
+}  // namespace sim

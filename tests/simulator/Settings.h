@@ -1,0 +1,50 @@
+// Everything that can be chosen about the simulated instrument: on the command line at the start, through the control
+// port while it runs. Owned by main, read by all other parts at the moment they need a value.
+#pragma once
+
+#include <QString>
+#include <QStringList>
+#include <cstdint>
+
+#include "Faults.h"
+
+namespace sim {
+
+struct Model {
+    const char* name;
+    uint16_t udpPort;
+    uint16_t oldUdpPort;  // 0 when the model has no older form
+    bool queued;          // streams by itself and carries the conventional channels
+};
+
+struct Settings {
+    const Model* model;
+    bool oldPort = false;
+    QString name = QStringLiteral("SIM1");
+    bool busy = false;
+    int optionByte = 0;
+    bool weld = false;  // else the ramp
+    bool couplingLost = false;
+    int convChannels = 0;
+    uint32_t seed = 1;
+    int frameMs = 5;
+    uint32_t frameCode = 0;  // 0: chosen by the acquisition mode
+    bool encoder = true;
+    double speed = 10.0;  // mm/s
+    int highVoltage = -1;
+    int controlPort = 0;
+    bool quiet = false;
+    FaultList faults;
+
+    Settings();
+
+    // Takes one option with its value; switches take "1" or "0". Answers an empty text or what is wrong.
+    QString Set(const QString& option, const QString& value);
+    // Answers an empty text or what is wrong.
+    QString ParseArguments(const QStringList& arguments);
+
+    uint16_t GetUdpPort() const { return oldPort ? model->oldUdpPort : model->udpPort; }
+    uint16_t GetTcpPort() const { return oldPort ? 9385 : 9386; }
+};
+
+}  // namespace sim
