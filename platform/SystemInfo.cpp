@@ -1,0 +1,60 @@
+#include "platform/SystemInfo.h"
+
+#include <QDir>
+#include <QFile>
+#include <QLockFile>
+#include <chrono>
+
+#include "platform/Paths.h"
+
+int SystemInfo::CpuLoadPercent() {
+    static std::mutex mutex;
+    static uint64_t lastBusy = 0;
+    static uint64_t lastTotal = 0;
+
+    QFile file(QStringLiteral("/proc/stat"));
+    if (!file.open(QIODevice::ReadOnly)) return 0;
+    // cpu user nice system idle iowait irq softirq steal; what follows is counted in user already.
+    const QList<QByteArray> fields = file.readLine().simplified().split(' ');
+    uint64_t total = 0;
+    uint64_t idle = 0;
+    for (qsizetype i = 1; i < std::min<qsizetype>(fields.size(), 9); ++i) {
+        const uint64_t ticks = fields[i].toULongLong();
+        total += ticks;
+        if (i == 4 || i == 5) idle += ticks;
+    }
+
+    std::lock_guard lock(mutex);
+    const bool first = lastTotal == 0;
+    const uint64_t passed = total - std::min(total, lastTotal);
+    const uint64_t busy = total - idle;
+    const uint64_t worked = busy - std::min(busy, lastBusy);
+    lastTotal = total;
+    lastBusy = busy;
+    return first || passed == 0 ? 0 : static_cast<int>(std::min<uint64_t>(worked * 100 / passed, 100));
+}
+
+uint64_t SystemInfo::FreeMemoryBytes() {
+    QFile file(QStringLiteral("/proc/meminfo"));
+    if (!file.open(QIODevice::ReadOnly)) return 0;
+    for (QByteArray line = file.readLine(); !line.isEmpty(); line = file.readLine()) {
+        const QList<QByteArray> fields = line.simplified().split(' ');
+        if (fields.size() >= 2 && fields[0] == "MemAvailable:") return fields[1].toULongLong() * 1024;
+    }
+    return 0;
+}
+
+int64_t SystemInfo::CounterMicroseconds() {
+    const auto now = std::chrono::steady_clock::now().time_since_epoch();
+    return std::chrono::duration_cast<std::chrono::microseconds>(now).count();
+}
+
+// The lock lies in the folder that two running programs would otherwise both empty and fill.
+SingleInstance::SingleInstance(const QString& name) {
+    const QString path = Paths::Join(Paths::Known(KnownFolder::Temp), Paths::SafeName(name) + QStringLiteral(".lock"));
+    m_lock = std::make_unique<QLockFile>(Paths::ToNative(path));
+    m_lock->setStaleLockTime(0);  // held as long as its process lives
+    m_first = m_lock->tryLock(0);
+}
+
+SingleInstance::~SingleInstance() = default;

@@ -1,0 +1,324 @@
+#include "platform/ZipStore.h"
+
+#include <zip.h>
+
+#include <cerrno>
+
+#include "platform/Paths.h"
+
+namespace {
+constexpr size_t pieceSize = 64 * 1024;
+
+struct ArchiveDeleter {
+    void operator()(zip_t* archive) const { zip_discard(archive); }
+};
+using Archive = std::unique_ptr<zip_t, ArchiveDeleter>;
+
+struct EntryDeleter {
+    void operator()(zip_file_t* entry) const { zip_fclose(entry); }
+};
+using Entry = std::unique_ptr<zip_file_t, EntryDeleter>;
+
+// What the library reads or writes through a callback. It outlives the archive that uses it.
+class Source {
+ public:
+    Source() { zip_error_init(&m_error); }
+    virtual ~Source() { zip_error_fini(&m_error); }
+    Source(const Source&) = delete;
+    Source& operator=(const Source&) = delete;
+
+    zip_source_t* Make() { return zip_source_function_create(&Source::Call, this, nullptr); }
+
+ protected:
+    virtual zip_int64_t Handle(void* data, zip_uint64_t length, zip_source_cmd_t command) = 0;
+    zip_int64_t Error(int zipError, int systemError) {
+        zip_error_set(&m_error, zipError, systemError);
+        return -1;
+    }
+
+ private:
+    static zip_int64_t Call(void* user, void* data, zip_uint64_t length, zip_source_cmd_t command) {
+        auto* self = static_cast<Source*>(user);
+        if (command == ZIP_SOURCE_ERROR) return zip_error_to_data(&self->m_error, data, length);
+        if (command == ZIP_SOURCE_FREE) return 0;
+        return self->Handle(data, length, command);
+    }
+    zip_error_t m_error;
+};
+
+zip_int64_t FillStat(void* data, std::optional<qint64> size) {
+    auto* stat = static_cast<zip_stat_t*>(data);
+    zip_stat_init(stat);
+    if (size) {
+        stat->size = static_cast<zip_uint64_t>(*size);
+        stat->valid = ZIP_STAT_SIZE;
+    }
+    return sizeof(zip_stat_t);
+}
+
+// A new archive that grows from the writer's present position.
+class ArchiveTarget : public Source {
+ public:
+    explicit ArchiveTarget(FileWriter& file) : m_file(file), m_start(file.Position()) {}
+
+    // The writer stands behind the archive afterwards.
+    bool Finish() {
+        m_file.Seek(m_start + m_end);
+        return m_file.Ok();
+    }
+
+ protected:
+    zip_int64_t Handle(void* data, zip_uint64_t length, zip_source_cmd_t command) override {
+        switch (command) {
+            case ZIP_SOURCE_SUPPORTS:
+                return zip_source_make_command_bitmap(
+                    ZIP_SOURCE_OPEN, ZIP_SOURCE_READ, ZIP_SOURCE_CLOSE, ZIP_SOURCE_STAT, ZIP_SOURCE_ERROR,
+                    ZIP_SOURCE_FREE, ZIP_SOURCE_SEEK, ZIP_SOURCE_TELL, ZIP_SOURCE_BEGIN_WRITE, ZIP_SOURCE_COMMIT_WRITE,
+                    ZIP_SOURCE_ROLLBACK_WRITE, ZIP_SOURCE_WRITE, ZIP_SOURCE_SEEK_WRITE, ZIP_SOURCE_TELL_WRITE,
+                    ZIP_SOURCE_REMOVE, -1);
+            case ZIP_SOURCE_STAT:
+                return FillStat(data, 0);
+            case ZIP_SOURCE_WRITE:
+                m_file.Seek(m_start + m_position);
+                m_file.WriteRaw(data, static_cast<qint64>(length));
+                if (!m_file.Ok()) return Error(ZIP_ER_WRITE, EIO);
+                m_position += static_cast<qint64>(length);
+                m_end = std::max(m_end, m_position);
+                return static_cast<zip_int64_t>(length);
+            case ZIP_SOURCE_SEEK_WRITE: {
+                const auto* seek = static_cast<zip_source_args_seek_t*>(data);
+                const qint64 base = seek->whence == SEEK_CUR ? m_position : seek->whence == SEEK_END ? m_end : 0;
+                const qint64 position = base + seek->offset;
+                if (position < 0 || position > m_end) return Error(ZIP_ER_SEEK, EINVAL);
+                m_position = position;
+                return 0;
+            }
+            case ZIP_SOURCE_TELL_WRITE:
+                return m_position;
+            case ZIP_SOURCE_OPEN:
+            case ZIP_SOURCE_READ:
+            case ZIP_SOURCE_CLOSE:
+            case ZIP_SOURCE_SEEK:
+            case ZIP_SOURCE_TELL:
+            case ZIP_SOURCE_BEGIN_WRITE:
+            case ZIP_SOURCE_COMMIT_WRITE:
+            case ZIP_SOURCE_ROLLBACK_WRITE:
+            case ZIP_SOURCE_REMOVE:
+                return 0;
+            default:
+                return Error(ZIP_ER_OPNOTSUPP, 0);
+        }
+    }
+
+ private:
+    FileWriter& m_file;
+    qint64 m_start;
+    qint64 m_position = 0;  // both from m_start
+    qint64 m_end = 0;
+};
+
+// An existing archive: a part of a file that is open already.
+class ArchivePart : public Source {
+ public:
+    ArchivePart(FileReader& file, qint64 length) : m_file(file), m_start(file.Position()), m_length(length) {}
+
+ protected:
+    zip_int64_t Handle(void* data, zip_uint64_t length, zip_source_cmd_t command) override {
+        switch (command) {
+            case ZIP_SOURCE_SUPPORTS:
+                return ZIP_SOURCE_SUPPORTS_SEEKABLE;
+            case ZIP_SOURCE_STAT:
+                return FillStat(data, m_length);
+            case ZIP_SOURCE_OPEN:
+                m_position = 0;
+                return 0;
+            case ZIP_SOURCE_CLOSE:
+                return 0;
+            case ZIP_SOURCE_READ: {
+                const qint64 count = std::min<qint64>(static_cast<qint64>(length), m_length - m_position);
+                if (!m_file.Seek(m_start + m_position) || !m_file.ReadRaw(data, count)) return Error(ZIP_ER_READ, EIO);
+                m_position += count;
+                return count;
+            }
+            case ZIP_SOURCE_SEEK: {
+                zip_error_t error;
+                zip_error_init(&error);
+                const zip_int64_t position = zip_source_seek_compute_offset(
+                    static_cast<zip_uint64_t>(m_position), static_cast<zip_uint64_t>(m_length), data, length, &error);
+                zip_error_fini(&error);
+                if (position < 0) return Error(ZIP_ER_SEEK, EINVAL);
+                m_position = position;
+                return 0;
+            }
+            case ZIP_SOURCE_TELL:
+                return m_position;
+            default:
+                return Error(ZIP_ER_OPNOTSUPP, 0);
+        }
+    }
+
+ private:
+    FileReader& m_file;
+    qint64 m_start;
+    qint64 m_length;
+    qint64 m_position = 0;  // from m_start
+};
+
+// The data of one entry, produced piece by piece while the archive is written.
+class EntryStream : public Source {
+ public:
+    explicit EntryStream(const std::function<QByteArray()>& next) : m_next(next) {}
+
+ protected:
+    zip_int64_t Handle(void* data, zip_uint64_t length, zip_source_cmd_t command) override {
+        switch (command) {
+            case ZIP_SOURCE_SUPPORTS:
+                return zip_source_make_command_bitmap(ZIP_SOURCE_OPEN, ZIP_SOURCE_READ, ZIP_SOURCE_CLOSE,
+                                                      ZIP_SOURCE_STAT, ZIP_SOURCE_ERROR, ZIP_SOURCE_FREE, -1);
+            case ZIP_SOURCE_STAT:
+                return FillStat(data, std::nullopt);
+            case ZIP_SOURCE_OPEN:
+            case ZIP_SOURCE_CLOSE:
+                return 0;
+            case ZIP_SOURCE_READ:
+                return Read(static_cast<char*>(data), static_cast<qsizetype>(length));
+            default:
+                return Error(ZIP_ER_OPNOTSUPP, 0);
+        }
+    }
+
+ private:
+    qsizetype Read(char* to, qsizetype length) {
+        qsizetype done = 0;
+        while (done < length && !m_ended) {
+            if (m_used == m_piece.size()) {
+                m_piece = m_next();
+                m_used = 0;
+                m_ended = m_piece.isEmpty();
+            }
+            const qsizetype count = std::min(length - done, m_piece.size() - m_used);
+            std::memcpy(to + done, m_piece.constData() + m_used, static_cast<size_t>(count));
+            m_used += count;
+            done += count;
+        }
+        return done;
+    }
+
+    const std::function<QByteArray()>& m_next;
+    QByteArray m_piece;
+    qsizetype m_used = 0;
+    bool m_ended = false;
+};
+
+Archive Open(Source& source, int flags) {
+    zip_error_t error;
+    zip_error_init(&error);
+    zip_source_t* raw = source.Make();
+    zip_t* archive = raw ? zip_open_from_source(raw, flags, &error) : nullptr;
+    if (raw && !archive) zip_source_free(raw);
+    zip_error_fini(&error);
+    return Archive(archive);
+}
+
+// Writes everything; the archive is given up when that fails.
+bool Close(Archive archive) {
+    if (zip_close(archive.get()) != 0) return false;
+    archive.release();
+    return true;
+}
+
+// On failure the source is freed here.
+std::optional<zip_uint64_t> AddEntry(zip_t* archive, const QString& name, zip_source_t* data) {
+    if (!data) return {};
+    const zip_int64_t index = zip_file_add(archive, name.toUtf8().constData(), data, ZIP_FL_ENC_UTF_8);
+    if (index < 0) {
+        zip_source_free(data);
+        return {};
+    }
+    const auto entry = static_cast<zip_uint64_t>(index);
+    if (zip_set_file_compression(archive, entry, ZIP_CM_DEFLATE, 5) != 0) return {};
+    return entry;
+}
+
+// Gives the whole entry piece by piece; false when it is damaged, the password is wrong, or `take` stops it.
+bool ReadEntry(zip_t* archive, zip_uint64_t index, const std::function<bool(const char*, qint64)>& take) {
+    const Entry entry(zip_fopen_index(archive, index, 0));
+    if (!entry) return false;
+    std::vector<char> piece(pieceSize);
+    for (;;) {
+        const zip_int64_t count = zip_fread(entry.get(), piece.data(), piece.size());
+        if (count <= 0) return count == 0;
+        if (!take(piece.data(), count)) return false;
+    }
+}
+}  // namespace
+
+bool ZipStore::PackFolder(const QString& folder, const QString& archivePath, const QString& password) {
+    const QStringList names = Paths::FindFiles(folder, QStringLiteral("*"));
+    if (names.isEmpty()) return false;
+    FileWriter file(archivePath);
+    ArchiveTarget target(file);
+    Archive archive = Open(target, ZIP_CREATE | ZIP_TRUNCATE);
+    if (!archive) return false;
+    for (const QString& name : names) {
+        const QByteArray native = QFile::encodeName(Paths::ToNative(Paths::Join(folder, name)));
+        const auto entry = AddEntry(archive.get(), name, zip_source_file(archive.get(), native.constData(), 0, -1));
+        if (!entry) return false;
+        if (!password.isEmpty() &&
+            zip_file_set_encryption(archive.get(), *entry, ZIP_EM_TRAD_PKWARE, password.toUtf8().constData()) != 0)
+            return false;
+    }
+    return Close(std::move(archive)) && target.Finish() && file.Commit();
+}
+
+bool ZipStore::ExtractAll(const QString& archivePath, const QString& folder, const QString& password, qint64 maxBytes) {
+    FileReader file(archivePath);
+    if (!file.Ok() || !Paths::FolderExists(folder)) return false;
+    ArchivePart part(file, file.Size());
+    const Archive archive = Open(part, ZIP_RDONLY);
+    if (!archive) return false;
+    if (!password.isEmpty()) zip_set_default_password(archive.get(), password.toUtf8().constData());
+
+    qint64 left = maxBytes;
+    const zip_int64_t count = zip_get_num_entries(archive.get(), 0);
+    for (zip_int64_t i = 0; i < count; ++i) {
+        const auto index = static_cast<zip_uint64_t>(i);
+        const QString name = QString::fromUtf8(zip_get_name(archive.get(), index, ZIP_FL_ENC_GUESS));
+        if (name.endsWith(u'/') || name.endsWith(u'\\')) continue;  // a folder's own entry
+        const QString safeName = Paths::SafeName(name);
+        if (safeName.isEmpty()) return false;
+        FileWriter target(Paths::Join(folder, safeName));
+        const bool whole = ReadEntry(archive.get(), index, [&](const char* data, qint64 size) {
+            left -= size;
+            target.WriteRaw(data, size);
+            return left >= 0 && target.Ok();
+        });
+        if (!whole || !target.Commit()) return false;
+    }
+    return true;
+}
+
+bool ZipStore::WriteStream(FileWriter& file, const QString& entry, const std::function<QByteArray()>& next) {
+    ArchiveTarget target(file);
+    EntryStream data(next);
+    Archive archive = Open(target, ZIP_CREATE | ZIP_TRUNCATE);
+    const bool ok =
+        archive && AddEntry(archive.get(), entry, data.Make()) && Close(std::move(archive)) && target.Finish();
+    if (!ok) file.Fail();
+    return ok;
+}
+
+bool ZipStore::ReadStream(FileReader& file, qint64 length, const QString& entry,
+                          const std::function<bool(const char* data, qint64 count)>& take) {
+    const qint64 start = file.Position();
+    if (!file.Has(length)) return false;
+    ArchivePart part(file, length);
+    bool ok = false;
+    if (const Archive archive = Open(part, ZIP_RDONLY)) {
+        const zip_int64_t index = zip_name_locate(archive.get(), entry.toUtf8().constData(), ZIP_FL_NOCASE);
+        ok = index >= 0 && ReadEntry(archive.get(), static_cast<zip_uint64_t>(index), take);
+    }
+    if (ok) return file.Seek(start + length);
+    file.Fail();
+    return false;
+}
