@@ -1,0 +1,31 @@
+// What the program knows about the instrument chosen last: its limits and how it wants to be spoken to. The connect
+// screen writes it, every room reads it; the link itself is not needed for that. GUI thread, except IsM600TMode.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+
+struct InstrumentInfo {
+    int maxProbeElements = 64;   // 32 or 16 after a connection
+    bool elementGroups = false;  // the element-group order of the model with 32 elements, for beam records
+    bool isVariant = false;      // the older form: talks on another port and has no TCG in conventional channels
+    int optionByte = 0;          // 1: the filter band of TOFD channels is fixed
+    uint16_t convLinkPort = 0;   // TCP port of the conventional link
+    bool convLinkUp = false;     // the instrument's conventional channels can be used
+    int convChannelCount = 0;    // 0..8
+
+    static InstrumentInfo& Get() {
+        static InstrumentInfo info;
+        return info;
+    }
+};
+
+inline std::atomic<bool> queuedModeOfInstrument = false;
+
+// Queued mode: the instrument streams by itself and its frames go through queues. Direct mode: each frame is asked for.
+inline bool IsM600TMode() {
+    return queuedModeOfInstrument;
+}
+inline void SetM600TMode(bool on) {
+    queuedModeOfInstrument = on;
+}
