@@ -53,25 +53,31 @@ class Surface {
     void FillRect(const QRect& rect, ColorRef color);
     void FrameRect(const QRect& rect, const Pen& pen);
     void FillGradient(const QRect& rect, ColorRef top, ColorRef bottom);
-    void FillHatch(const QRect& rect, ColorRef color);  // thin diagonals, the background stays
+    // Thin diagonals, eight pixels apart, that rise to the right or fall to it; the background stays.
+    void FillHatch(const QRect& rect, ColorRef color, bool falling = false);
 
     void Line(QPoint from, QPoint to, const Pen& pen);              // the end pixel is left out
     void Polyline(std::span<const QPoint> points, const Pen& pen);  // joined lines, last end pixel left out
     void Polygon(std::span<const QPoint> points, const Pen* outline, const ColorRef* fill);
+    // Ellipses fill the half-open rectangle around them.
     void Ellipse(const QRect& rect, const Pen* outline, const ColorRef* fill);
-    // From the ray through `start` counter-clockwise to the ray through `end`, both seen from the middle of `rect`.
+    // From the ray through `start` counter-clockwise to the ray through `end`, both seen from the middle of `rect`;
+    // the whole ellipse when both rays are the same.
     void Arc(const QRect& rect, QPoint start, QPoint end, const Pen& pen);
     void Pie(const QRect& rect, QPoint start, QPoint end, const Pen* outline, const ColorRef* fill);
 
-    // Fills from a point up to a border colour, or over the connected area of the start point's own colour.
+    // Fills from a point up to a border colour, or over the connected area of the start point's own colour. An outline
+    // that leaks lets the fill run on to the edge of the surface, no further.
     void FloodFillToBorder(QPoint from, ColorRef border, ColorRef fill);
     void FloodFillSurface(QPoint from, ColorRef fill);
 
+    // One line at an anchor; lines that start in a rectangle, cut at its edges (`angle` has no effect there).
     void Text(QPoint anchor, const QString& text, const TextStyle& style);
     void TextInRect(const QRect& rect, const QString& text, const TextStyle& style, bool wrap);
 
     // Copies with plain pixels; a source rectangle that reaches beyond the source is cut.
     void Copy(QPoint to, const Surface& from, const QRect& source);
+    // Nearest pixel, no smoothing.
     void Stretch(const QRect& to, const Surface& from, const QRect& source);
     void CombineOr(QPoint to, const Surface& from, const QRect& source);
     void CombineAnd(QPoint to, const Surface& from, const QRect& source);
@@ -83,5 +89,7 @@ class Surface {
                      bool flip = false);
 
  private:
+    void Fill(QPoint from, QRgb border, bool toBorder, QRgb fill);
+
     QImage m_image;  // always Format_RGB32
 };
