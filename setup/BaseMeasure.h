@@ -1,0 +1,86 @@
+// Gates A and B of a set-up and everything read off them: echoes, readouts, alarms, hits for the maps. The two derived
+// measures know how a sound path lies in a plate and in a pipe. The set-up owns it; the A-scan of the selected beam
+// comes in through EvaluateAScan with every frame.
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "setup/GateEvaluation.h"
+#include "setup/ParamCollection.h"
+
+// An echo on the way into a map.
+struct HIT_RECORD {
+    float amplitude = 0;      // sample value of a peak
+    int16_t sampleIndex = 0;  // in the shot's A-scan
+    int16_t kind = 0;         // 1 peak of a run at or above the threshold, 2 first sample of such a run
+    float depth = 0;          // in the set-up's unit
+    float indexPosition = 0;  // across the weld
+};
+
+class CBaseMeasure : public CParamCollection {
+ public:
+    enum Item {
+        aStart,
+        AlarmLogicA,
+        AlarmLogicB,
+        AlarmSwitchA,
+        AlarmSwitchB,
+        aSwitch,
+        aThreshold,
+        aWidth,
+        bStart,
+        bSwitch,
+        bThreshold,
+        bWidth,
+        MeasMode,
+        MeasValue,
+        SetupGate,
+        Base  // Base: pairs of TOFD probes only
+    };
+    enum GateBits { GateA = 1, GateB = 2, BothGates = 3 };
+    static constexpr int MaxHits = 200;
+
+    using CParamCollection::CParamCollection;
+
+    void UpdateGates(int gates);  // GateBits; from items, law and pulser-receiver to the gate record and the window
+    // Takes a gate that was dragged on the screen; a width below -0.1 leaves the width alone.
+    void ApplyGateDrag(int gate, float start, float width, int16_t level);
+    void EvaluateAScan(const int16_t* samples, int count);  // at most 400 count
+    const std::array<GateEvaluation, 2>& GetGateResults() const { return m_results; }
+    const GateRecord& GetGate(int gate) const { return m_gates[gate == 1 ? 1 : 0]; }
+    // Echoes of the current shot in gate A; bounds above 0 narrow the gate to [windowStart, windowEnd).
+    int EvaluateHits(std::span<const int16_t> samples, std::span<HIT_RECORD> hits, int windowStart, int windowEnd);
+
+    struct Readout {
+        float value = 0;
+        QString text;
+    };
+    // Codes 0-23 of the readout list, -1: the chosen readout. `dacCurve`: 400 samples that stand for the set's own
+    // curve.
+    Readout FormatReadout(int code = -1, const int16_t* dacCurve = nullptr) const;
+    bool GetAlarmState(int gate) const;  // 0 gate A, 1 gate B
+
+    void SetMeasValue(int value, bool announce);
+    void SetValueFormat(const QString& format) { m_valueFormat = format; }  // printf form of lengths, unit included
+    const QString& GetValueFormat() const { return m_valueFormat; }
+
+    // Where the sound is after path s on the current beam, in the set-up's unit. x: 0 at the wedge's front edge,
+    // growing towards the weld. y: 0 on the surface that the probe stands on, growing downwards.
+    virtual float SoundPathToX(float path) const = 0;
+    virtual float SoundPathToY(float path) const = 0;
+
+    uint16_t GetClassTag() const override { return 2; }
+    void SetDefaults() override;
+    void Update(bool full) override;
+    bool OnBeforeDecrease(int index) override;
+    bool OnBeforeIncrease(int index) override;
+    void OnAfterDecrease(int index, float oldValue) override;
+    void OnAfterIncrease(int index, float oldValue) override;
+    void OnItemSet(int index) override;
+
+ private:
+    std::array<GateRecord, 2> m_gates;
+    std::array<GateEvaluation, 2> m_results;
+    QString m_valueFormat;
+};

@@ -1,0 +1,34 @@
+// Gain corrections of a set-up in dB, for each beam angle or for each shot. Owned by the set-up.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+class FileReader;
+class FileWriter;
+
+class CGainCorrTable {
+ public:
+    enum Type : uint16_t { PerShot = 1, Angle80 = 3, Angle30 = 4, Angle10To87 = 7 };
+
+    explicit CGainCorrTable(uint16_t type = PerShot) { SetType(type); }
+
+    bool SetType(uint16_t type);  // all values 0; false and no change for an unknown type
+    uint16_t GetType() const { return m_type; }
+    int GetCount() const { return static_cast<int>(m_values.size()); }
+    int GetFirstAngle() const;  // degrees, 0 without angles
+    int GetLastAngle() const;
+
+    float GetCorrection(float angle) const;  // 0 outside the table
+    float GetAt(int index) const;            // 0 outside the table
+    float GetShotCorrection(int shot) const { return m_type == PerShot ? GetAt(shot) : 0; }
+    void SetAt(int index, float dB);
+    int GetAngleIndex(float angle) const;  // -1 outside the table
+
+    void Write(FileWriter& file) const;
+    void Read(FileReader& file);  // an unknown type or too many values: the file fails, the table stays
+
+ private:
+    uint16_t m_type = 0;
+    std::vector<float> m_values;
+};

@@ -1,0 +1,41 @@
+// One gate on one A-scan: where it lies, and the echo found in it. Used by the measure of a set-up and by the
+// conventional channels, which differ only in how samples stand for amplitudes.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+// Fractions of the trace; the level in percent of screen height, negative in RF: below the centre.
+struct GateRecord {
+    bool on = false;
+    float start = 0;
+    float width = 0;
+    int16_t level = 0;
+};
+
+struct EchoPoint {
+    float position = -1;   // fraction of the trace, -1: none
+    float amplitude = -1;  // fraction of full screen height, signed in RF
+    bool Exists() const { return position > -0.001f; }
+};
+
+struct GateEvaluation {
+    EchoPoint crossing;   // where the trace first reaches the level
+    EchoPoint firstPeak;  // the first peak behind it
+    EchoPoint maximum;
+    EchoPoint measured;    // the one of the three that the measure mode asks for
+    bool inRange = false;  // the gate lies in the trace
+};
+
+// How samples stand for amplitudes.
+struct SampleScale {
+    int centre;     // sample of amplitude 0
+    double full;    // samples for 100 %
+    int low, high;  // samples at or outside these are saturated
+    bool isSigned;  // a negative level looks for excursions below the centre
+};
+
+// Finds crossing, first peak and maximum; `measured` stays empty. `saturated` is the amplitude that a saturated sample
+// gets, 0: none of its own.
+GateEvaluation EvaluateGate(std::span<const int16_t> samples, const GateRecord& gate, const SampleScale& scale,
+                            float saturated);

@@ -1,0 +1,11 @@
+// The measure of pipes: x runs along the outer surface, y is the depth below it.
+#pragma once
+
+#include "setup/BaseMeasure.h"
+
+class CMeasureCU : public CBaseMeasure {
+ public:
+    using CBaseMeasure::CBaseMeasure;
+    float SoundPathToX(float path) const override;
+    float SoundPathToY(float path) const override;
+};

@@ -1,0 +1,11 @@
+// The measure of plates: the beam runs straight and is folded at back wall and surface.
+#pragma once
+
+#include "setup/BaseMeasure.h"
+
+class CMeasureInc : public CBaseMeasure {
+ public:
+    using CBaseMeasure::CBaseMeasure;
+    float SoundPathToX(float path) const override;
+    float SoundPathToY(float path) const override;
+};

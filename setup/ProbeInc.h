@@ -1,0 +1,115 @@
+// The phased-array probe on its wedge. It keeps the wedge's measures in step with the face angle, computes where each
+// element sits, refuses changes that push elements off the face, and reads and writes the operator's probe files.
+//
+// Frame, in millimetres: x along the scan direction, z the height over the contact surface. The face runs from (W2, H2)
+// at the front up to (W1, H1) at the back. Values are in the set-up's unit.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <span>
+
+#include "setup/BaseProbe.h"
+#include "setup/Vector3D.h"
+
+class CProbeInc : public CBaseProbe {
+ public:
+    enum Item {
+        H1,
+        H2,
+        NumOfElem,
+        ProbeAngle,
+        ProbeOffset,
+        ProbePitch,
+        ProtectorDelay,
+        ProbeU,
+        W1,
+        W2,
+        WedgeVel,
+        ItemCount
+    };
+
+    explicit CProbeInc(ScanSetup* owner = nullptr) : CBaseProbe(owner) {}
+    std::unique_ptr<CProbeInc> Clone(ScanSetup* newOwner) const;
+
+    float GetH1() const { return GetValue(H1); }
+    float GetH2() const { return GetValue(H2); }
+    int GetNumOfElem() const override { return GetIntValue(NumOfElem); }
+    float GetProbeAngle() const { return GetValue(ProbeAngle); }
+    float GetProbeOffset() const { return GetValue(ProbeOffset); }
+    float GetElementPitch() const { return GetValue(ProbePitch); }
+    float GetEffectivePitch() const { return GetElementPitch() * static_cast<float>(GetElementGrouping()); }
+    float GetProtectorDelay() const { return GetValue(ProtectorDelay); }
+    float GetProbeU() const { return GetValue(ProbeU); }
+    float GetW1() const { return GetValue(W1); }
+    float GetW2() const { return GetValue(W2); }
+    float GetWedgeVel() const { return GetValue(WedgeVel); }
+
+    // No hooks; with `recompute` the element positions follow.
+    void SetH1(float value, bool recompute) { SetAndCompute(H1, value, recompute); }
+    void SetH2(float value, bool recompute) { SetAndCompute(H2, value, recompute); }
+    void SetNumOfElem(int count, bool recompute) override;
+    void SetProbeAngle(float value, bool recompute) { SetAndCompute(ProbeAngle, value, recompute); }
+    void SetProbeOffset(float value, bool recompute) { SetAndCompute(ProbeOffset, value, recompute); }
+    void SetElementPitch(float value, bool recompute) { SetAndCompute(ProbePitch, value, recompute); }
+    void SetProtectorDelay(float value, bool = false) { SetItemValue(ProtectorDelay, value); }
+    void SetProbeU(float value, bool = false) { SetItemValue(ProbeU, value); }
+    void SetW1(float value, bool recompute) { SetAndCompute(W1, value, recompute); }
+    void SetW2(float value, bool recompute) { SetAndCompute(W2, value, recompute); }
+    void SetWedgeVel(float value, bool = false) { SetItemValue(WedgeVel, value); }
+
+    bool GetFlipElements() const { return m_flip; }
+    void SetFlipElements(bool flip) { m_flip = flip; }  // positions follow with ComputeElementPositions
+    static void DeleteFlipElementsValue();
+
+    void ComputeElementPositions();
+    float GetElementX(int element) const;  // mm; 0 at or beyond the element count
+    float GetElementZ(int element) const;
+    // Where a ray that leaves the surface at x0 (mm), `angle` degrees off the vertical, meets the face.
+    Vector3D IntersectFace(float x0, float angle) const;
+
+    // True when every item equals the given value (within a thousandth of its maximum); `write` stores them afterwards.
+    bool ApplyValues(std::span<const float> values, bool write);
+
+    bool LoadProbeFile(const QString& path);  // false: nothing changed
+    bool SaveProbeFile(const QString& path) const;
+
+    uint16_t GetClassTag() const override { return 5; }
+    void Write(bool withSteps, FileWriter& file) const override;
+    void Read(FileReader& file, int version) override;
+    void SetDefaults() override;
+    void SaveToRegistry(RegistryKey& key) override;  // all set-ups share one key, whatever the given one is
+    void LoadFromRegistry(const RegistryKey& key) override;
+    void ResetToDefaults() override;
+    void Update(bool full) override;
+    void CopyFrom(const CParamCollection& other) override;
+    bool OnBeforeDecrease(int index) override;
+    bool OnBeforeIncrease(int index) override;
+    void OnAfterDecrease(int index, float oldValue) override;
+    void OnAfterIncrease(int index, float oldValue) override;
+
+ private:
+    // Which measure gives way when the wedge is fitted to the face angle.
+    enum class Fit { H2, H1, W2, W1 };
+    struct Geometry {
+        float w1 = 0, w2 = 0, h1 = 0, h2 = 0, angle = 0;
+    };
+
+    void SetAndCompute(int index, float value, bool recompute);
+    void AdjustWedge(Fit which);
+    void KeepGeometry();
+    void RestoreGeometry();
+    bool RowPassesW1() const;
+    bool RowLeavesFace() const;
+    void TakeStoredExtender(int actualElements, int extender, bool known);
+    void DisableW1();
+    void LoadOldProbeFile(FileReader& file);
+    float Millimetres(int index) const;  // of an item
+    float UnitFactor() const;
+
+    std::array<float, MaxElements> m_x{};
+    std::array<float, MaxElements> m_z{};
+    float m_faceAngle = 0;  // radians
+    bool m_flip = false;
+    Geometry m_kept;  // from before a step
+};

@@ -1,0 +1,222 @@
+// The pulser-receiver of a set-up: gain, range, display, filter and the rest of its 21 values, kept consistent with
+// law, probe and measure; the beam record that the instrument fires from; the state of the shown A-scan with freeze;
+// the DAC and TCG curves. The set-up owns it; screens attach their A-scan windows and a window that hears of changes.
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "setup/AScanLink.h"
+#include "setup/BeamRecord.h"
+#include "setup/DeviceLink.h"
+#include "setup/ParamCollection.h"
+
+// As stored in files and settings.
+struct DAC_POINT {
+    float time = 0;  // microseconds
+    float gain = 0;  // dB at recording; negative: generated from dB/mm
+    int16_t amplitude = 0;
+    int16_t reserved = 0;
+};
+static_assert(sizeof(DAC_POINT) == 12);
+
+struct FFT_MARKER {
+    int32_t position = -1;
+    float value = -1;
+    int32_t reserved = 0;
+};
+static_assert(sizeof(FFT_MARKER) == 12);
+
+class CPulrec : public CParamCollection {
+ public:
+    enum Item {
+        AttDisp,
+        DacCurve,
+        DacMode,
+        DacPoints,
+        DbPerMm,
+        DisplayDelay,
+        Display,
+        Filter,
+        FrequencyMax,
+        FrequencyMin,
+        FiringLevel,
+        Gain,
+        Prf,
+        PulseWidth,
+        Range,
+        Reject,
+        LowFft,
+        HighFft,
+        Curve1,
+        Curve2,
+        Curve3,
+        ItemCount
+    };
+    enum DacModeValue { DacOff, DacOn, DacTcg, DacUpdate };
+    enum DisplayValue { DisplayFull, DisplayPosHalf, DisplayNegHalf, DisplayRf, DisplayFft };
+    enum FreezeValue { FreezeLive, FreezeFrozen, FreezeHeld };
+    // Ids announced to the notify window besides those of the items.
+    enum Announced { IdFreeze = 1036, IdPulserMode = 1060, IdAlarmA = 1003, IdAlarmB = 1004, IdMeasValue = 1042 };
+
+    static constexpr int TraceSize = 400;
+    static constexpr int MaxDacPoints = 40;
+    using Trace = std::array<int16_t, TraceSize>;
+    using DacTable = std::array<DAC_POINT, MaxDacPoints>;
+
+    explicit CPulrec(ScanSetup* owner = nullptr) : CParamCollection(owner) {}
+
+    // --- Collection
+    uint16_t GetClassTag() const override { return 7; }
+    void Write(bool withSteps, FileWriter& file) const override;
+    void Read(FileReader& file, int version) override;
+    void SetDefaults() override;
+    void SaveToRegistry(RegistryKey& key) override;
+    void LoadFromRegistry(const RegistryKey& key) override;
+    void ResetToDefaults() override;
+    void Update(bool full) override;
+    void CopyFrom(const CParamCollection&) override {}  // a pulser-receiver never takes over another one
+    bool OnBeforeDecrease(int index) override;
+    bool OnBeforeIncrease(int index) override;
+    void OnAfterDecrease(int index, float oldValue) override;
+    void OnAfterIncrease(int index, float oldValue) override;
+    void OnParameterChanged(int id) override;  // WMU_PARAM_CHANGED (id, owner set-up) to the notify window
+    void SetNotifyWindow(WindowHandle window);
+
+    // --- Values without hooks. recompute: what depends on the value follows. send: the command goes out. propagate:
+    // the other set-ups of the hub take the value, too.
+    void SetAttDisp(int on);
+    void SetDacCurve(int value);
+    void SetDbPerMm(float value);
+    void SetDisplayDelay(float microseconds, bool recompute);
+    void SetDisplay(int mode, bool send, bool propagate);
+    void SetFilter(int on, bool send, bool propagate);
+    void SetFrequencyMax(float MHz, bool send, bool propagate);
+    void SetFrequencyMin(float MHz, bool send, bool propagate);
+    void SetFiringLevel(int level, bool send, bool propagate);
+    void SetGain(float dB, bool recompute);
+    void SetPrf(int Hz, bool send, bool propagate);
+    void SetPulseWidth(int ns, bool recompute);
+    void SetRange(float range, bool recompute);
+    void SetReject(int percent, bool send, bool propagate);
+    void SetCurve1(int dB) { SetItemValue(Curve1, static_cast<float>(dB)); }
+    void SetCurve2(int dB) { SetItemValue(Curve2, static_cast<float>(dB)); }
+    void SetCurve3(int dB) { SetItemValue(Curve3, static_cast<float>(dB)); }
+    void SetCurveValue(int curve, int dB);  // curve 0-2; only while the DAC curve is in use
+    void SetDacPointCount(int count);
+
+    void SendCommand1030();   // asks the instrument for the next frame
+    void SendDeviceParams();  // the six values that the instrument keeps, as they are now
+
+    // --- Beam record
+    void UpdateTiming();    // elements, from the law's delays
+    void UpdateSampling();  // sampling window, then UpdateReceiver
+    void UpdateReceiver();  // gain and sampling
+    int GetSamplesPerAScan() const { return m_sampling.samples; }
+    const BEAM_RECORD& GetBeamRecord() const { return m_record; }
+
+    // --- A-scan
+    int16_t* GetAScanBuffer() { return m_trace.data(); }
+    int GetSampleCount() const { return m_sampleCount; }
+    void SetSampleCount(int count) { m_sampleCount = std::clamp(count, 0, TraceSize); }
+    void SetFreezeMode(int mode, bool restoring);
+    void Unfreeze();
+    int StepFreezeMode();  // to the next mode; answers the one after
+    int GetFreezeMode() const { return m_freezeMode; }
+    int GetFreezeState() const { return m_nextFreezeMode; }
+    float GetFrozenGain() const { return m_frozenGain; }
+    void SaveFreezeState(RegistryKey& key) const;
+    void LoadFreezeState(const RegistryKey& key);
+
+    // A gain difference that a review applies to stored A-scans.
+    void SetChannelInfo(bool on, float dB);
+    bool GetChannelNumber() const { return m_reviewGainOn; }
+    float GetSamplingValue() const { return m_reviewGain; }
+    void ProcessAScan(int16_t* to, const int16_t* from, int count, int first) const;
+    // Samples first to count - 1; `to` and `from` may be the same. Samples below the threshold stay as they are.
+    static void ApplyGain(int16_t* to, const int16_t* from, float dB, int display, int count, int first,
+                          int threshold = 0, int lower = 0, int upper = 0);
+
+    void UpdateFftLimits(bool apply);
+    bool IsFftAllowed() const;
+    std::array<FFT_MARKER, 3>& GetFftMarkers() { return m_fftMarkers; }
+    int GetFftMeasure() const { return m_fftMeasure; }
+    void SetFftMeasure(int measure) { m_fftMeasure = measure; }
+
+    void AttachPainter(CAScanView* window);  // called by ScanSetup::SetAScanWindow; none detaches
+    void SetSecondPainter(CAScanView* window) { m_secondWindow = window; }
+    CAScanView* GetPainter() const { return m_window.Get(); }
+
+    // --- DAC and TCG
+    void BuildEnvelope() { BuildEnvelope(GetIntValue(DacPoints)); }
+    void BuildEnvelope(int count);  // curve and gain factors from the first points of the table
+    void BuildEnvelope(int count, std::span<const DAC_POINT> points, Trace& curve) const;  // another table and curve
+    void BuildDbPerMmPoints();
+    bool RecordDacPoint();  // from the echo in gate A; false: refused
+    int GetMaxDacAmplitude() const;
+    const DacTable& GetDacPoints() const { return m_dacPoints; }
+    void SetDacPoints(const DacTable& points, int count = -1);         // -1: as many as there were
+    const int16_t* GetFftBuffer() const { return m_dacCurve.data(); }  // the DAC curve, 400 samples
+    int16_t GetCurveSample(int index) const;
+    const float* GetGainCurve() const { return m_gainCurve.data(); }  // 400 factors
+    void ShowDacCurve();
+    void ShowCurveGains();
+    void SaveCurveGains();
+    void RestoreCurveGains();
+    void ClearSavedCurveGains() { m_savedCurveGains = {}; }
+    void ClearDbPerMm();
+    void WriteDacBlock(FileWriter& file, bool frozen) const;
+    void ReadDacBlock(FileReader& file);
+
+    // Between the two, windows aren't called and beam records aren't sent; the end does each once. Calls nest.
+    void BeginBatch() { ++m_batch; }
+    void EndBatch();
+
+ private:
+    struct Sampling {
+        int samples = TraceSize;  // of one A-scan
+        float window = 0;         // microseconds
+        int delayTicks = 0;       // 10 ns, up to 40000
+        int cells = 200;
+        int cellSize = 1;  // raw samples of a cell - 1
+        int remainder = 0;
+    };
+
+    WindowHandle m_notify;
+    AScanRef<CAScanView> m_window;
+    AScanRef<CAScanView> m_secondWindow;
+    int m_batch = 0;
+
+    BEAM_RECORD m_record;
+    Sampling m_sampling;
+
+    Trace m_trace{};
+    Trace m_frozenTrace{};
+    int m_sampleCount = TraceSize;
+    int m_freezeMode = FreezeLive;
+    int m_nextFreezeMode = FreezeLive;
+    float m_frozenGain = 0;
+    bool m_reviewGainOn = false;
+    float m_reviewGain = 0;
+    float m_fftTopLimit = 0;  // MHz
+    std::array<FFT_MARKER, 3> m_fftMarkers;
+    int m_fftMeasure = -1;
+
+    DacTable m_dacPoints{};
+    Trace m_dacCurve{};
+    std::array<float, TraceSize> m_gainCurve{};
+    int m_savedReject = 0;
+    std::array<int, 3> m_savedCurveGains{};
+};
+
+// Holds the batch of a pulser-receiver set for a scope.
+class PulrecBatch {
+ public:
+    explicit PulrecBatch(CPulrec& pulrec) : m_pulrec(pulrec) { m_pulrec.BeginBatch(); }
+    ~PulrecBatch() { m_pulrec.EndBatch(); }
+    PulrecBatch(const PulrecBatch&) = delete;
+    PulrecBatch& operator=(const PulrecBatch&) = delete;
+
+ private:
+    CPulrec& m_pulrec;
+};

@@ -1,0 +1,34 @@
+// The sector of a scan: first and last angle and the step between two beams. At most 250 beams. The set-up owns it.
+#pragma once
+
+#include "setup/ParamCollection.h"
+
+class CBaseScanParams : public CParamCollection {
+ public:
+    using CParamCollection::CParamCollection;
+};
+
+class CScanParamsSector : public CBaseScanParams {
+ public:
+    enum Item { MinAngle, MaxAngle, AngleInc };
+
+    explicit CScanParamsSector(ScanSetup* owner = nullptr) : CBaseScanParams(owner) {}
+
+    float GetMinAngle() const { return GetValue(MinAngle); }
+    float GetMaxAngle() const { return GetValue(MaxAngle); }
+    float GetAngleIncValue() const;  // degrees
+    int GetAngleIncIndex() const { return GetIntValue(AngleInc); }
+    int GetAngleCount() const;  // beams of the sector
+    void SetMinAngle(float degrees) { SetItemValue(MinAngle, degrees); }
+    void SetMaxAngle(float degrees) { SetItemValue(MaxAngle, degrees); }
+    void SetAngleIncByValue(float degrees);  // 0.1, 0.2, 0.5, 1, 2 or 5; others are ignored
+    void SetAngleIncIndex(int index) { SetItemValue(AngleInc, static_cast<float>(index)); }
+
+    void SetDefaults() override;
+    void Update(bool full) override;
+    void OnAfterDecrease(int index, float oldValue) override { OnAfterChange(index, oldValue); }
+    void OnAfterIncrease(int index, float oldValue) override { OnAfterChange(index, oldValue); }
+
+ private:
+    void OnAfterChange(int index, float oldValue);
+};

@@ -1,0 +1,208 @@
+// One scan set-up: everything that one channel needs. Probe, pulser-receiver, gates, focal law, weld geometry, sector
+// and rays, with the shot table, gain corrections, palette and coupling beside them. Live screens, files and reviews
+// each own theirs; a set-up that stands in a hub takes itself out when it is deleted. GUI thread only.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <span>
+#include <utility>
+
+#include "setup/AScanLink.h"
+#include "setup/BaseMeasure.h"
+#include "setup/FocalLaw.h"
+#include "setup/GainCorrTable.h"
+#include "setup/GeometryColl.h"
+#include "setup/ProbeInc.h"
+#include "setup/Pulrec.h"
+#include "setup/RaysManager.h"
+#include "setup/ScanParamsSector.h"
+#include "setup/ShotTable.h"
+
+class CColorRepresentation;
+class CCoupling;
+class CSetupHub;
+
+enum SCAN_KIND : int {
+    KindGeneral = 1,  // inclined probe
+    KindSector = 13,  // sector scan of a plate's weld
+    KindCurved = 16,  // pipe
+    KindInclined = 49,
+    KindAsymmetric = 64,  // weld between two different plates
+};
+
+struct ScanSetupOptions {
+    int kind = KindGeneral;
+    int side = 0;                // 0 none, 1 West, 2 East
+    int mode = 0;                // 3 pulser-receiver screens, 4 B-scan, 5 C-scan
+    bool reviewCopy = false;     // stored data under review
+    bool registerInHub = false;  // joins the program's hub; only such a set-up talks to the instrument
+    bool coupling = false;       // coupling check
+    bool tofdPair = false;       // has a second probe
+    int section = -1;            // of a pair; -1 none
+};
+
+class ScanSetup : public CAScanSource {
+ public:
+    // Values come from the settings, else defaults.
+    explicit ScanSetup(const ScanSetupOptions& options);
+    ~ScanSetup() override;
+
+    // --- Parts
+    enum Slot { PulrecSlot, ProbeSlot, MeasureSlot, LawSlot, GeometrySlot, ParamsSlot, RaysSlot, SlotCount };
+    CPulrec* GetPulrec() const { return m_pulrec.get(); }
+    CProbeInc* GetProbe() const { return m_secondSelected ? m_secondProbe.get() : m_probe.get(); }
+    CBaseMeasure* GetMeasure() const { return m_measure.get(); }
+    CBaseFocalLaw2D* GetFocalLaw() const { return m_law.get(); }
+    CGeometryColl* GetGeometry() const { return m_geometry.get(); }  // none for kinds without a weld
+    CScanParamsSector* GetScanParams() const { return m_params.get(); }
+    CRaysManager* GetRaysManager() const { return m_rays.get(); }
+    CParamCollection* GetCollection(int slot) const;  // none out of range or without geometry
+    CPulrecParam* FindParam(int id) const;            // in the first collection that has it
+    // Where it was found: slot and index, or -1 and -1.
+    std::pair<int, int> FindParamPlace(int id) const;
+
+    ShotTable& GetShotTable() { return m_shots; }
+    const ShotTable& GetShotTable() const { return m_shots; }
+    CGainCorrTable& GetGainCorrTable() { return m_gainTable; }
+    CColorRepresentation* GetColorRepresentation() const { return m_colors.get(); }
+    std::shared_ptr<CCoupling> GetCoupling() const { return m_coupling; }  // none until the instrument link makes them
+
+    // --- Kind, unit, side
+    int GetScanKind() const { return m_options.kind; }
+    bool IsKind(int kind) const { return m_options.kind == kind; }
+    bool IsCuKind() const { return IsKind(KindCurved); }
+    bool IsMavronAsym() const { return IsKind(KindAsymmetric); }
+    bool IsSectorKind() const { return IsKind(12) || IsKind(KindSector); }
+    bool HasWeldGeometry() const;
+    bool HasUnknownKind() const;  // a damaged file: the set-up is a general one
+    int GetSide() const { return m_options.side; }
+    int GetScanMode() const override { return m_options.mode; }
+    bool IsScanMode(int mode) const { return m_options.mode == mode; }
+    void SetScanMode(int mode) { m_options.mode = mode; }
+    bool IsReviewCopy() const override { return m_options.reviewCopy; }
+    bool IsCoupling() const { return m_options.coupling; }
+    bool IsTofdPair() const { return m_options.tofdPair; }
+    int GetSectionIndex() const { return m_options.section; }
+    bool IsActive() const { return true; }                                            // takes part in acquisition
+    bool IsLive() const { return m_options.registerInHub && !m_options.reviewCopy; }  // may talk to the instrument
+
+    int GetMeasureUnit() const { return m_unit; }  // 0 millimetres, 1 inches; fixed for the set-up's life
+    bool IsMetric() const { return m_unit == 0; }
+    bool IsInch() const { return m_unit == 1; }
+    // A length of this set-up in millimetres, or a velocity in m/s.
+    float ToUserUnits(float value) const { return IsInch() ? value * 25.4f : value; }
+
+    // --- TOFD pair. Whoever selects the second probe selects the first again: use TofdProbeSelection.
+    bool SelectTofdProbe(bool second);  // GetProbe gives that one; false without a pair
+    CProbeInc* GetSecondProbe() const;  // without a pair: the probe
+    bool SetTofdSecondProbe(std::unique_ptr<CProbeInc> probe);
+    float GetTofdValue() const { return IsTofdPair() ? m_tofdValue : -999; }
+    void SetTofdValue(float value);
+
+    // --- State
+    void SetName(const QString& name) { m_name = name; }
+    QString GetName(bool whole) const;  // whole: the path of the file; else its last part
+    // The laws are already computed: tells the settings dialog that it needn't do it again.
+    void SetChanged() { m_changed = true; }
+    bool TakeChanged() { return std::exchange(m_changed, false); }
+    // Raised by whoever shows the set-up's B-scans, live or stored: rays then lie in the weld's frame.
+    void SetReviewFlag(bool on) { m_showsBScans = on; }
+    bool IsPostProcessing() const { return m_showsBScans; }
+
+    void SetFlipped(bool on) { m_flipped = on; }
+    void ToggleFlipped() { m_flipped = !m_flipped; }
+    bool IsFlippedForSide() const { return IsReviewCopy() ? m_flipped : GetSide() == 1; }
+    void SetVerticallyFlipped(bool on) { m_verticallyFlipped = on; }
+    bool IsVerticallyFlipped() const { return m_verticallyFlipped; }
+
+    void SetShotCount(int count);   // shots and rays
+    void SetCurrentShot(int shot);  // shot and ray
+
+    CSetupHub* GetHub() const { return m_hub; }
+    void SetHub(CSetupHub* hub) { m_hub = hub; }  // by the hub's AppendSetup and UnlinkSetup only
+
+    // --- A-scan
+    void SetAScanWindow(CAScanView* window);  // links both ways; none detaches
+    CAScanView* GetAScanWindow() const { return m_window.Get(); }
+    int GetDacMode() const override { return m_pulrec->GetIntValue(CPulrec::DacMode); }
+    void ApplyGateDrag(int gate, float start, float width, int16_t level) override;
+    void EvaluateAScan(const int16_t* samples, int count) override;
+    void SaveViewState();     // gain, gate A, curves
+    void RestoreViewState();  // without a saved one: nothing
+    // Applies the TCG gain to this set-up's part of a frame, in place; does nothing unless TCG is on.
+    void ApplySoftwareTcg(std::span<int16_t> samples);
+
+    // --- Settings
+    QString GetBaseRegistryKey() const;  // also holds the palette and the view settings of screens
+    QString GetOwnRegistryKey() const;
+    QString GetRegistryKey() const { return m_registryKey; }  // where the values came from; empty: nowhere
+    void SaveToRegistry(const QString& key = {});             // empty: the own key
+    void ReloadFromRegistry();                                // pulser-receiver, measure and law
+
+ private:
+    struct ViewState {
+        float gain, aStart, aWidth, aThreshold;
+        bool curves;
+    };
+
+    void CreateParts();
+    void LoadFromRegistry();
+    void UpdateAll();
+    std::array<CParamCollection*, SlotCount> InOrder(const std::array<Slot, SlotCount>& order) const;
+    QString RegistryName() const;
+
+    ScanSetupOptions m_options;
+    int m_unit = 0;
+    QString m_name;
+    QString m_registryKey;
+    CSetupHub* m_hub = nullptr;
+    bool m_changed = false;
+    bool m_showsBScans = false;
+    bool m_flipped = false;
+    bool m_verticallyFlipped = false;
+    bool m_secondSelected = false;
+    float m_tofdValue = 0;
+    std::optional<ViewState> m_viewState;
+    AScanRef<CAScanView> m_window;
+
+    ShotTable m_shots;
+    CGainCorrTable m_gainTable;
+    std::shared_ptr<CColorRepresentation> m_colors;
+    std::shared_ptr<CCoupling> m_coupling;
+    std::unique_ptr<CPulrec> m_pulrec;
+    std::unique_ptr<CProbeInc> m_probe;
+    std::unique_ptr<CProbeInc> m_secondProbe;
+    std::unique_ptr<CBaseMeasure> m_measure;
+    std::unique_ptr<CBaseFocalLaw2D> m_law;
+    std::unique_ptr<CGeometryColl> m_geometry;
+    std::unique_ptr<CScanParamsSector> m_params;
+    std::unique_ptr<CRaysManager> m_rays;
+};
+
+// Selects the second probe of a TOFD pair for a scope; of other set-ups the probe stays.
+class TofdProbeSelection {
+ public:
+    explicit TofdProbeSelection(ScanSetup& setup) : m_setup(setup) { m_setup.SelectTofdProbe(true); }
+    ~TofdProbeSelection() { m_setup.SelectTofdProbe(false); }
+    TofdProbeSelection(const TofdProbeSelection&) = delete;
+    TofdProbeSelection& operator=(const TofdProbeSelection&) = delete;
+
+ private:
+    ScanSetup& m_setup;
+};
+
+// The set-up whose coupling channel is made in this scope: the new one's range comes from it.
+class CouplingParent {
+ public:
+    explicit CouplingParent(const ScanSetup* setup) : m_before(std::exchange(s_setup, setup)) {}
+    ~CouplingParent() { s_setup = m_before; }
+    CouplingParent(const CouplingParent&) = delete;
+    CouplingParent& operator=(const CouplingParent&) = delete;
+    static const ScanSetup* Get() { return s_setup; }
+
+ private:
+    const ScanSetup* m_before;
+    static inline const ScanSetup* s_setup = nullptr;
+};

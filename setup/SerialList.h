@@ -1,0 +1,26 @@
+// Parameter sets that are written into one file one after the other: first the versions of all, then all blocks.
+// Made by the file readers and writers for the time of one call; it owns nothing.
+#pragma once
+
+#include <vector>
+
+class CParamCollection;
+class FileReader;
+class FileWriter;
+
+class CSerialList {
+ public:
+    void Reset() { m_objects.clear(); }
+    void Add(CParamCollection* object) {
+        if (object) m_objects.push_back(object);
+    }
+    void RemoveAll() { m_objects.clear(); }
+
+    void WriteAll(bool withSteps, FileWriter& file) const;
+    // False: a version is newer than this program knows (the operator was told), or the file is too short. The objects
+    // may then hold a part of the file.
+    bool ReadAll(FileReader& file);
+
+ private:
+    std::vector<CParamCollection*> m_objects;
+};
