@@ -26,7 +26,7 @@ class Paths {
 
     static bool FileExists(const QString& path);
     static bool FolderExists(const QString& path);
-    static bool CreateFolder(const QString& path);  // with its parents; true when it is there afterwards
+    static bool CreateFolder(const QString& path);                 // with its parents; true when it is there afterwards
     static bool DeleteFile(const QString& path);                   // true when it is gone afterwards
     static bool CopyFile(const QString& from, const QString& to);  // replaces an existing file
     static bool MoveFile(const QString& from, const QString& to);  // replaces an existing file

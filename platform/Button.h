@@ -1,0 +1,51 @@
+// Push buttons, check boxes and radio buttons. Owner-drawn touch buttons derive from CButton and replace only OnPaint:
+// how a press, a release outside and the keys behave stays the same. The parent hears CmdClicked.
+#pragma once
+
+#include "platform/Window.h"
+
+enum class ButtonKind { Push, CheckBox, RadioButton };
+
+class CButton : public CWnd {
+ public:
+    explicit CButton(ButtonKind kind = ButtonKind::Push) : m_kind(kind) {}
+
+    ButtonKind GetKind() const { return m_kind; }
+    void SetKind(ButtonKind kind);
+
+    bool IsChecked() const { return m_checked; }
+    void SetCheck(bool checked);  // silent; does not change other radio buttons
+    // Without it a click only tells the parent, whose handler sets the check.
+    void SetAutoToggle(bool on) { m_autoToggle = on; }
+    // Radio buttons of one parent and one group exclude each other when the user chooses one.
+    void SetRadioGroup(int group) { m_radioGroup = group; }
+
+    // As if the user had clicked it: toggles and tells the parent. Does nothing while the button is disabled.
+    void Click();
+    bool IsPressed() const { return m_pressed; }
+
+ protected:
+    // Pressed state, check or focus changed; touch buttons redraw their pictures here.
+    virtual void OnStateChanged() { Invalidate(); }
+
+    void OnPaint(QPainter& painter) override;
+    void OnLButtonDown(QPoint p) override;
+    void OnLButtonUp(QPoint p) override;
+    void OnMouseMove(QPoint p, Qt::MouseButtons buttons) override;
+    void OnCaptureLost() override;
+    void OnFocus(bool got) override;
+    bool OnKeyDown(int key) override;
+    bool OnKeyUp(int key) override;
+
+ private:
+    void SetPressed(bool pressed);
+    void PaintPush(QPainter& painter);
+    void PaintMark(QPainter& painter);
+
+    ButtonKind m_kind;
+    bool m_checked = false;
+    bool m_autoToggle = true;
+    bool m_tracking = false;  // the left button went down here and is still held
+    bool m_pressed = false;   // tracking, and the pointer is over the button
+    int m_radioGroup = 0;
+};

@@ -1,0 +1,74 @@
+// A report list: columns with titles, one selected row, item data, optionally check boxes and grid lines.
+//
+// Item changes are told through `ItemChanged` whether the user or the program made them (callers guard with flags): a
+// moved selection gives "lost" for the old row, then "gained" for the new one, and in between no row is selected.
+// Deleting rows tells nothing. The parent also hears CmdDoubleClicked, CmdFocusGot and CmdFocusLost.
+#pragma once
+
+#include "platform/QtControl.h"
+
+class QTreeWidgetItem;
+
+enum class ListChange { Lost, Gained, Checked, Unchecked };
+
+class CListCtrl : public CQtControl {
+ public:
+    explicit CListCtrl(bool checkBoxes = false);
+
+    std::function<void(int row, ListChange change)> ItemChanged;
+    std::function<void(int column)> ColumnClicked;
+
+    void SetCheckBoxes(bool on);  // in front of column 0; before rows are added
+    void SetGridLines(bool on);
+
+    void AddColumn(const QString& title, int width, Qt::Alignment alignment = Qt::AlignLeft);
+    void DeleteAllColumns();
+    int GetColumnCount() const;
+    void SetColumnTitle(int column, const QString& title);
+    void SetColumnWidth(int column, int width);
+    int GetColumnWidth(int column) const;
+
+    // Answers the row; beyond the end: appended.
+    int InsertItem(int row, const QString& text, qintptr data = 0);
+    int AddItem(const QString& text, qintptr data = 0) { return InsertItem(GetCount(), text, data); }
+    void DeleteItem(int row);
+    void DeleteAllItems();
+    int GetCount() const;
+
+    QString GetItemText(int row, int column) const;
+    void SetItemText(int row, int column, const QString& text);
+    qintptr GetItemData(int row) const;  // 0 outside the list
+    void SetItemData(int row, qintptr data);
+    int FindText(const QString& text) const;  // column 0, whole text without case; -1: none
+    int FindData(qintptr data) const;
+
+    bool IsChecked(int row) const;
+    void SetCheck(int row, bool checked);  // told as a change when it is one
+
+    int GetSelection() const;  // -1: none
+    void Select(int row);      // -1: none
+    // The row that was selected last, also after it lost the selection.
+    int GetSelectionMark() const;
+    void SetSelectionMark(int row);
+    void EnsureVisible(int row);
+    void ScrollToLeft();
+
+    // Negative: `a` comes first. The selection stays with its row, nothing is told.
+    void Sort(const std::function<int(qintptr a, qintptr b)>& compare);
+
+ protected:
+    void OnEnable(bool enable) override;
+
+ private:
+    class Tree;
+    QTreeWidgetItem* Item(int row) const;
+    int RowOf(const QTreeWidgetItem* item) const;
+    void MoveSelection(QTreeWidgetItem* item);
+    void Tell(const QTreeWidgetItem* item, ListChange change);
+
+    Tree* m_tree;
+    QTreeWidgetItem* m_selected = nullptr;
+    QTreeWidgetItem* m_mark = nullptr;
+    bool m_checkBoxes;
+    bool m_changing = false;  // rows are put in or changed by this class
+};

@@ -1,0 +1,35 @@
+// A scroll bar that asks instead of moving: the user's actions arrive at the parent's OnScroll with a wanted position,
+// and the bar stays where it is until the parent calls SetPosition.
+#pragma once
+
+#include "platform/QtControl.h"
+
+class QScrollBar;
+
+class CScrollBar : public CQtControl {
+ public:
+    static constexpr int kSystemWidth = 17;
+
+    explicit CScrollBar(bool vertical = true);
+
+    void SetVertical(bool vertical);
+    bool IsVertical() const;
+    // `maximum` is the last unit of the content, `page` how many are seen at once: the last position is
+    // maximum - page + 1.
+    void SetRange(int minimum, int maximum, int page);
+    void SetPosition(int position);  // clamped, silent
+    int GetPosition() const;
+    int GetLastPosition() const;
+    int GetPage() const { return m_page; }
+
+ protected:
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+ private:
+    void Triggered(int action);
+
+    QScrollBar* m_bar;
+    int m_page = 1;
+    int m_wanted = 0;  // where the thumb was dragged to
+    bool m_dragged = false;
+};
