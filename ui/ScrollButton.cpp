@@ -1,0 +1,41 @@
+#include "ui/ScrollButton.h"
+
+#include "ui/TouchStyle.h"
+
+namespace {
+constexpr int RepeatInterval = 100;  // ms
+constexpr int LineRepeats = 10;      // then pages
+}  // namespace
+
+void CScrollButton::CreateArrow(CWnd* target, bool forward, int x, int y, bool enabled, bool visible, int id) {
+    if (IsWindow()) return;
+    m_forward = forward;
+    const quint32 style = (visible ? WndVisible : 0u) | (enabled ? 0u : WndDisabled);
+    Create({}, style, QRect(x, y, Size, Size), target, id);
+}
+
+void CScrollButton::Draw(QPainter& painter) {
+    const QRect rect = ClientRect();
+    const TouchFace face = !IsEnabledSelf() ? TouchFace::Disabled : IsHeld() ? TouchFace::Pressed : TouchFace::Normal;
+    TouchStyle::DrawFace(painter, rect, face);
+    TouchStyle::DrawArrow(painter, rect, m_forward ? ArrowDirection::Right : ArrowDirection::Left, face);
+}
+
+void CScrollButton::OnLButtonDown(QPoint) {
+    if (!IsEnabledSelf()) return;
+    Redraw();
+    BeginHeld(RepeatInterval, RepeatInterval);
+}
+
+void CScrollButton::OnMouseMove(QPoint point, Qt::MouseButtons) {
+    if (!ClientRect().contains(point)) EndHeld();
+}
+
+void CScrollButton::OnHeld(int count) {
+    CWnd* target = GetParentWindow();
+    if (!target) return;
+    const bool page = count >= LineRepeats;
+    const ScrollCode code =
+        m_forward ? (page ? ScrollPageForward : ScrollLineForward) : (page ? ScrollPageBack : ScrollLineBack);
+    target->SendScroll(false, code, 0, this);
+}

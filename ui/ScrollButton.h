@@ -1,0 +1,24 @@
+// A small arrow at the edge of a view that scrolls it while the arrow is held. The view creates it as its child, moves
+// and enables it, and hears of it as scroll commands: lines first, pages after a second.
+#pragma once
+
+#include "ui/CtlT_Base.h"
+
+class CScrollButton : public CCtlT_Base {
+ public:
+    static constexpr int Size = 15;
+
+    // At (x, y) of the target window. Does nothing when the arrow exists already.
+    void CreateArrow(CWnd* target, bool forward, int x, int y, bool enabled, bool visible, int id);
+
+ protected:
+    void Draw(QPainter& painter) override;
+    void OnLButtonDown(QPoint point) override;
+    void OnLButtonUp(QPoint) override { EndHeld(); }
+    void OnMouseMove(QPoint point, Qt::MouseButtons buttons) override;
+    void OnHeld(int count) override;
+    void OnHeldEnd() override { Redraw(); }
+
+ private:
+    bool m_forward = false;
+};

@@ -1,0 +1,51 @@
+// The touch button of nearly every dialog: caption, icon, latched look, repeated commands while it is held. The parent
+// hears of a press as a command with the button's id.
+#pragma once
+
+#include "ui/CtlT_Base.h"
+#include "ui/TouchStyle.h"
+
+class CSmallButton : public CCtlT_Base {
+ public:
+    CSmallButton() = default;
+
+    // Drawn at that size beside or above the caption, whichever fits; number 0 or an empty picture removes it.
+    void SetIcon(int number, int width, int height);
+    void SetIcon(const QPixmap& icon, int width, int height);
+    const QPixmap& GetIcon() const { return m_caption.icon; }
+    void SetFontSize(double points);  // 8 when never set
+
+    void SetLatched(bool latched);  // only a look: a press doesn't change it
+    bool IsLatched() const { return m_latched; }
+
+    // Above 0: the command comes when the button goes down and again every `milliseconds` while it is held (the first
+    // time after `delay`, when given), and the parent gets WMU_PARAM_COMMIT at the end. Otherwise one command comes
+    // when the button is released.
+    void SetRepeatInterval(int milliseconds, int delay = 0);
+
+ protected:
+    void SetIconAbove() { m_caption.iconAbove = true; }
+
+    void Draw(QPainter& painter) override;
+    void OnAttach() override;
+    void OnEnable(bool enabled) override;
+    void OnShow(bool shown) override;
+    void OnFocus(bool) override { Redraw(); }
+    void OnLButtonDown(QPoint point) override;
+    void OnLButtonUp(QPoint point) override;
+    void OnMouseMove(QPoint point, Qt::MouseButtons buttons) override;
+    void OnCaptureLost() override;
+    bool OnKeyDown(int key) override;
+    void OnHeld(int count) override;
+    void OnHeldEnd() override;
+
+ private:
+    void SetPressed(bool pressed);
+
+    TouchCaption m_caption;
+    bool m_down = false;     // the finger went down on this button and is still down
+    bool m_pressed = false;  // and lies on it
+    bool m_latched = false;
+    int m_repeatInterval = 0;
+    int m_repeatDelay = 0;
+};

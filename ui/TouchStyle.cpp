@@ -1,0 +1,216 @@
+#include "ui/TouchStyle.h"
+
+#include <QFontMetrics>
+#include <algorithm>
+#include <array>
+
+#include "app/base/Numbers.h"
+
+namespace {
+
+constexpr int CornerRadius = 3;
+constexpr int Inset = 3;  // between the border and the caption
+constexpr int IconGap = 4;
+
+struct FaceColors {
+    ColorRef top, bottom, border, text;
+    int borderWidth;
+};
+
+const FaceColors& ColorsOf(TouchFace face) {
+    static const FaceColors colors[] = {
+        {Rgb(250, 252, 255), Rgb(190, 210, 235), TouchStyle::Border, TouchStyle::Navy, 1},
+        {Rgb(150, 175, 215), Rgb(205, 222, 245), TouchStyle::Navy, TouchStyle::Navy, 2},
+        {Rgb(225, 230, 236), Rgb(225, 230, 236), Rgb(185, 192, 204), TouchStyle::DisabledText, 1},
+        {TouchStyle::Navy, TouchStyle::Navy, TouchStyle::Navy, TouchStyle::Yellow, 1},
+        {Rgb(255, 255, 0), Rgb(240, 215, 0), TouchStyle::Border, TouchStyle::Navy, 1},
+    };
+    return colors[static_cast<int>(face)];
+}
+
+// A caption broken into lines, with its icon beside or above it.
+struct CaptionLayout {
+    QFont font;
+    QStringList lines;
+    bool above = false;
+    bool complete = false;
+};
+
+int LineHeight(const QFontMetrics& metrics) {
+    return metrics.ascent() + metrics.descent();
+}
+
+CaptionLayout TryLayout(const TouchCaption& caption, const QFont& font, QSize area, bool above, int maxLines) {
+    CaptionLayout layout{font, {}, above, false};
+    if (!caption.icon.isNull()) {
+        if (above)
+            area.rheight() -= caption.iconSize.height() + 1;
+        else
+            area.rwidth() -= caption.iconSize.width() + IconGap;
+    }
+    const int fitting = std::max(area.height() / LineHeight(QFontMetrics(font)), above ? 0 : 1);
+    if (fitting == 0 || area.width() <= 0) return layout;
+    layout.lines = TouchStyle::WrapText(caption.text, font, area.width(), std::min(fitting, maxLines), layout.complete);
+    return layout;
+}
+
+// One line before several, the preferred side of the icon before the other, full size before a slightly smaller one.
+CaptionLayout FindLayout(const TouchCaption& caption, QSize area) {
+    const bool hasIcon = !caption.icon.isNull();
+    CaptionLayout best;
+    for (const double scale : {1.0, 0.9}) {
+        const QFont font = TouchStyle::Font(caption.points * scale);
+        for (const int maxLines : {1, 9}) {
+            for (const bool above : {caption.iconAbove, !caption.iconAbove}) {
+                if (!hasIcon && above) continue;
+                CaptionLayout layout = TryLayout(caption, font, area, above, maxLines);
+                if (layout.complete) return layout;
+                if (!above) best = layout;
+            }
+        }
+    }
+    return best;
+}
+
+void DrawLines(QPainter& painter, const QRect& rect, const CaptionLayout& layout, int alignment) {
+    const int height = LineHeight(QFontMetrics(layout.font));
+    int y = rect.top() + (rect.height() - height * static_cast<int>(layout.lines.size())) / 2;
+    for (const QString& line : layout.lines) {
+        painter.drawText(QRect(rect.left(), y, rect.width(), height), alignment | Qt::AlignVCenter | Qt::TextDontClip,
+                         line);
+        y += height;
+    }
+}
+
+}  // namespace
+
+QString TouchStyle::FontFamily(int) {
+    return QStringLiteral("Liberation Sans");
+}
+
+QFont TouchStyle::Font(double points, bool bold, int family) {
+    QFont font(FontFamily(family));
+    font.setPixelSize(std::max(RoundHalfAway(points * 96 / 72), 1));
+    font.setBold(bold);
+    return font;
+}
+
+ColorRef TouchStyle::TextColor(TouchFace face) {
+    return ColorsOf(face).text;
+}
+
+void TouchStyle::DrawFace(QPainter& painter, const QRect& rect, TouchFace face, bool joined) {
+    const FaceColors& colors = ColorsOf(face);
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing, !joined);
+    QLinearGradient fill(rect.topLeft(), rect.bottomLeft());
+    fill.setColorAt(0, ToQColor(colors.top));
+    fill.setColorAt(1, ToQColor(colors.bottom));
+    painter.setBrush(fill);
+    if (joined) {
+        painter.setPen(ToQColor(colors.border));
+        painter.drawRect(rect.adjusted(0, 0, -1, -1));
+    } else {
+        const double half = colors.borderWidth / 2.0;
+        painter.setPen(QPen(ToQColor(colors.border), colors.borderWidth));
+        painter.drawRoundedRect(QRectF(rect).adjusted(half, half, -half, -half), CornerRadius, CornerRadius);
+    }
+    painter.restore();
+}
+
+void TouchStyle::DrawCaption(QPainter& painter, const QRect& rect, const TouchCaption& caption, TouchFace face) {
+    const int insetY = rect.height() < 28 ? 1 : Inset;
+    QRect area = rect.adjusted(Inset, insetY, -Inset, -insetY);
+    if (area.isEmpty()) return;
+    const bool hasIcon = !caption.icon.isNull();
+    const CaptionLayout layout = caption.text.isEmpty() ? CaptionLayout() : FindLayout(caption, area.size());
+    if (face == TouchFace::Pressed) area.translate(1, 1);
+
+    painter.save();
+    painter.setClipRect(rect.adjusted(1, 1, -1, -1), Qt::IntersectClip);
+    painter.setFont(layout.font);
+    painter.setPen(ToQColor(TextColor(face)));
+    if (hasIcon) {
+        const QFontMetrics metrics(layout.font);
+        int textWidth = 0;
+        for (const QString& line : layout.lines) textWidth = std::max(textWidth, metrics.horizontalAdvance(line));
+        QRect icon(QPoint(0, 0), caption.iconSize);
+        icon.moveCenter(area.center());
+        if (!layout.lines.isEmpty() && layout.above) {
+            // Lies as if icon and text were one thing in the middle of the button.
+            const int textHeight = LineHeight(metrics) * static_cast<int>(layout.lines.size());
+            const int gap = std::clamp((area.height() - icon.height() - textHeight) / 3, 1, 10);
+            icon.moveTop(area.top() + (area.height() - icon.height() - gap - textHeight) / 2);
+            area.setTop(icon.bottom() + 1 + gap);
+            area.setHeight(textHeight);
+        } else if (!layout.lines.isEmpty()) {
+            icon.moveLeft(area.left() + std::max((area.width() - icon.width() - IconGap - textWidth) / 2, 0));
+            area.setLeft(icon.right() + 1 + IconGap);
+            area.setWidth(std::min(area.width(), textWidth));
+        }
+        painter.setOpacity(face == TouchFace::Disabled ? 0.4 : 1);
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.drawPixmap(icon, caption.icon);
+        painter.setOpacity(1);
+    }
+    DrawLines(painter, area, layout, Qt::AlignHCenter);
+    painter.restore();
+}
+
+void TouchStyle::DrawArrow(QPainter& painter, const QRect& rect, ArrowDirection direction, TouchFace face) {
+    // Twice as long at its base as it is high, at most 12 pixels high.
+    const bool vertical = direction == ArrowDirection::Up || direction == ArrowDirection::Down;
+    const int across = vertical ? rect.width() : rect.height();
+    const int along = vertical ? rect.height() : rect.width();
+    const double size = std::clamp(std::min(across / 2.0, along * 1.0) * 0.62, 3.0, 12.0);
+    std::array<QPointF, 3> points = {QPointF(-size, -size / 2), QPointF(size, -size / 2), QPointF(0, size / 2)};
+    constexpr double Angles[] = {90, 180, 270, 0};
+
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.translate(QRectF(rect).center());
+    painter.rotate(Angles[static_cast<int>(direction)]);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(ToQColor(TextColor(face)));
+    painter.drawPolygon(points.data(), static_cast<int>(points.size()));
+    painter.restore();
+}
+
+void TouchStyle::DrawFocus(QPainter& painter, const QRect& rect) {
+    painter.save();
+    painter.setBrush(Qt::NoBrush);
+    painter.setPen(QPen(ToQColor(Navy), 1, Qt::DotLine));
+    painter.drawRect(rect.adjusted(3, 3, -4, -4));
+    painter.restore();
+}
+
+QStringList TouchStyle::WrapText(const QString& text, const QFont& font, int width, int maxLines, bool& complete) {
+    const QFontMetrics metrics(font);
+    QStringList lines;
+    complete = true;
+    const auto fits = [&](const QString& line) { return metrics.horizontalAdvance(line) <= width; };
+    const QStringList paragraphs = text.split('\n');
+    for (qsizetype p = 0; p < paragraphs.size(); ++p) {
+        QString rest = paragraphs[p].simplified();
+        do {
+            qsizetype end = rest.size();
+            if (!fits(rest)) {
+                end = rest.lastIndexOf(' ', -1);
+                while (end > 0 && !fits(rest.left(end))) end = rest.lastIndexOf(' ', end - 1);
+            }
+            const bool lastLine = lines.size() + 1 == maxLines;
+            const bool more = end < rest.size() || p + 1 < paragraphs.size();
+            if (end <= 0 && !rest.isEmpty()) end = std::max<qsizetype>(rest.indexOf(' '), -1);  // one word too long
+            if (end < 0) end = rest.size();
+            if ((lastLine && more) || !fits(rest.left(end))) {
+                complete = false;
+                lines += metrics.elidedText(lastLine ? rest : rest.left(end), Qt::ElideRight, width);
+            } else {
+                lines += rest.left(end);
+            }
+            rest = rest.mid(end).trimmed();
+            if (lastLine) return lines;
+        } while (!rest.isEmpty());
+    }
+    return lines;
+}

@@ -1,0 +1,45 @@
+// The look that all touch controls share: faces, captions with icons, arrows, fonts and colours. Made for an 800 x 600
+// screen in daylight. Needs no language texts, so that the installer can use the buttons too.
+#pragma once
+
+#include <QFont>
+#include <QPainter>
+#include <QPixmap>
+
+#include "platform/Color.h"
+
+enum class TouchFace { Normal, Pressed, Disabled, Selected, Blinking };
+enum class ArrowDirection { Left, Up, Right, Down };
+
+struct TouchCaption {
+    QString text;
+    QPixmap icon;
+    QSize iconSize;
+    double points = 8;
+    bool iconAbove = false;  // prefers the icon above the text to the icon beside it
+};
+
+class TouchStyle {
+ public:
+    static constexpr ColorRef DialogBackground = Rgb(228, 240, 255);
+    static constexpr ColorRef ControlBackground = Rgb(215, 233, 255);
+    static constexpr ColorRef Navy = Rgb(0, 0, 128);
+    static constexpr ColorRef Border = Rgb(110, 130, 170);
+    static constexpr ColorRef DisabledText = Rgb(150, 155, 165);
+    static constexpr ColorRef Yellow = Rgb(255, 255, 0);
+
+    // Families 0 to 2 of the chosen language; other indices count as 0.
+    static QString FontFamily(int index);
+    // 96 dots per inch whatever the screen says: layouts are fixed in pixels.
+    static QFont Font(double points, bool bold = true, int family = 0);
+
+    static ColorRef TextColor(TouchFace face);
+    // `joined` has one border with its neighbours and square corners (segments, keys of a bar).
+    static void DrawFace(QPainter& painter, const QRect& rect, TouchFace face, bool joined = false);
+    static void DrawCaption(QPainter& painter, const QRect& rect, const TouchCaption& caption, TouchFace face);
+    static void DrawArrow(QPainter& painter, const QRect& rect, ArrowDirection direction, TouchFace face);
+    static void DrawFocus(QPainter& painter, const QRect& rect);
+
+    // Breaks at blanks and line ends into at most `maxLines` lines; `complete` is false when the last one was cut.
+    static QStringList WrapText(const QString& text, const QFont& font, int width, int maxLines, bool& complete);
+};

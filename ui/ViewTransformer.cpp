@@ -1,0 +1,27 @@
+#include "ui/ViewTransformer.h"
+
+#include <algorithm>
+
+#include "app/base/Numbers.h"
+
+void CViewTransformer::Set(float worldWidth, float worldHeight, int pixelsX, int pixelsY, int originX, int originY,
+                           int signX, int signY) {
+    m_x = {worldWidth, pixelsX, originX, signX, 0};
+    m_y = {worldHeight, pixelsY, originY, signY, 0};
+}
+
+void CViewTransformer::SetOffset(int x, int y) {
+    m_x.offset = x;
+    m_y.offset = y;
+}
+
+int CViewTransformer::Axis::ToScreen(float value) const {
+    double distance = 0;
+    if (world != 0 && pixels > 1) distance = RoundHalfAway((pixels - 1) * static_cast<double>(value) / world);
+    return static_cast<int>(std::clamp(origin + sign * distance + offset, -32768.0, 32767.0));
+}
+
+float CViewTransformer::Axis::ToWorld(int pixel) const {
+    if (pixels <= 1) return 0;
+    return static_cast<float>(static_cast<double>(sign) * (pixel - origin - offset) * world / (pixels - 1));
+}
