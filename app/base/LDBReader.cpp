@@ -1,0 +1,136 @@
+#include "app/base/LDBReader.h"
+
+#include "platform/File.h"
+#include "platform/Paths.h"
+#include "platform/Registry.h"
+
+namespace {
+constexpr char header[] = {'X', 'V', 'E', 'R', 'L', 'A', 'N', 'G', 'D', 'B'};
+constexpr uint16_t formatVersion = 1;
+constexpr qint64 longestText = 0xFFFE;  // the stored length counts the closing zero
+
+const QString settingsKey = QStringLiteral("Software\\ZUDIRUZORARIVA\\Default");
+const QString languageValue = QStringLiteral("LangName");
+
+void WriteText(FileWriter& file, const QString& text) {
+    if (text.size() > longestText) return file.Fail();
+    file.Write<uint16_t>(static_cast<uint16_t>(text.size() + 1));
+    file.WriteRaw(text.utf16(), (text.size() + 1) * 2);
+}
+
+QString ReadText(FileReader& file) {
+    const int length = file.Read<uint16_t>();
+    if (length == 0 || !file.Has(length, 2)) {
+        file.Fail();
+        return {};
+    }
+    QString text(length, Qt::Uninitialized);
+    file.ReadRaw(text.data(), length * 2);
+    if (text.back() != QChar(0)) file.Fail();
+    text.chop(1);
+    return text;
+}
+
+void WriteLanguage(FileWriter& file, const LanguageEntry& language) {
+    WriteText(file, language.name);
+    for (const QString& family : language.fontFamilies) WriteText(file, family);
+    file.Write<uint32_t>(0);  // no picture
+    if (language.texts.size() > 0xFFFF) return file.Fail();
+    file.Write<uint16_t>(static_cast<uint16_t>(language.texts.size()));
+    for (const QString& text : language.texts) WriteText(file, text);
+}
+
+LanguageEntry ReadLanguage(FileReader& file) {
+    LanguageEntry language;
+    language.name = ReadText(file);
+    for (QString& family : language.fontFamilies) family = ReadText(file);
+    const qint64 pictureSize = file.Read<uint32_t>();
+    file.Seek(file.Position() + pictureSize);
+    const int count = file.Read<uint16_t>();
+    if (!file.Has(count, 4)) return language;  // the shortest text: its length and the closing zero
+    language.texts.reserve(count);
+    for (int i = 0; i < count && file.Ok(); ++i) language.texts.append(ReadText(file));
+    return language;
+}
+}  // namespace
+
+bool WriteLanguageFile(const QString& path, const std::vector<LanguageEntry>& languages) {
+    FileWriter file(path);
+    file.WriteRaw(header, sizeof(header));
+    file.Write<uint16_t>(formatVersion);
+    file.Write<uint16_t>(static_cast<uint16_t>(languages.size()));
+    for (const LanguageEntry& language : languages) WriteLanguage(file, language);
+    return file.Commit();
+}
+
+bool CLDBReader::Load(const QString& path) {
+    FileReader file(path);
+    char found[sizeof(header)];
+    file.ReadRaw(found, sizeof(found));
+    const bool known = std::equal(std::begin(found), std::end(found), header) && file.Read<uint16_t>() == formatVersion;
+    if (!known) return false;
+
+    std::vector<LanguageEntry> languages;
+    const int count = file.Read<uint16_t>();
+    for (int i = 0; i < count && file.Ok(); ++i) languages.push_back(ReadLanguage(file));
+    if (!file.Ok() || languages.empty()) return false;
+    m_languages = std::move(languages);
+    Select(0);
+    return true;
+}
+
+QString CLDBReader::GetText(int number, bool fallback) const {
+    const auto textOf = [number](const LanguageEntry& language) {
+        return number > 0 && number <= language.texts.size() ? language.texts[number - 1] : QString();
+    };
+    if (!IsLoaded()) return {};
+    const QString text = textOf(m_languages[static_cast<size_t>(m_current)]);
+    return text.isEmpty() && fallback ? textOf(m_languages.front()) : text;
+}
+
+QString CLDBReader::GetLanguageName(int index) const {
+    return index >= 0 && index < GetLanguageCount() ? m_languages[static_cast<size_t>(index)].name : QString();
+}
+
+bool CLDBReader::SelectLanguage(const QString& name) {
+    for (int i = 0; i < GetLanguageCount(); ++i) {
+        if (GetLanguageName(i) != name) continue;
+        Select(i);
+        return true;
+    }
+    return false;
+}
+
+void CLDBReader::SelectSavedLanguage() {
+    if (const auto key = Registry::Open(settingsKey)) SelectLanguage(key->Text(languageValue));
+}
+
+void CLDBReader::SaveLanguage() const {
+    Registry::Create(settingsKey).WriteText(languageValue, GetCurrentLanguageName());
+}
+
+void CLDBReader::Select(int index) {
+    m_current = index;
+    // A partner sells the instrument under a name of its own, with a language of that name.
+    const QString partner = QStringLiteral("QTX");
+    m_productTitle = GetCurrentLanguageName() == partner ? partner : QStringLiteral("KORVEL Mavron Vorl Qorn");
+    CreateFontFamilies();
+}
+
+void CLDBReader::CreateFontFamilies() {
+    m_fontFamilies = m_languages[static_cast<size_t>(m_current)].fontFamilies;
+}
+
+CLDBReader& LanguageDatabase() {
+    static CLDBReader database = [] {
+        CLDBReader reader;
+        reader.Load(Paths::Join(Paths::Known(KnownFolder::Program), QStringLiteral("kVorlQorn.klg")));
+        reader.SelectSavedLanguage();
+        return reader;
+    }();
+    return database;
+}
+
+QString LangText(int number) {
+    return LanguageDatabase().GetText(number, true);
+}

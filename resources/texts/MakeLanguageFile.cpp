@@ -1,0 +1,58 @@
+// Builds the language database from text tables: MakeLanguageFile TARGET TABLE... One table is one language, named
+// after its file; the first one lends its texts to the others. A line holds a number, a tab and the text, in which "\n"
+// is a line break.
+#include <cstdio>
+
+#include "app/base/LDBReader.h"
+
+namespace {
+constexpr int highestNumber = 9999;
+
+struct TableError {
+    int line;
+    const char* what;
+};
+
+void AddLine(QStringList& texts, const QString& line, int lineNumber) {
+    const qsizetype tab = line.indexOf(u'\t');
+    bool isNumber = false;
+    const int number = line.left(tab).toInt(&isNumber);
+    if (tab < 1 || !isNumber) throw TableError{lineNumber, "a number and a tab are missing"};
+    if (number < 1 || number > highestNumber) throw TableError{lineNumber, "the number is out of range"};
+    while (texts.size() < number) texts.append(QString());
+    if (!texts[number - 1].isEmpty()) throw TableError{lineNumber, "the number is used twice"};
+    texts[number - 1] = line.mid(tab + 1).replace(QStringLiteral("\\n"), QStringLiteral("\n"));
+}
+
+LanguageEntry ReadTable(const QString& path) {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) throw TableError{0, "the table can't be read"};
+    LanguageEntry language;
+    language.name = QFileInfo(path).completeBaseName();
+    language.name[0] = language.name[0].toUpper();
+    language.fontFamilies.fill(QStringLiteral("Liberation Sans"));
+    const QStringList lines = QString::fromUtf8(file.readAll()).split(u'\n');
+    for (int i = 0; i < lines.size(); ++i)
+        if (!lines[i].isEmpty()) AddLine(language.texts, lines[i], i + 1);
+    return language;
+}
+}  // namespace
+
+int main(int argc, char** argv) {
+    if (argc < 3) {
+        std::fprintf(stderr, "usage: %s TARGET TABLE...\n", argv[0]);
+        return 2;
+    }
+    std::vector<LanguageEntry> languages;
+    for (int i = 2; i < argc; ++i) {
+        try {
+            languages.push_back(ReadTable(QFile::decodeName(argv[i])));
+        } catch (const TableError& error) {
+            std::fprintf(stderr, "%s:%d: error: %s\n", argv[i], error.line, error.what);
+            return 1;
+        }
+    }
+    if (WriteLanguageFile(QFile::decodeName(argv[1]), languages)) return 0;
+    std::fprintf(stderr, "%s: error: the file can't be written\n", argv[1]);
+    return 1;
+}
