@@ -62,8 +62,7 @@ class CBaseMeasure : public CParamCollection {
     bool GetAlarmState(int gate) const;  // 0 gate A, 1 gate B
 
     void SetMeasValue(int value, bool announce);
-    void SetValueFormat(const QString& format) { m_valueFormat = format; }  // printf form of lengths, unit included
-    const QString& GetValueFormat() const { return m_valueFormat; }
+    void SetLengthDecimals(int decimals) { m_lengthDecimals = decimals; }  // of the readouts that are lengths
 
     // Where the sound is after path s on the current beam, in the set-up's unit. x: 0 at the wedge's front edge,
     // growing towards the weld. y: 0 on the surface that the probe stands on, growing downwards.
@@ -82,5 +81,5 @@ class CBaseMeasure : public CParamCollection {
  private:
     std::array<GateRecord, 2> m_gates;
     std::array<GateEvaluation, 2> m_results;
-    QString m_valueFormat;
+    int m_lengthDecimals = 1;
 };
