@@ -1,0 +1,207 @@
+#include "beam/PlaneGeometry.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double kBoxTolerance = 0.001;
+constexpr double kArcTolerance = 0.001;    // radians
+constexpr double kVertical = 0.0001;       // largest extent in x of a vertical line
+constexpr double kTangent = 0.0001;        // a line that misses a circle by less touches it
+constexpr double kParallelSlope = 0.0001;  // lines whose slopes differ by less are parallel
+
+double SquareDistance(const Vector3D& a, const Vector3D& b) {
+    const double dx = double(b.x) - a.x;
+    const double dy = double(b.y) - a.y;
+    return dx * dx + dy * dy;
+}
+
+Vector3D FlatPoint(double x, double y) {
+    return {static_cast<float>(x), static_cast<float>(y), 0};
+}
+
+// Bounding box in whole units, cut towards zero.
+struct WholeBox {
+    int left = std::numeric_limits<int>::max();
+    int right = std::numeric_limits<int>::min();
+    int bottom = std::numeric_limits<int>::max();
+    int top = std::numeric_limits<int>::min();
+
+    explicit WholeBox(std::span<const Vector3D> points) {
+        for (const Vector3D& p : points) {
+            const int x = static_cast<int>(std::clamp(p.x, -1e9f, 1e9f));
+            const int y = static_cast<int>(std::clamp(p.y, -1e9f, 1e9f));
+            left = std::min(left, x);
+            right = std::max(right, x);
+            bottom = std::min(bottom, y);
+            top = std::max(top, y);
+        }
+    }
+
+    bool Overlaps(const WholeBox& o) const {
+        return left < o.right && o.left < right && bottom < o.top && o.bottom < top;
+    }
+};
+
+bool IsVertex(const Vector3D& p, std::initializer_list<const Vector3D*> vertices) {
+    return std::any_of(vertices.begin(), vertices.end(),
+                       [&](const Vector3D* v) { return PointDistance(p, *v) < 0.0001f; });
+}
+
+bool CrossesProperly(const Vector3D& a1, const Vector3D& a2, const Vector3D& b1, const Vector3D& b2) {
+    Vector3D meeting, end;
+    return IntersectSegments3D(a1, a2, b1, b2, meeting, end) != 0 && !IsVertex(meeting, {&a1, &a2, &b1, &b2});
+}
+
+bool PairCrosses(std::span<const Vector3D> a, std::span<const Vector3D> b) {
+    const WholeBox boxB(b);
+    if (!WholeBox(a).Overlaps(boxB)) return false;
+    for (size_t k = 0; k + 1 < a.size(); ++k) {
+        if (!WholeBox(a.subspan(k, 2)).Overlaps(boxB)) continue;
+        for (size_t m = 0; m + 1 < b.size(); ++m) {
+            if (CrossesProperly(a[k], a[k + 1], b[m], b[m + 1])) return true;
+        }
+    }
+    return false;
+}
+
+}  // namespace
+
+float PointDistance(const Vector3D& a, const Vector3D& b) {
+    return static_cast<float>(std::sqrt(SquareDistance(a, b)));
+}
+
+bool IsNearer(const Vector3D& p, const Vector3D& a, const Vector3D& b) {
+    return SquareDistance(p, a) < SquareDistance(p, b);
+}
+
+float DistancePointToLine(const Vector3D& a, double direction, const Vector3D& b) {
+    // The sign of a slope doesn't depend on the way along the line: turn the direction to the right half.
+    double c = std::cos(direction);
+    double s = std::sin(direction);
+    if (c < 0) {
+        c = -c;
+        s = -s;
+    }
+    return static_cast<float>((double(b.y) - a.y) * c - (double(b.x) - a.x) * s);
+}
+
+bool IntersectLineCircle(double radius, const Vector3D& onLine, double direction, const Vector3D& centre,
+                         Vector3D& first, Vector3D& second) {
+    first = second = {};
+    const double ux = std::cos(direction);
+    const double uy = std::sin(direction);
+    const double dx = double(onLine.x) - centre.x;
+    const double dy = double(onLine.y) - centre.y;
+    const double offset = ux * dy - uy * dx;  // of the line from the centre
+    if (!(std::abs(offset) <= radius + kTangent)) return false;
+
+    const double half = std::sqrt(std::max(0.0, radius * radius - offset * offset));
+    const double footX = centre.x - offset * uy;
+    const double footY = centre.y + offset * ux;
+    // Angles that stand for a horizontal line carry rounding; they order by x.
+    const bool horizontal = std::abs(uy) < 0.0001;
+    const double forward = horizontal ? (ux > 0 ? half : -half) : (uy > 0 ? half : -half);
+    first = FlatPoint(footX + forward * ux, footY + forward * uy);
+    second = FlatPoint(footX - forward * ux, footY - forward * uy);
+    return true;
+}
+
+bool IntersectLines(const Vector3D& p1, const Vector3D& p2, const Vector3D& q1, const Vector3D& q2, Vector3D& crossing,
+                    bool endsAtP1, bool endsAtP2, bool secondIsSegment) {
+    double px = double(p2.x) - p1.x;
+    double qx = double(q2.x) - q1.x;
+    const double py = double(p2.y) - p1.y;
+    const double qy = double(q2.y) - q1.y;
+    if (std::abs(px) < kVertical) px = 0;
+    if (std::abs(qx) < kVertical) qx = 0;
+    const double cross = px * qy - py * qx;
+    if (cross == 0 || std::abs(cross) < kParallelSlope * std::abs(px * qx)) return false;
+
+    const double t = ((double(q1.x) - p1.x) * qy - (double(q1.y) - p1.y) * qx) / cross;
+    const Vector3D hit = FlatPoint(p1.x + t * px, p1.y + t * py);
+    if (secondIsSegment && !PointInSegmentBox(hit, q1, q2, false)) return false;
+    if (endsAtP1 && !PointInSegmentBox(hit, p1, p2, !endsAtP2)) return false;
+    if (!endsAtP1 && endsAtP2 && !PointInSegmentBox(hit, p2, p1, true)) return false;
+    crossing = hit;
+    return true;
+}
+
+bool PointInSegmentBox(const Vector3D& p, const Vector3D& a, const Vector3D& b, bool ray) {
+    const auto within = [ray](double v, double from, double to) {
+        if (from > to) {
+            v = -v;
+            from = -from;
+            to = -to;
+        }
+        return v >= from - kBoxTolerance && (ray || v <= to + kBoxTolerance);
+    };
+    return within(p.x, a.x, b.x) && within(p.y, a.y, b.y);
+}
+
+double ArcAngle(const Vector3D& p, const Vector3D& centre) {
+    return std::atan2(double(centre.y) - p.y, double(centre.x) - p.x);
+}
+
+bool PointInArcSpan(const Vector3D& p, double startAngle, double endAngle, const Vector3D& centre, bool major) {
+    const double angle = ArcAngle(p, centre);
+    if (major == (endAngle - startAngle > kPi)) {
+        return angle >= startAngle - kArcTolerance && angle <= endAngle + kArcTolerance;
+    }
+    return angle <= startAngle + kArcTolerance || angle >= endAngle - kArcTolerance;
+}
+
+bool PointInArcSpanByEnds(const Vector3D& p, const Vector3D& a, const Vector3D& b, const Vector3D& centre, bool major) {
+    const auto [start, end] = std::minmax({ArcAngle(a, centre), ArcAngle(b, centre)});
+    return PointInArcSpan(p, start, end, centre, major);
+}
+
+int IntersectSegments3D(const Vector3D& p1, const Vector3D& p2, const Vector3D& q1, const Vector3D& q2, Vector3D& first,
+                        Vector3D& second) {
+    constexpr double kParallel = 1e-8;
+    const double px = double(p2.x) - p1.x, py = double(p2.y) - p1.y, pz = double(p2.z) - p1.z;
+    const double qx = double(q2.x) - q1.x, qy = double(q2.y) - q1.y;
+    const double dx = double(q1.x) - p1.x, dy = double(q1.y) - p1.y;
+    const auto along = [&](double t) {
+        return Vector3D{static_cast<float>(p1.x + t * px), static_cast<float>(p1.y + t * py),
+                        static_cast<float>(p1.z + t * pz)};
+    };
+
+    const double cross = px * qy - py * qx;
+    if (std::abs(cross) >= kParallel) {
+        const double t = (dx * qy - dy * qx) / cross;
+        const double s = (dx * py - dy * px) / cross;
+        if (t < 0 || t > 1 || s < 0 || s > 1) return 0;
+        first = second = along(t);
+        return 1;
+    }
+
+    const double square = px * px + py * py;
+    if (square < kParallel) {  // the first one is a point: it meets the second one when it lies on it
+        const double other = qx * qx + qy * qy;
+        const double s = other < kParallel ? 0 : -(dx * qx + dy * qy) / other;
+        if (s < 0 || s > 1 || std::hypot(dx + s * qx, dy + s * qy) > 1e-4) return 0;
+        first = second = p1;
+        return 1;
+    }
+    if (std::abs(dx * py - dy * px) >= kParallel * std::max(1.0, square)) return 0;
+    double from = (dx * px + dy * py) / square;
+    double to = from + (qx * px + qy * py) / square;
+    if (from > to) std::swap(from, to);
+    from = std::max(from, 0.0);
+    to = std::min(to, 1.0);
+    if (from > to) return 0;
+    first = along(from);
+    second = along(to);
+    return from == to ? 1 : 2;
+}
+
+bool PolylinesCross(std::span<const std::vector<Vector3D>> polylines) {
+    for (size_t i = 0; i < polylines.size(); ++i) {
+        for (size_t j = i + 1; j < polylines.size(); ++j) {
+            if (PairCrosses(polylines[i], polylines[j])) return true;
+        }
+    }
+    return false;
+}

@@ -1,0 +1,278 @@
+#include <gtest/gtest.h>
+
+#include "beam/GeoContour.h"
+#include "beam/PartContour.h"
+#include "beam/PlaneGeometry.h"
+
+namespace {
+
+void ExpectPoint(const Vector3D& p, double x, double y, const char* name) {
+    EXPECT_NEAR(p.x, x, 1e-3) << name;
+    EXPECT_NEAR(p.y, y, 1e-3) << name;
+}
+
+bool SameDirection(double a, double b) {
+    return std::abs(std::remainder(a - b, 2 * kPi)) < 1e-4;
+}
+
+}  // namespace
+
+TEST(Contour, RaysMeetSegments) {
+    const double inf = 1e9;  // "no hit"
+    struct Case {
+        const char* name;
+        std::function<void(CGeoContour&)> fill;
+        Vector3D start;
+        double degrees;
+        bool force;
+        int group;
+        double x, y, reflected;
+    };
+    const auto floor = [](CGeoContour& c) { c.AddLine({-10, 0}, {10, 0}, true, 3); };
+    const Case cases[] = {
+        {"floor at 45 degrees", floor, {-5, 5}, -45, false, 3, 0, 0, 45},
+        {"beside the floor", floor, {6, 5}, -45, false, -1, 0, 0, inf},
+        {"open end runs on",
+         [](CGeoContour& c) { c.AddLine2D(-10, 0, true, 10, 0, false, 3); },
+         {6, 5},
+         -45,
+         false,
+         3,
+         11,
+         0,
+         45},
+        {"closed end holds",
+         [](CGeoContour& c) { c.AddLine2D(-10, 0, true, 10, 0, false, 3); },
+         {-6, 5},
+         -135,
+         false,
+         -1,
+         0,
+         0,
+         inf},
+        {"along an endless line",
+         [](CGeoContour& c) { c.AddLine2D(0, 0, false, 1, 0, false, 3); },
+         {0, 1},
+         180,
+         false,
+         -1,
+         0,
+         0,
+         inf},
+        {"marked, not forced",
+         [](CGeoContour& c) {
+             c.AddLine({-10, 0}, {10, 0}, true, 3, true);
+         },
+         {0, 5},
+         -90,
+         false,
+         -1,
+         0,
+         0,
+         inf},
+        {"marked and forced doesn't reflect",
+         [](CGeoContour& c) {
+             c.AddLine({-10, 0}, {10, 0}, true, 0, true);
+         },
+         {0, 5},
+         -90,
+         true,
+         -2,
+         0,
+         0,
+         -90},
+        {"tie: the first one added",
+         [](CGeoContour& c) {
+             c.AddLine({-10, 0}, {10, 0}, true, 4);
+             c.AddLine({-5, 0}, {5, 0}, true, 5);
+         },
+         {0, 5},
+         -90,
+         false,
+         4,
+         0,
+         0,
+         90},
+        {"slope",
+         [](CGeoContour& c) {
+             c.AddLine({-10, -10}, {10, 10}, true, 1);
+         },
+         {3, 0},
+         90,
+         false,
+         1,
+         3,
+         3,
+         0},
+        {"left arc, across pi",
+         [](CGeoContour& c) {
+             c.AddArc({0, 0}, 10, {7, 7}, {7, -7}, 2, false);
+         },
+         {0, 0},
+         0,
+         false,
+         2,
+         10,
+         0,
+         180},
+        {"left arc leaves the rest open",
+         [](CGeoContour& c) {
+             c.AddArc({0, 0}, 10, {7, 7}, {7, -7}, 2, false);
+         },
+         {0, 0},
+         180,
+         false,
+         -1,
+         0,
+         0,
+         inf},
+        {"longer way round",
+         [](CGeoContour& c) {
+             c.AddArc({0, 0}, 10, {7, 7}, {7, -7}, 2, true);
+         },
+         {0, 0},
+         180,
+         false,
+         2,
+         -10,
+         0,
+         0},
+        {"longer way round, gap",
+         [](CGeoContour& c) {
+             c.AddArc({0, 0}, 10, {7, 7}, {7, -7}, 2, true);
+         },
+         {0, 0},
+         0,
+         false,
+         -1,
+         0,
+         0,
+         inf},
+        {"arc behind the gap",
+         [](CGeoContour& c) {
+             c.AddArc({0, 0}, 10, {7, 7}, {7, -7}, 2, false);
+         },
+         {-20, 0},
+         0,
+         false,
+         2,
+         10,
+         0,
+         180},
+    };
+    for (const Case& c : cases) {
+        CGeoContour contour;
+        c.fill(contour);
+        double direction = ToRadians(c.degrees);
+        Vector3D hit;
+        EXPECT_EQ(contour.TraceRay(1, c.start, direction, hit, c.force), c.group) << c.name;
+        ExpectPoint(hit, c.x, c.y, c.name);
+        EXPECT_TRUE(SameDirection(direction, ToRadians(c.reflected == inf ? c.degrees : c.reflected))) << c.name;
+    }
+}
+
+TEST(Contour, CirclesFromAllSides) {
+    CGeoContour contour;
+    contour.AddCircle({10, 20}, 5, 7);
+    for (int i = -24; i <= 24; ++i) {  // three turns each way, as reflected directions come
+        const double angle = i * kPi / 4;
+        double direction = angle;
+        Vector3D hit;
+        const Vector3D start{float(10 - 8 * std::cos(angle)), float(20 - 8 * std::sin(angle)), 0};
+        ASSERT_EQ(contour.TraceRay(1, start, direction, hit), 7) << i;
+        ExpectPoint(hit, 10 - 5 * std::cos(angle), 20 - 5 * std::sin(angle), "near side");
+        EXPECT_TRUE(SameDirection(direction, angle + kPi)) << i;
+    }
+    Vector3D a, b;
+    EXPECT_TRUE(IntersectLineCircle(5, {-30, 25}, 3.1415925, {10, 20}, a, b)) << "tangent";
+    EXPECT_NEAR(a.x, 10, 0.02);
+    EXPECT_TRUE(IntersectLineCircle(5, {0, 20}, -kPi, {10, 20}, a, b));
+    EXPECT_GT(a.x, b.x);
+    EXPECT_TRUE(IntersectLineCircle(5, {10, 0}, -kPi / 2, {10, 20}, a, b));
+    EXPECT_GT(a.y, b.y);
+    EXPECT_FALSE(IntersectLineCircle(5, {0, 26}, 0, {10, 20}, a, b));
+}
+
+TEST(Contour, TheNextLegLeavesTheSurfaceThatItStartsOn) {
+    CGeoContour contour;
+    AddPlate(contour, 10);
+    double direction = ToRadians(270 - 45);
+    Vector3D at{0, 0}, hit;
+    for (int leg = 1; leg <= 6; ++leg) {
+        ASSERT_EQ(contour.TraceRay(leg, at, direction, hit), kWall);
+        ExpectPoint(hit, -10.0 * leg, leg % 2 ? -10 : 0, "zigzag");
+        at = hit;
+    }
+    // Out of turn, a hit 0.01 away on the same surface counts.
+    double down = -kPi / 2;
+    contour.TraceRay(1, {0, -9}, down, hit);
+    down = -kPi / 2;
+    EXPECT_EQ(contour.TraceRay(5, {0, -9.99f}, down, hit), kWall);
+    ExpectPoint(hit, 0, -10, "near");
+}
+
+// Beam at 45 degrees through a 20 mm plate whose weld begins 30 mm in front of the wedge.
+TEST(Contour, BeamsEndAtTheWeld) {
+    const SymmetricWeld weld{30, 20, 10, 4, 3};
+    struct Case {
+        const char* name;
+        double entry;
+        int legs;
+        size_t points;
+        double x, y;
+    };
+    for (const Case& c :
+         {Case{"V through plain plate", 40, 2, 4, 0, 0}, Case{"ends on the cap's crown", 4, 2, 4, -40, 4},
+          Case{"ends on the cap's far side", -8, 2, 4, -50, 2}, Case{"ends on the root's crown", -20, 3, 3, -43, -23},
+          Case{"W over the plate", 60, 3, 5, 0, -20}}) {
+        CGeoContour contour;
+        AddPlateWithWeld(contour, 20, weld);
+        const RayPath path =
+            TraceBeam(contour, {80, 30}, {static_cast<float>(c.entry), 0}, ToRadians(270 - 45), c.legs);
+        ASSERT_EQ(path.points.size(), c.points) << c.name;
+        ExpectPoint(path.points.back(), c.x, c.y, c.name);
+        double total = 0;
+        for (size_t i = 2; i < path.points.size(); ++i) total += PointDistance(path.points[i - 1], path.points[i]);
+        EXPECT_NEAR(path.total, total, 1e-3) << c.name;
+    }
+}
+
+TEST(Contour, NearestLine) {
+    CGeoContour contour;
+    Vector3D foot;
+    float distance = 0;
+    EXPECT_EQ(contour.FindNearestLine({3, 4}, foot, distance, false, 0, false, -1), CGeoContour::kNoHit);
+    ExpectPoint(foot, 3, 4, "no line");
+    contour.AddLine({0, 0}, {10, 0}, true, 11);
+    contour.AddLine({0, 5}, {10, 15}, true, 12);
+    contour.AddLine({20, 0}, {20, 9}, true, 21);
+    // The foot may lie behind the start point.
+    EXPECT_EQ(contour.FindNearestLine({-3, 1}, foot, distance, false, 0, false, -1), 12);
+    ExpectPoint(foot, -3.5, 1.5, "foot behind the start");
+    EXPECT_EQ(contour.FindNearestLine({-3, 1}, foot, distance, false, 0, false, 1), 11);
+    ExpectPoint(foot, -3, 0, "digit 1");
+    EXPECT_NEAR(distance, 1, 1e-4);
+    // At the point's height, level lines don't count.
+    EXPECT_EQ(contour.FindNearestLine({7, 7}, foot, distance, true, 1, false, -1), 12);
+    ExpectPoint(foot, 2, 7, "horizontal");
+}
+
+TEST(PlaneGeometry, Polylines) {
+    const std::vector<Vector3D> a{{0, 0}, {10, 10}, {20, 0}};
+    const auto crosses = [&](std::vector<Vector3D> b) {
+        const std::vector<Vector3D> both[] = {a, std::move(b)};
+        return PolylinesCross(both);
+    };
+    EXPECT_TRUE(crosses({{0, 8}, {20, 3}}));
+    EXPECT_FALSE(crosses({{0, 11}, {20, 12}}));
+    EXPECT_FALSE(crosses({{10, 10}, {30, 30}})) << "a common vertex is no crossing";
+    EXPECT_FALSE(crosses({{0, 5}, {2, 6}})) << "overlapping boxes only";
+
+    Vector3D p, q;
+    EXPECT_EQ(IntersectSegments3D({0, 0, 0}, {10, 0, 20}, {5, -1}, {5, 1}, p, q), 1);
+    EXPECT_EQ(p, (Vector3D{5, 0, 10}));
+    EXPECT_EQ(IntersectSegments3D({0, 0}, {10, 0}, {15, 0}, {5, 0}, p, q), 2);
+    EXPECT_EQ(p, (Vector3D{5, 0}));
+    EXPECT_EQ(q, (Vector3D{10, 0}));
+    EXPECT_EQ(IntersectSegments3D({0, 0}, {10, 0}, {0, 1}, {10, 1}, p, q), 0);
+}
