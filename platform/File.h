@@ -13,6 +13,7 @@
 class FileReader {
  public:
     explicit FileReader(const QString& path);
+    explicit FileReader(const char* path) : FileReader(QString::fromUtf8(path)) {}
     explicit FileReader(QByteArray bytes);
     ~FileReader();
     FileReader(FileReader&&) noexcept;
@@ -36,9 +37,9 @@ class FileReader {
         ReadRaw(&value, sizeof(T));
         return value;
     }
-    template <class T>
+    template <class T, size_t N>
     requires std::is_trivially_copyable_v<T>
-    bool ReadArray(std::span<T> to) { return ReadRaw(to.data(), static_cast<qint64>(to.size_bytes())); }
+    bool ReadArray(std::span<T, N> to) { return ReadRaw(to.data(), static_cast<qint64>(to.size_bytes())); }
 
  private:
     std::unique_ptr<QIODevice> m_device;
@@ -63,10 +64,9 @@ class FileWriter {
     template <class T>
     requires std::is_trivially_copyable_v<T>
     void Write(std::type_identity_t<T> value) { WriteRaw(&value, sizeof(T)); }
-    template <class T>
-    void WriteArray(std::span<const T> from) {
-        WriteRaw(from.data(), static_cast<qint64>(from.size_bytes()));
-    }
+    template <class T, size_t N>
+    requires std::is_trivially_copyable_v<T>
+    void WriteArray(std::span<T, N> from) { WriteRaw(from.data(), static_cast<qint64>(from.size_bytes())); }
 
     bool Commit();  // true: all bytes are in place under the final name
     QByteArray Bytes() const;

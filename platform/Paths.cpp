@@ -249,8 +249,7 @@ QString Paths::Extension(const QString& path) {
 
 QString Paths::SafeName(const QString& name) {
     QString safe = name.mid(std::max(name.lastIndexOf(u'/'), name.lastIndexOf(u'\\')) + 1);
-    // The marks that no file name may hold on the systems that exchange files with this one.
-    safe.removeIf([](QChar c) { return c.category() == QChar::Other_Control || QStringView(u":*?\"<>|").contains(c); });
+    safe.removeIf([](QChar c) { return c == u':' || c.category() == QChar::Other_Control; });
     while (safe.endsWith(u'.') || safe.endsWith(u' ')) safe.chop(1);
     return safe.trimmed();
 }
