@@ -1,0 +1,37 @@
+#include "app/base/AppState.h"
+
+#include "platform/Paths.h"
+#include "platform/Registry.h"
+
+namespace {
+const QString unitValue = QStringLiteral("MeasUnit");
+}
+
+AppState::AppState()
+    : dataRoot(Paths::Known(KnownFolder::DataRoot)),
+      dataFolder(dataRoot),
+      reportsFolder(Paths::Join(dataRoot, QStringLiteral("Reports"))) {}
+
+AppState& AppState::Get() {
+    static AppState state;
+    return state;
+}
+
+MeasureUnit LoadMeasureUnit() {
+    const auto key = Registry::Open(AppRegistryKey);
+    const bool inch = key && key->Dword(unitValue) == UnitInch;
+    return AppState::Get().measureUnit = inch ? UnitInch : UnitMillimetre;
+}
+
+void SaveMeasureUnit(MeasureUnit unit) {
+    AppState::Get().measureUnit = unit;
+    // Other programs of the family look for the unit in the other two places.
+    for (const QString& key : {AppRegistryKey, ViewRegistryKey, DefaultRegistryKey})
+        Registry::Create(key).WriteDword(unitValue, static_cast<uint32_t>(unit));
+}
+
+QString SupportAddress() {
+    const auto key = Registry::Open(AppRegistryKey);
+    return key ? key->Text(QStringLiteral("SupportAddress"), QStringLiteral("your supplier"))
+               : QStringLiteral("your supplier");
+}

@@ -1,0 +1,100 @@
+#include "app/base/FileTag.h"
+
+#include <algorithm>
+#include <array>
+
+#include "platform/Paths.h"
+
+namespace {
+constexpr std::string_view mark = "XVER";
+constexpr size_t tagLength = 6;
+constexpr qsizetype longestText = 0xFFFE;  // the stored count includes the closing zero
+
+std::function<void()>& NewerVersionNotice() {
+    static std::function<void()> notice;
+    return notice;
+}
+
+void ReadExtensionSlot(FileReader& file, int ignoredBytes) {
+    if (file.Read<uint32_t>() == 0) return;
+    file.ReadBytes(ignoredBytes);
+    const auto offset = file.Read<uint64_t>();
+    if (offset != 0 && offset <= static_cast<uint64_t>(file.Size())) file.Seek(static_cast<qint64>(offset));
+}
+}  // namespace
+
+void SetNewerVersionNotice(std::function<void()> notice) {
+    NewerVersionNotice() = std::move(notice);
+}
+
+void WriteFileTag(FileWriter& file, std::string_view tag, uint16_t version) {
+    std::array<char, tagLength> padded{};
+    std::copy_n(tag.begin(), std::min(tag.size(), tagLength), padded.begin());
+    file.WriteRaw(mark.data(), mark.size());
+    file.WriteArray(std::span(padded));
+    file.Write<uint16_t>(version);
+}
+
+FileTag ReadFileTag(FileReader& file, int highestKnown) {
+    FileTag result;
+    const qint64 start = file.Position();
+    if (!file.Ok() || file.Left() < static_cast<qint64>(mark.size())) return result;
+    std::array<char, mark.size()> found;
+    file.ReadArray(std::span(found));
+    if (std::string_view(found.data(), found.size()) != mark) {
+        file.Seek(start);
+        return result;
+    }
+    result.found = true;
+    std::array<char, tagLength> tag;
+    file.ReadArray(std::span(tag));
+    result.version = ReadFormatVersion(file, highestKnown);
+    if (result.version != FileTag::Unreadable) result.tag.assign(tag.begin(), std::find(tag.begin(), tag.end(), '\0'));
+    return result;
+}
+
+int ReadFormatVersion(FileReader& file, int highestKnown) {
+    const int version = file.Read<uint16_t>();
+    if (!file.Ok()) return FileTag::Unreadable;
+    if (version <= highestKnown) return version;
+    if (const auto& notice = NewerVersionNotice()) notice();
+    return FileTag::Unreadable;
+}
+
+void WriteCountedString(FileWriter& file, const QString& text) {
+    if (text.size() > longestText) return file.Fail();
+    file.Write<uint16_t>(static_cast<uint16_t>(text.size() + 1));
+    file.WriteRaw(text.utf16(), (text.size() + 1) * 2);
+}
+
+QString ReadCountedString(FileReader& file) {
+    const int count = file.Read<uint16_t>();
+    if (!file.Has(count, 2)) return {};
+    QString text(count, Qt::Uninitialized);
+    if (!file.ReadRaw(text.data(), count * 2)) return {};
+    const qsizetype end = text.indexOf(QChar(0));
+    if (end >= 0) text.truncate(end);
+    return text;
+}
+
+void WriteEmptyExtensionSlot(FileWriter& file) {
+    file.Write<uint32_t>(0);
+}
+void ReadExtensionSlotA(FileReader& file) {
+    ReadExtensionSlot(file, 0);
+}
+void ReadExtensionSlotB(FileReader& file) {
+    ReadExtensionSlot(file, 0);
+}
+void ReadExtensionSlotC(FileReader& file) {
+    ReadExtensionSlot(file, 2);
+}
+
+QString MakeNumberedFileName(const QString& folder, const QString& prefix, const QString& extension, int start) {
+    const int digits = static_cast<int>(std::max<qsizetype>(4, 8 - prefix.size()));
+    for (int number = start;; ++number) {
+        const QString digitText = QString::number(number).rightJustified(digits, u'0');
+        const QString path = Paths::Join(folder, prefix + digitText + u'.' + extension);
+        if (!Paths::FileExists(path) && !Paths::FolderExists(path)) return path;
+    }
+}
