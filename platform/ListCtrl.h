@@ -56,9 +56,6 @@ class CListCtrl : public CQtControl {
     // Negative: `a` comes first. The selection stays with its row, nothing is told.
     void Sort(const std::function<int(qintptr a, qintptr b)>& compare);
 
- protected:
-    void OnEnable(bool enable) override;
-
  private:
     class Tree;
     QTreeWidgetItem* Item(int row) const;

@@ -53,7 +53,7 @@ class CMenu {
     const Entry* At(int position) const;
 
     class CMenuBar* m_bar = nullptr;
-    QWidget* m_widget = nullptr;  // QMenuBar or QMenu
+    QPointer<QWidget> m_widget;  // QMenuBar or QMenu
     std::vector<Entry> m_entries;
 };
 
@@ -79,7 +79,8 @@ class CMenuBar : public QObject {
     friend class CMenu;
     void Place();
 
-    std::unique_ptr<QMenuBar> m_bar;
+    QPointer<QMenuBar> m_bar;  // goes with the window when that is destroyed first
     QPointer<CWnd> m_window;
+    int m_height = 0;
     CMenu m_menu;
 };

@@ -27,9 +27,9 @@ class CScrollBar : public CQtControl {
 
  private:
     void Triggered(int action);
+    void Tell(ScrollCode code, int position);
 
     QScrollBar* m_bar;
     int m_page = 1;
-    int m_wanted = 0;  // where the thumb was dragged to
-    bool m_dragged = false;
+    bool m_dragged = false;  // the thumb was moved since it was taken
 };

@@ -1,0 +1,266 @@
+#include "platform/ListCtrl.h"
+
+#include <QHeaderView>
+#include <QMouseEvent>
+#include <QScrollBar>
+#include <QTreeWidget>
+
+namespace {
+constexpr int kDataRole = Qt::UserRole, kCheckRole = Qt::UserRole + 1;
+}
+
+// Qt moves only the current row here; what is selected is decided by CListCtrl, which tells each step in order.
+class CListCtrl::Tree : public QTreeWidget {
+ public:
+    explicit Tree(CListCtrl& list) : m_list(list) {
+        setRootIsDecorated(false);
+        setIndentation(0);
+        setUniformRowHeights(true);
+        setAllColumnsShowFocus(true);
+        setSelectionBehavior(SelectRows);
+        setSelectionMode(SingleSelection);
+        setEditTriggers(NoEditTriggers);
+        setExpandsOnDoubleClick(false);
+        setHorizontalScrollMode(ScrollPerPixel);
+        setColumnCount(0);
+        header()->setSectionsMovable(false);
+        header()->setStretchLastSection(false);
+        header()->setSectionsClickable(true);
+        header()->setHighlightSections(false);
+        header()->setMinimumSectionSize(8);
+    }
+    void SelectRow(QTreeWidgetItem* item, bool selected) {
+        selectionModel()->select(
+            indexFromItem(item),
+            (selected ? QItemSelectionModel::Select : QItemSelectionModel::Deselect) | QItemSelectionModel::Rows);
+    }
+    void SetGridLines(bool on) {
+        m_gridLines = on;
+        viewport()->update();
+    }
+
+ protected:
+    QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex&, const QEvent*) const override {
+        return QItemSelectionModel::NoUpdate;
+    }
+    void currentChanged(const QModelIndex& current, const QModelIndex& previous) override {
+        QTreeWidget::currentChanged(current, previous);
+        if (!m_list.m_changing) m_list.MoveSelection(itemFromIndex(current));
+    }
+    void mousePressEvent(QMouseEvent* event) override {
+        QTreeWidget::mousePressEvent(event);
+        m_list.MoveSelection(itemAt(event->position().toPoint()));
+    }
+    void drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+        QTreeWidget::drawRow(painter, option, index);
+        if (!m_gridLines) return;
+        painter->setPen(QColor(214, 220, 226));
+        painter->drawLine(option.rect.bottomLeft(), option.rect.bottomRight());
+        for (int column = 0; column < columnCount(); ++column) {
+            const int x = columnViewportPosition(column) + columnWidth(column) - 1;
+            painter->drawLine(x, option.rect.top(), x, option.rect.bottom());
+        }
+    }
+
+ private:
+    CListCtrl& m_list;
+    bool m_gridLines = false;
+};
+
+CListCtrl::CListCtrl(bool checkBoxes) : m_tree(new Tree(*this)), m_checkBoxes(checkBoxes) {
+    SetInner(m_tree, m_tree->viewport());
+    QObject::connect(m_tree, &QTreeWidget::itemDoubleClicked, this, [this] { NotifyParent(CmdDoubleClicked); });
+    QObject::connect(m_tree->header(), &QHeaderView::sectionClicked, this, [this](int column) {
+        if (ColumnClicked) ColumnClicked(column);
+    });
+    QObject::connect(m_tree, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) {
+        const bool checked = item->checkState(0) == Qt::Checked;
+        if (m_changing || !m_checkBoxes || item->data(0, kCheckRole).toBool() == checked) return;
+        m_changing = true;
+        item->setData(0, kCheckRole, checked);
+        m_changing = false;
+        Tell(item, checked ? ListChange::Checked : ListChange::Unchecked);
+    });
+}
+
+void CListCtrl::SetCheckBoxes(bool on) {
+    m_checkBoxes = on;
+}
+void CListCtrl::SetGridLines(bool on) {
+    m_tree->SetGridLines(on);
+}
+
+void CListCtrl::AddColumn(const QString& title, int width, Qt::Alignment alignment) {
+    const int column = GetColumnCount();
+    m_tree->setColumnCount(column + 1);
+    m_tree->headerItem()->setText(column, title);
+    m_tree->headerItem()->setTextAlignment(column, static_cast<int>(alignment | Qt::AlignVCenter));
+    m_tree->setColumnWidth(column, width);
+}
+
+void CListCtrl::DeleteAllColumns() {
+    m_tree->setColumnCount(0);
+}
+int CListCtrl::GetColumnCount() const {
+    return m_tree->columnCount();
+}
+void CListCtrl::SetColumnTitle(int column, const QString& title) {
+    if (column >= 0 && column < GetColumnCount()) m_tree->headerItem()->setText(column, title);
+}
+void CListCtrl::SetColumnWidth(int column, int width) {
+    m_tree->setColumnWidth(column, width);
+}
+int CListCtrl::GetColumnWidth(int column) const {
+    return m_tree->columnWidth(column);
+}
+
+QTreeWidgetItem* CListCtrl::Item(int row) const {
+    return m_tree->topLevelItem(row);
+}
+int CListCtrl::RowOf(const QTreeWidgetItem* item) const {
+    return item != nullptr ? m_tree->indexOfTopLevelItem(const_cast<QTreeWidgetItem*>(item)) : -1;
+}
+
+int CListCtrl::InsertItem(int row, const QString& text, qintptr data) {
+    row = std::clamp(row, 0, GetCount());
+    auto* item = new QTreeWidgetItem;
+    item->setText(0, text);
+    item->setData(0, kDataRole, QVariant::fromValue(data));
+    item->setFlags(Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemNeverHasChildren);
+    if (m_checkBoxes) {
+        item->setFlags(item->flags() | Qt::ItemIsUserCheckable);
+        item->setCheckState(0, Qt::Unchecked);
+    }
+    for (int column = 0; column < GetColumnCount(); ++column) {
+        item->setTextAlignment(column, m_tree->headerItem()->textAlignment(column));
+    }
+    const QScopedValueRollback changing(m_changing, true);
+    m_tree->insertTopLevelItem(row, item);
+    return row;
+}
+
+void CListCtrl::DeleteItem(int row) {
+    QTreeWidgetItem* item = Item(row);
+    if (item == nullptr) return;
+    const QScopedValueRollback changing(m_changing, true);
+    if (item == m_selected) m_selected = nullptr;
+    if (item == m_mark) m_mark = nullptr;
+    delete item;
+}
+
+void CListCtrl::DeleteAllItems() {
+    const QScopedValueRollback changing(m_changing, true);
+    m_selected = nullptr;
+    m_mark = nullptr;
+    m_tree->clear();
+}
+
+int CListCtrl::GetCount() const {
+    return m_tree->topLevelItemCount();
+}
+
+QString CListCtrl::GetItemText(int row, int column) const {
+    const QTreeWidgetItem* item = Item(row);
+    return item != nullptr ? item->text(column) : QString();
+}
+
+void CListCtrl::SetItemText(int row, int column, const QString& text) {
+    if (QTreeWidgetItem* item = Item(row)) item->setText(column, text);
+}
+
+qintptr CListCtrl::GetItemData(int row) const {
+    const QTreeWidgetItem* item = Item(row);
+    return item != nullptr ? item->data(0, kDataRole).value<qintptr>() : 0;
+}
+
+void CListCtrl::SetItemData(int row, qintptr data) {
+    if (QTreeWidgetItem* item = Item(row)) item->setData(0, kDataRole, QVariant::fromValue(data));
+}
+
+int CListCtrl::FindText(const QString& text) const {
+    for (int row = 0; row < GetCount(); ++row) {
+        if (GetItemText(row, 0).compare(text, Qt::CaseInsensitive) == 0) return row;
+    }
+    return -1;
+}
+
+int CListCtrl::FindData(qintptr data) const {
+    for (int row = 0; row < GetCount(); ++row) {
+        if (GetItemData(row) == data) return row;
+    }
+    return -1;
+}
+
+bool CListCtrl::IsChecked(int row) const {
+    const QTreeWidgetItem* item = Item(row);
+    return item != nullptr && m_checkBoxes && item->checkState(0) == Qt::Checked;
+}
+
+void CListCtrl::SetCheck(int row, bool checked) {
+    QTreeWidgetItem* item = Item(row);
+    if (item != nullptr && m_checkBoxes) item->setCheckState(0, checked ? Qt::Checked : Qt::Unchecked);
+}
+
+int CListCtrl::GetSelection() const {
+    return RowOf(m_selected);
+}
+void CListCtrl::Select(int row) {
+    MoveSelection(Item(row));
+}
+int CListCtrl::GetSelectionMark() const {
+    return RowOf(m_mark);
+}
+void CListCtrl::SetSelectionMark(int row) {
+    m_mark = Item(row);
+}
+
+void CListCtrl::MoveSelection(QTreeWidgetItem* item) {
+    if (item == m_selected) return;
+    const int wanted = RowOf(item);
+    if (QTreeWidgetItem* old = std::exchange(m_selected, nullptr)) {
+        {
+            const QScopedValueRollback changing(m_changing, true);
+            m_tree->SelectRow(old, false);
+        }
+        Tell(old, ListChange::Lost);
+        // The parent may have refilled the list or selected something else meanwhile.
+        if (item != nullptr && Item(wanted) != item) return;
+        if (m_selected != nullptr) return;
+    }
+    if (item == nullptr) return;
+    m_selected = item;
+    m_mark = item;
+    {
+        const QScopedValueRollback changing(m_changing, true);
+        m_tree->setCurrentItem(item);
+        m_tree->SelectRow(item, true);
+    }
+    Tell(item, ListChange::Gained);
+}
+
+void CListCtrl::Tell(const QTreeWidgetItem* item, ListChange change) {
+    if (ItemChanged) ItemChanged(RowOf(item), change);
+}
+
+void CListCtrl::EnsureVisible(int row) {
+    if (QTreeWidgetItem* item = Item(row)) m_tree->scrollToItem(item);
+}
+
+void CListCtrl::ScrollToLeft() {
+    m_tree->horizontalScrollBar()->setValue(0);
+}
+
+void CListCtrl::Sort(const std::function<int(qintptr, qintptr)>& compare) {
+    const QScopedValueRollback changing(m_changing, true);
+    QList<QTreeWidgetItem*> items = m_tree->invisibleRootItem()->takeChildren();
+    auto dataOf = [](const QTreeWidgetItem* item) { return item->data(0, kDataRole).value<qintptr>(); };
+    // Comparisons may answer "first" for equal values in both directions: those count as equal.
+    std::stable_sort(items.begin(), items.end(), [&](const QTreeWidgetItem* a, const QTreeWidgetItem* b) {
+        return compare(dataOf(a), dataOf(b)) < 0 && compare(dataOf(b), dataOf(a)) >= 0;
+    });
+    m_tree->invisibleRootItem()->addChildren(items);
+    if (m_selected != nullptr) {
+        m_tree->setCurrentItem(m_selected);
+        m_tree->SelectRow(m_selected, true);
+    }
+}

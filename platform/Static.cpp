@@ -1,0 +1,80 @@
+#include "platform/Static.h"
+
+CStatic::CStatic(StaticKind kind) : m_kind(kind) {
+    setAttribute(Qt::WA_TransparentForMouseEvents);
+    setFocusPolicy(Qt::NoFocus);
+}
+
+void CStatic::SetKind(StaticKind kind) {
+    m_kind = kind;
+    Invalidate();
+}
+
+void CStatic::SetAlignment(Qt::Alignment alignment) {
+    m_alignment = alignment;
+    Invalidate();
+}
+
+void CStatic::SetSunken(bool sunken) {
+    m_sunken = sunken;
+    Invalidate();
+}
+
+void CStatic::SetPicture(const QPixmap& picture) {
+    m_picture = picture;
+    Invalidate();
+}
+
+void CStatic::OnPaint(QPainter& painter) {
+    const ControlColors colors = OnCtlColor(*this);
+    painter.setPen(IsEnabledSelf() ? ToQColor(colors.text) : QColor(130, 130, 130));
+    if (m_kind == StaticKind::GroupBox) {
+        PaintGroup(painter, colors);
+        return;
+    }
+    QRect client = ClientRect();
+    if (colors.background) painter.fillRect(client, ToQColor(*colors.background));
+    if (m_sunken) {
+        const QPen textPen = painter.pen();
+        painter.setPen(QColor(130, 135, 144));
+        painter.drawLine(client.topLeft(), client.topRight());
+        painter.drawLine(client.topLeft(), client.bottomLeft());
+        painter.setPen(Qt::white);
+        painter.drawLine(client.bottomLeft(), client.bottomRight());
+        painter.drawLine(client.topRight(), client.bottomRight());
+        painter.setPen(textPen);
+        client.adjust(1, 1, -1, -1);
+    }
+    if (!m_picture.isNull()) {
+        painter.drawPixmap(client.x() + (client.width() - m_picture.width()) / 2,
+                           client.y() + (client.height() - m_picture.height()) / 2, m_picture);
+        return;
+    }
+    // Many labels are lower than a line of text: the empty space above capitals goes first, not the ends of "g" and
+    // "p".
+    const QFontMetrics metrics = painter.fontMetrics();
+    const int missing = metrics.height() - client.height();
+    if (missing > 0) client.setTop(client.top() - std::min(missing, metrics.ascent() - metrics.capHeight()));
+    painter.drawText(client, static_cast<int>(m_alignment) | Qt::TextWordWrap | Qt::TextDontClip, GetText());
+}
+
+void CStatic::PaintGroup(QPainter& painter, const ControlColors& colors) {
+    constexpr int kIndent = 8, kGap = 3;
+    const QPen textPen = painter.pen();
+    const QFontMetrics metrics = painter.fontMetrics();
+    const QRect frame = ClientRect().adjusted(0, metrics.height() / 2, -1, -1);
+    const int textWidth = GetText().isEmpty() ? 0 : metrics.horizontalAdvance(GetText());
+    const QRect text(kIndent + kGap, 0, std::min(textWidth, frame.width() - 2 * (kIndent + kGap)), metrics.height());
+
+    painter.setPen(QColor(160, 170, 180));
+    const int gapStart = textWidth > 0 ? text.left() - kGap : frame.left();
+    const int gapEnd = textWidth > 0 ? text.right() + kGap : frame.left();
+    painter.drawLine(frame.left(), frame.top(), gapStart, frame.top());
+    painter.drawLine(gapEnd, frame.top(), frame.right(), frame.top());
+    painter.drawLine(frame.topRight(), frame.bottomRight());
+    painter.drawLine(frame.bottomLeft(), frame.bottomRight());
+    painter.drawLine(frame.topLeft(), frame.bottomLeft());
+    if (colors.background) painter.fillRect(text, ToQColor(*colors.background));
+    painter.setPen(textPen);
+    painter.drawText(text, Qt::AlignLeft | Qt::AlignTop, GetText());
+}
