@@ -7,6 +7,10 @@ constexpr int RepeatInterval = 100;  // ms
 constexpr int LineRepeats = 10;      // then pages
 }  // namespace
 
+CScrollButton::CScrollButton()
+    : m_held(
+          *this, [this](int repeats) { Scroll(repeats); }, [this] { Redraw(); }) {}
+
 void CScrollButton::CreateArrow(CWnd* target, bool forward, int x, int y, bool enabled, bool visible, int id) {
     if (IsWindow()) return;
     m_forward = forward;
@@ -16,7 +20,9 @@ void CScrollButton::CreateArrow(CWnd* target, bool forward, int x, int y, bool e
 
 void CScrollButton::Draw(QPainter& painter) {
     const QRect rect = ClientRect();
-    const TouchFace face = !IsEnabledSelf() ? TouchFace::Disabled : IsHeld() ? TouchFace::Pressed : TouchFace::Normal;
+    const TouchFace face = !IsEnabledSelf()  ? TouchFace::Disabled
+                           : m_held.IsHeld() ? TouchFace::Pressed
+                                             : TouchFace::Normal;
     TouchStyle::DrawFace(painter, rect, face);
     TouchStyle::DrawArrow(painter, rect, m_forward ? ArrowDirection::Right : ArrowDirection::Left, face);
 }
@@ -24,17 +30,17 @@ void CScrollButton::Draw(QPainter& painter) {
 void CScrollButton::OnLButtonDown(QPoint) {
     if (!IsEnabledSelf()) return;
     Redraw();
-    BeginHeld(RepeatInterval, RepeatInterval);
+    m_held.Begin(RepeatInterval, RepeatInterval);
 }
 
 void CScrollButton::OnMouseMove(QPoint point, Qt::MouseButtons) {
-    if (!ClientRect().contains(point)) EndHeld();
+    if (!ClientRect().contains(point)) m_held.End();
 }
 
-void CScrollButton::OnHeld(int count) {
+void CScrollButton::Scroll(int repeats) {
     CWnd* target = GetParentWindow();
     if (!target) return;
-    const bool page = count >= LineRepeats;
+    const bool page = repeats >= LineRepeats;
     const ScrollCode code =
         m_forward ? (page ? ScrollPageForward : ScrollLineForward) : (page ? ScrollPageBack : ScrollLineBack);
     target->SendScroll(false, code, 0, this);

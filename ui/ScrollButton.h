@@ -3,22 +3,25 @@
 #pragma once
 
 #include "ui/CtlT_Base.h"
+#include "ui/HeldPress.h"
 
 class CScrollButton : public CCtlT_Base {
  public:
     static constexpr int Size = 15;
 
+    CScrollButton();
     // At (x, y) of the target window. Does nothing when the arrow exists already.
     void CreateArrow(CWnd* target, bool forward, int x, int y, bool enabled, bool visible, int id);
 
  protected:
     void Draw(QPainter& painter) override;
     void OnLButtonDown(QPoint point) override;
-    void OnLButtonUp(QPoint) override { EndHeld(); }
+    void OnLButtonUp(QPoint) override { m_held.End(); }
     void OnMouseMove(QPoint point, Qt::MouseButtons buttons) override;
-    void OnHeld(int count) override;
-    void OnHeldEnd() override { Redraw(); }
 
  private:
+    void Scroll(int repeats);
+
     bool m_forward = false;
+    HeldPress m_held;
 };

@@ -2,12 +2,14 @@
 // hears of a press as a command with the button's id.
 #pragma once
 
-#include "ui/CtlT_Base.h"
+#include "platform/Button.h"
+#include "ui/HeldPress.h"
+#include "ui/KeptPicture.h"
 #include "ui/TouchStyle.h"
 
-class CSmallButton : public CCtlT_Base {
+class CSmallButton : public CButton {
  public:
-    CSmallButton() = default;
+    CSmallButton();
 
     // Drawn at that size beside or above the caption, whichever fits; number 0 or an empty picture removes it.
     void SetIcon(int number, int width, int height);
@@ -25,26 +27,24 @@ class CSmallButton : public CCtlT_Base {
 
  protected:
     void SetIconAbove() { m_caption.iconAbove = true; }
+    void Redraw();
 
-    void Draw(QPainter& painter) override;
-    void OnAttach() override;
-    void OnEnable(bool enabled) override;
-    void OnShow(bool shown) override;
-    void OnFocus(bool) override { Redraw(); }
+    void OnPaint(QPainter& painter) override;
+    void OnStateChanged() override { Redraw(); }
+    void OnSize(int, int) override { Redraw(); }
+    void OnEnable(bool) override { Redraw(); }
+    void OnSetText() override { Redraw(); }
     void OnLButtonDown(QPoint point) override;
     void OnLButtonUp(QPoint point) override;
     void OnMouseMove(QPoint point, Qt::MouseButtons buttons) override;
-    void OnCaptureLost() override;
-    bool OnKeyDown(int key) override;
-    void OnHeld(int count) override;
-    void OnHeldEnd() override;
 
  private:
-    void SetPressed(bool pressed);
+    void Draw(QPainter& painter);
+    void HeldEnded();
 
     TouchCaption m_caption;
-    bool m_down = false;     // the finger went down on this button and is still down
-    bool m_pressed = false;  // and lies on it
+    KeptPicture m_picture;
+    HeldPress m_held;
     bool m_latched = false;
     int m_repeatInterval = 0;
     int m_repeatDelay = 0;

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 
+#include "app/base/LDBReader.h"
 #include "app/base/Numbers.h"
 
 namespace {
@@ -84,8 +85,9 @@ void DrawLines(QPainter& painter, const QRect& rect, const CaptionLayout& layout
 
 }  // namespace
 
-QString TouchStyle::FontFamily(int) {
-    return QStringLiteral("Liberation Sans");
+QString TouchStyle::FontFamily(int index) {
+    const QString family = LanguageDatabase().FontFamily(index >= 0 && index <= 2 ? index : 0);
+    return family.isEmpty() ? QStringLiteral("Liberation Sans") : family;
 }
 
 QFont TouchStyle::Font(double points, bool bold, int family) {

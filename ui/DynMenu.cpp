@@ -1,0 +1,60 @@
+#include "ui/DynMenu.h"
+
+#include "app/base/Messages.h"
+#include "ui/TouchStyle.h"
+
+void CDynMenu::SetItems(const QStringList& captions, bool vertical) {
+    m_captions = captions;
+    m_vertical = vertical;
+    if (m_selected >= Count()) m_selected = 0;
+    Redraw();
+}
+
+void CDynMenu::SetSelected(int index) {
+    if (index < 0 || index >= Count()) return;
+    m_selected = index;
+    Redraw();
+    if (CWnd* parent = GetParentWindow()) parent->Send(WMU_LIST_SELECTED);
+}
+
+void CDynMenu::SelectNext() {
+    if (Count() > 0) SetSelected((m_selected + 1) % Count());
+}
+
+void CDynMenu::SelectPrevious() {
+    if (Count() > 0) SetSelected((m_selected + Count() - 1) % Count());
+}
+
+QRect CDynMenu::SegmentRect(int index) const {
+    const QRect all = ClientRect();
+    // Neighbours share their border line.
+    const auto edge = [&](int i, int length) { return i * (length - 1) / Count(); };
+    if (m_vertical) {
+        const int top = edge(index, all.height());
+        return QRect(0, top, all.width(), edge(index + 1, all.height()) - top + 1);
+    }
+    const int left = edge(index, all.width());
+    return QRect(left, 0, edge(index + 1, all.width()) - left + 1, all.height());
+}
+
+void CDynMenu::Draw(QPainter& painter) {
+    for (int i = 0; i < Count(); ++i) {
+        const QRect rect = SegmentRect(i);
+        const TouchFace face = !IsEnabledSelf()  ? TouchFace::Disabled
+                               : i == m_selected ? TouchFace::Selected
+                                                 : TouchFace::Normal;
+        TouchCaption caption{m_captions[i], {}, {}};
+        if (rect.height() < 20) caption.points = 7;
+        TouchStyle::DrawFace(painter, rect, face, true);
+        TouchStyle::DrawCaption(painter, rect, caption, face);
+    }
+}
+
+void CDynMenu::OnLButtonDown(QPoint point) {
+    if (!IsEnabledSelf()) return;
+    for (int i = 0; i < Count(); ++i) {
+        if (!SegmentRect(i).contains(point)) continue;
+        if (i != m_selected) SetSelected(i);
+        return;
+    }
+}

@@ -1,0 +1,104 @@
+#include "ui/FilterSelect.h"
+
+#include "app/base/Messages.h"
+#include "ui/TouchStyle.h"
+
+namespace {
+constexpr int CellWidth = 2;
+constexpr int CellCount = 253;
+constexpr int ScaleHeight = 20;
+constexpr int ScaleSteps = 12;
+}  // namespace
+
+void CCTL_FilterSelect::Begin(const Palette& palette, bool dac, int level, const CColorRepresentation& colors) {
+    m_palette = palette;
+    m_dac = dac;
+    m_colors = colors;
+    m_level = m_startLevel = std::clamp(level, 0, FilterOff);
+    m_dragging = false;
+    Redraw();
+}
+
+int CCTL_FilterSelect::ScaleLeft() const {
+    return (ClientRect().width() - (CellCount + 1) * CellWidth) / 2;
+}
+
+int CCTL_FilterSelect::LevelAt(int x) const {
+    return std::clamp((x - ScaleLeft()) / CellWidth, 0, FilterOff);
+}
+
+void CCTL_FilterSelect::SetLevel(int level, bool released) {
+    m_level = level;
+    Redraw();
+    if (CWnd* parent = GetParentWindow()) parent->Send(WMU_FILTER_LEVEL, static_cast<WParam>(level), released ? 1 : 0);
+}
+
+void CCTL_FilterSelect::OnLButtonDown(QPoint point) {
+    if (!IsEnabledSelf()) return;
+    m_dragging = true;
+    SetLevel(LevelAt(point.x()), false);
+}
+
+void CCTL_FilterSelect::OnMouseMove(QPoint point, Qt::MouseButtons) {
+    if (!m_dragging) return;
+    const int level = LevelAt(point.x());
+    if (level != m_level) SetLevel(level, false);
+}
+
+void CCTL_FilterSelect::OnLButtonUp(QPoint point) {
+    if (!m_dragging) return;
+    m_dragging = false;
+    SetLevel(LevelAt(point.x()), true);
+}
+
+void CCTL_FilterSelect::OnRButtonDown(QPoint) {
+    if (!IsEnabledSelf()) return;
+    m_dragging = false;
+    SetLevel(m_startLevel, true);
+}
+
+// dB at a place of the scale, 0 at its left end (strongest) to 1 at its right end.
+QString CCTL_FilterSelect::LabelAt(double fromLeft) const {
+    double db = 0;
+    if (m_dac) {
+        db = m_colors.GetMaxDbDac() - fromLeft * (m_colors.GetMaxDbDac() - m_colors.GetMinDbDac());
+    } else {
+        const double range = m_colors.GetMaxDb() - m_colors.GetMinDb();
+        db = std::clamp(20 * std::log10(m_colors.GetMinDb() + (1 - fromLeft) * range) + 40, 0.0, 42.0);
+    }
+    return QString::number(db, 'f', 1);
+}
+
+void CCTL_FilterSelect::DrawScale(QPainter& painter, const QRect& bar) const {
+    painter.setFont(TouchStyle::Font(8, false));
+    painter.setPen(ToQColor(TouchStyle::Navy));
+    for (int i = 0; i <= ScaleSteps; ++i) {
+        const int x = bar.left() + i * (bar.width() - 1) / ScaleSteps;
+        painter.drawLine(x, bar.bottom() + 1, x, bar.bottom() + 4);
+        painter.drawText(QRect(x - 25, bar.bottom() + 5, 50, ScaleHeight - 5), Qt::AlignHCenter | Qt::AlignTop,
+                         LabelAt(static_cast<double>(i) / ScaleSteps));
+    }
+}
+
+void CCTL_FilterSelect::Draw(QPainter& painter) {
+    const QRect rect = ClientRect();
+    painter.fillRect(rect, ToQColor(TouchStyle::ControlBackground));
+    painter.setPen(ToQColor(TouchStyle::Border));
+    painter.drawRect(rect.adjusted(0, 0, -1, -1));
+
+    const QRect bar(ScaleLeft(), 8, CellCount * CellWidth, rect.height() - ScaleHeight - 9);
+    for (int i = 0; i < CellCount; ++i) {
+        // Weaker levels than the chosen one are hidden in the view.
+        const QRect cell(bar.left() + i * CellWidth, bar.top(), CellWidth, bar.height());
+        painter.fillRect(cell, QColor::fromRgb(m_palette[static_cast<size_t>(i)]));
+        if (i > m_level) painter.fillRect(cell.adjusted(0, bar.height() / 3, 0, 0), QColor(234, 234, 234));
+    }
+    painter.drawRect(bar.adjusted(-1, -1, 0, 0));
+    DrawScale(painter, bar);
+
+    // The pointer: a grip that a finger finds, and a line over the colours.
+    const int x = bar.left() + m_level * CellWidth;
+    painter.fillRect(x - 1, bar.top(), 4, bar.height(), Qt::white);
+    painter.fillRect(x, bar.top() - 4, 2, bar.height() + 6, Qt::red);
+    TouchStyle::DrawArrow(painter, QRect(x - 9, 0, 20, 11), ArrowDirection::Down, TouchFace::Normal);
+}
