@@ -1,0 +1,53 @@
+// The scroll bar of the curve displays: coloured, with arrows for a finger. It asks its parent to scroll and moves only
+// when the parent sets the new position. Vertical when higher than wide.
+#pragma once
+
+#include "ui/CtlT_Base.h"
+#include "ui/HeldPress.h"
+
+class CCScrollBar : public CCtlT_Base {
+ public:
+    CCScrollBar();
+
+    // Sent to the parent with a ScrollCode and the wanted position, see the two functions below, and the bar itself
+    // (CCScrollBar*). Without a message the parent's OnScroll hears of it.
+    void SetNotifyMessage(int message) { m_message = message; }
+    static ScrollCode CodeOf(WParam wParam) { return static_cast<ScrollCode>(wParam & 0xFFFF); }
+    static int PositionOf(WParam wParam) { return static_cast<int16_t>(wParam >> 16 & 0xFFFF); }
+
+    // Positions run from the minimum to maximum - page + 1.
+    void SetScrollInfo(int minimum, int maximum, int page, int position, bool redraw);
+    void SetScrollPos(int position, bool redraw);
+    int GetScrollPos() const { return m_position; }
+    void SetColours(ColorRef background, ColorRef thumb);
+
+ protected:
+    void Draw(QPainter& painter) override;
+    void OnLButtonDown(QPoint point) override;
+    void OnLButtonUp(QPoint point) override;
+    void OnMouseMove(QPoint point, Qt::MouseButtons buttons) override;
+    void OnCaptureLost() override;
+
+ private:
+    // All along the bar: x of a horizontal one, y of a vertical one.
+    bool IsVertical() const { return ClientRect().height() > ClientRect().width(); }
+    int Along(QPoint point) const { return IsVertical() ? point.y() : point.x(); }
+    int Length() const { return IsVertical() ? ClientRect().height() : ClientRect().width(); }
+    int ArrowLength() const;
+    int ThumbLength() const;
+    int ThumbStart() const;
+    int PositionAt(int thumbStart) const;
+    QRect Part(int start, int length) const;
+    int LastPosition() const { return std::max(m_minimum, m_maximum - m_page + 1); }
+
+    void Notify(ScrollCode code, int position);
+    void DrawArrowButton(QPainter& painter, bool forward) const;
+
+    int m_message = 0;
+    int m_minimum = 0, m_maximum = 100, m_page = 10, m_position = 0;
+    ColorRef m_background = Rgb(240, 240, 240);
+    ColorRef m_thumb = Rgb(150, 175, 215);
+    ScrollCode m_heldCode = ScrollEnd;
+    HeldPress m_held;
+    std::optional<int> m_grip;  // where on the thumb the finger holds it
+};

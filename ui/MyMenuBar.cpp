@@ -1,0 +1,163 @@
+#include "ui/MyMenuBar.h"
+
+#include "ui/TouchStyle.h"
+
+namespace {
+constexpr int ItemMargin = 8;      // left and right of a caption
+constexpr int SmallestMargin = 3;  // when the bar is too narrow
+}  // namespace
+
+CMyMenuBar::CMyMenuBar() {
+    m_popups.ItemChosen = [this](MENUBAR_ITEM& item) { Choose(item); };
+    m_popups.TouchedOutside = [this](QPoint onScreen) {
+        const MENUBAR_ITEM* before = m_open;
+        MENUBAR_ITEM* item = ItemAt(ScreenToClient(onScreen));
+        Close();
+        if (item && item != before) OnLButtonDown(item->rect.center());
+    };
+}
+
+void CMyMenuBar::SetMenu(std::span<const MenuRow> rows) {
+    Close();
+    m_items.clear();
+    std::vector<MENUBAR_ITEM*> path;  // the last item of each level
+    for (const MenuRow& row : rows) {
+        auto item = std::make_unique<MENUBAR_ITEM>();
+        item->id = row.id;
+        item->caption = QString::fromUtf8(row.caption);
+        item->separator = item->caption.isEmpty();
+        item->enabled = !(row.flags & MenuGrey);
+        item->checked = row.flags & MenuChecked;
+        item->visible = !(row.flags & MenuHidden);
+        path.resize(std::min(path.size(), static_cast<size_t>(row.level)));
+        item->parent = path.empty() ? nullptr : path.back();
+        path.push_back(item.get());
+        (item->parent ? item->parent->items : m_items).push_back(std::move(item));
+    }
+    PlaceItems();
+}
+
+MENUBAR_ITEM* CMyMenuBar::GetItem(MENUBAR_ITEM* popup, int position) const {
+    const MenuItems& items = popup ? popup->items : m_items;
+    return position >= 0 && position < static_cast<int>(items.size()) ? items[static_cast<size_t>(position)].get()
+                                                                      : nullptr;
+}
+
+MENUBAR_ITEM* CMyMenuBar::SetItemText(MENUBAR_ITEM* popup, int position, const QString& text) {
+    MENUBAR_ITEM* item = GetItem(popup, position);
+    const QString caption = text.trimmed();
+    if (!item || caption.isEmpty()) return nullptr;
+    item->caption = caption;
+    Changed(*item);
+    return item;
+}
+
+void CMyMenuBar::EnableItem(MENUBAR_ITEM* item, bool enable) {
+    if (!item || item->enabled == enable) return;
+    item->enabled = enable;
+    Changed(*item);
+}
+
+void CMyMenuBar::CheckItem(MENUBAR_ITEM* item, bool check) {
+    if (!item || item->checked == check) return;
+    item->checked = check;
+    Changed(*item);
+}
+
+void CMyMenuBar::ShowItem(MENUBAR_ITEM* item, bool show) {
+    if (!item || item->visible == show) return;
+    item->visible = show;
+    Changed(*item);
+}
+
+void CMyMenuBar::CheckItemAt(MENUBAR_ITEM* popup, int position, bool check) {
+    if (popup) CheckItem(GetItem(popup, position), check);
+}
+
+void CMyMenuBar::ShowItemAt(MENUBAR_ITEM* popup, int position, bool show) {
+    if (popup) ShowItem(GetItem(popup, position), show);
+}
+
+void CMyMenuBar::Changed(const MENUBAR_ITEM& item) {
+    if (!item.parent)
+        PlaceItems();
+    else if (m_open)
+        m_popups.Refresh();
+}
+
+void CMyMenuBar::PlaceItems() {
+    const QFontMetrics metrics(TouchStyle::Font(8));
+    int textWidth = 0, count = 0;
+    for (const auto& item : m_items) {
+        if (!item->visible) continue;
+        textWidth += metrics.horizontalAdvance(item->caption);
+        ++count;
+    }
+    const int room = ClientRect().width() - textWidth;
+    const int margin = count > 0 ? std::clamp(room / (2 * count), SmallestMargin, ItemMargin) : ItemMargin;
+    int x = 0;
+    for (const auto& item : m_items) {
+        const int width = item->visible ? metrics.horizontalAdvance(item->caption) + 2 * margin : 0;
+        item->rect = QRect(x, 0, width, ClientRect().height());
+        x += width;
+    }
+    Redraw();
+}
+
+void CMyMenuBar::Draw(QPainter& painter) {
+    painter.setFont(TouchStyle::Font(8));
+    for (const auto& item : m_items) {
+        if (!item->visible) continue;
+        const bool open = item.get() == m_open;
+        const TouchFace face = !item->enabled || !IsEnabledSelf() ? TouchFace::Disabled
+                               : open                             ? TouchFace::Selected
+                                                                  : TouchFace::Normal;
+        if (open) TouchStyle::DrawFace(painter, item->rect, face);
+        painter.setPen(ToQColor(TouchStyle::TextColor(face)));
+        painter.drawText(item->rect, Qt::AlignCenter, item->caption);
+    }
+}
+
+void CMyMenuBar::OnSize(int, int) {
+    Close();
+    PlaceItems();
+}
+
+void CMyMenuBar::OnEnable(bool enabled) {
+    if (!enabled) Close();
+    Redraw();
+}
+
+void CMyMenuBar::OnShow(bool shown) {
+    if (!shown) Close();
+}
+
+MENUBAR_ITEM* CMyMenuBar::ItemAt(QPoint point) const {
+    for (const auto& item : m_items)
+        if (item->rect.contains(point)) return item.get();
+    return nullptr;
+}
+
+void CMyMenuBar::OnLButtonDown(QPoint point) {
+    MENUBAR_ITEM* item = ItemAt(point);
+    if (!item || !item->CanBeTouched() || !IsEnabledSelf()) return;
+    if (item->items.empty()) return Choose(*item);
+    m_open = item;
+    Redraw();
+    m_popups.Open(*GetTopWindow(), *item, QRect(ClientToScreen(item->rect.topLeft()), item->rect.size()));
+}
+
+void CMyMenuBar::Close() {
+    if (!m_open) return;
+    m_open = nullptr;
+    m_popups.DestroyWindow();
+    Redraw();
+}
+
+void CMyMenuBar::Choose(MENUBAR_ITEM& item) {
+    // The command may open a dialog or end the parent: the menu must be gone by then.
+    const int id = item.id;
+    CWnd* parent = GetParentWindow();
+    Close();
+    if (parent) parent->SendCommand(id);
+}

@@ -1,0 +1,53 @@
+// The menu bar that review dialogs draw themselves. The dialog gives it a table of items, keeps the items that it wants
+// to change later, and gets a command when one is chosen.
+#pragma once
+
+#include <span>
+
+#include "ui/CtlT_Base.h"
+#include "ui/SubMenu.h"
+
+// Items live as long as the bar's table. Functions that take an item ignore none.
+class CMyMenuBar : public CCtlT_Base {
+ public:
+    static constexpr int Height = 25;
+
+    CMyMenuBar();
+    void SetMenu(std::span<const MenuRow> rows);
+
+    // The item at a position in a popup, or in the bar without one; separators count. None outside the list.
+    MENUBAR_ITEM* GetItem(MENUBAR_ITEM* popup, int position) const;
+    // Answers the item, or none when it does not exist or the text is empty, which changes nothing.
+    MENUBAR_ITEM* SetItemText(MENUBAR_ITEM* popup, int position, const QString& text);
+
+    void EnableItem(MENUBAR_ITEM* item, bool enable);
+    void CheckItem(MENUBAR_ITEM* item, bool check);
+    void ShowItem(MENUBAR_ITEM* item, bool show);
+    void CheckItemAt(MENUBAR_ITEM* popup, int position, bool check);  // nothing without a popup
+    void ShowItemAt(MENUBAR_ITEM* popup, int position, bool show);    // nothing without a popup
+
+    // The item's own flag, whatever its popup's is; false for none.
+    bool IsItemEnabled(const MENUBAR_ITEM* item) const { return item && item->enabled; }
+    bool IsItemChecked(const MENUBAR_ITEM* item) const { return item && item->checked; }
+    bool IsItemVisible(const MENUBAR_ITEM* item) const { return item && item->visible; }
+
+    void Close();  // the open popups
+
+ protected:
+    void Draw(QPainter& painter) override;
+    void OnSize(int width, int height) override;
+    void OnEnable(bool enabled) override;
+    void OnShow(bool shown) override;
+    void OnDestroy() override { Close(); }
+    void OnLButtonDown(QPoint point) override;
+
+ private:
+    MENUBAR_ITEM* ItemAt(QPoint point) const;
+    void Choose(MENUBAR_ITEM& item);
+    void PlaceItems();
+    void Changed(const MENUBAR_ITEM& item);
+
+    MenuItems m_items;
+    MENUBAR_ITEM* m_open = nullptr;  // the item of the bar whose popup is open
+    CSubMenu m_popups;
+};
