@@ -1,0 +1,444 @@
+#include "link/AcquisitionHub.h"
+
+#include "app/base/InstrumentInfo.h"
+#include "app/base/Messages.h"
+#include "link/AppendShots.h"
+#include "link/DeviceCommands.h"
+#include "link/LiveData.h"
+#include "setup/DeviceLink.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr size_t MostBeams = 65535;  // the instrument counts them in 16 bits
+
+template <class T>
+std::span<const uint8_t> AsBytes(const std::vector<T>& values) {
+    return {reinterpret_cast<const uint8_t*>(values.data()), values.size() * sizeof(T)};
+}
+
+template <class T>
+T ValueAt(std::span<const uint8_t> payload, size_t offset) {
+    T value{};
+    std::memcpy(&value, payload.data() + offset, sizeof(T));
+    return value;
+}
+
+// A flag for the time of a scope.
+class Busy {
+ public:
+    explicit Busy(bool& flag) : m_flag(flag) { m_flag = true; }
+    ~Busy() { m_flag = false; }
+    Busy(const Busy&) = delete;
+    Busy& operator=(const Busy&) = delete;
+
+ private:
+    bool& m_flag;
+};
+
+template <class Slots>
+bool IsSlot(const Slots& slots, int slot) {
+    return slot >= 0 && slot < int(slots.size());
+}
+
+template <class Slots>
+int CountOccupied(const Slots& slots) {
+    return int(std::count_if(slots.begin(), slots.end(), [](const auto& slot) { return slot.channel != nullptr; }));
+}
+
+}  // namespace
+
+AcquisitionHub::AcquisitionHub() = default;
+
+AcquisitionHub::AcquisitionHub(CDeviceLink& link, LiveData& live)
+    : m_link(&link), m_live(&live), m_delivery(std::make_unique<QueuedDelivery>(live)) {}
+
+AcquisitionHub::~AcquisitionHub() {
+    StopDelivery();
+    ClearCouplingList();
+    for (ScanSetup* setup : m_setups) {
+        setup->SetHub(nullptr);
+    }
+}
+
+AcquisitionHub* AcquisitionHub::Get() {
+    return static_cast<AcquisitionHub*>(CSetupHub::Get());
+}
+
+// --- Set-ups
+
+void AcquisitionHub::AppendSetup(ScanSetup* setup) {
+    m_setups.push_back(setup);
+    setup->SetHub(this);
+}
+
+void AcquisitionHub::UnlinkSetup(ScanSetup* setup) {
+    if (std::erase(m_setups, setup) > 0) {
+        setup->SetHub(nullptr);
+    }
+    SendBeamCount();
+}
+
+void AcquisitionHub::RemoveSetup(ScanSetup* setup) {
+    const bool listed = std::find(m_setups.begin(), m_setups.end(), setup) != m_setups.end();
+    UnlinkSetup(setup);
+    if (listed) {
+        delete setup;
+    }
+}
+
+void AcquisitionHub::DeleteAllSetups() {
+    while (!m_setups.empty()) {
+        RemoveSetup(m_setups.back());
+    }
+}
+
+ScanSetup* AcquisitionHub::GetSetup(int n) const {
+    return IsSlot(m_setups, n) ? m_setups[size_t(n)] : nullptr;
+}
+
+bool AcquisitionHub::AnySetupInDacMode() const {
+    return std::any_of(m_setups.begin(), m_setups.end(),
+                       [](const ScanSetup* setup) { return setup->GetDacMode() == CPulrec::DacOn; });
+}
+
+bool AcquisitionHub::AllSetupsInDacMode() const {
+    return std::all_of(m_setups.begin(), m_setups.end(),
+                       [](const ScanSetup* setup) { return setup->GetDacMode() == CPulrec::DacOn; });
+}
+
+// --- Appended beams
+
+void AcquisitionHub::AppendCoupling(CAppendShots* beam) {
+    if (beam->m_hub) {
+        beam->m_hub->UnlinkCoupling(beam);
+    }
+    m_couplings.push_back(beam);
+    beam->m_hub = this;
+}
+
+void AcquisitionHub::UnlinkCoupling(CAppendShots* beam) {
+    if (std::erase(m_couplings, beam) > 0) {
+        beam->m_hub = nullptr;
+    }
+}
+
+void AcquisitionHub::ClearCouplingList() {
+    for (CAppendShots* beam : m_couplings) {
+        beam->m_hub = nullptr;
+    }
+    m_couplings.clear();
+}
+
+// --- Channels
+
+int AcquisitionHub::AddTofdChannel(std::unique_ptr<CConvPulrec> channel, const QString& path) {
+    for (int slot = 0; slot < TofdSlots; ++slot) {
+        if (!m_tofdChannels[size_t(slot)].channel) {
+            m_tofdChannels[size_t(slot)] = {std::move(channel), path};
+            return slot;
+        }
+    }
+    return -1;
+}
+
+void AcquisitionHub::RemoveTofdChannel(int slot) {
+    if (!IsSlot(m_tofdChannels, slot)) {
+        return;
+    }
+    m_tofdChannels[size_t(slot)] = {};
+    if (slot == 0) {
+        std::swap(m_tofdChannels[0], m_tofdChannels[1]);
+    }
+}
+
+void AcquisitionHub::ClearTofdChannels() {
+    m_tofdChannels = {};
+}
+
+CConvPulrec* AcquisitionHub::GetTofdChannel(int slot) const {
+    return IsSlot(m_tofdChannels, slot) ? m_tofdChannels[size_t(slot)].channel.get() : nullptr;
+}
+
+int AcquisitionHub::GetTofdChannelCount() const {
+    return CountOccupied(m_tofdChannels);
+}
+
+QString AcquisitionHub::GetTofdChannelName(int slot, bool whole) const {
+    if (!IsSlot(m_tofdChannels, slot)) {
+        return {};
+    }
+    const QString& path = m_tofdChannels[size_t(slot)].name;
+    return whole ? path : path.mid(path.lastIndexOf('\\') + 1);
+}
+
+int AcquisitionHub::FindTofdSlot(const CConvPulrec* channel) const {
+    for (int slot = 0; slot < TofdSlots; ++slot) {
+        if (channel && GetTofdChannel(slot) == channel) {
+            return slot;
+        }
+    }
+    return -1;
+}
+
+void AcquisitionHub::SetConvChannel(std::unique_ptr<CConvPulrec> channel, int slot, const QString& name) {
+    if (IsSlot(m_convChannels, slot)) {
+        m_convChannels[size_t(slot)] = {std::move(channel), name};
+    }
+}
+
+void AcquisitionHub::ClearConvChannels() {
+    m_convChannels = {};
+}
+
+CConvPulrec* AcquisitionHub::GetConvChannel(int slot) const {
+    return IsSlot(m_convChannels, slot) ? m_convChannels[size_t(slot)].channel.get() : nullptr;
+}
+
+QString AcquisitionHub::GetConvChannelName(int slot) const {
+    return IsSlot(m_convChannels, slot) ? m_convChannels[size_t(slot)].name : QString();
+}
+
+int AcquisitionHub::CountConvChannels() const {
+    return CountOccupied(m_convChannels);
+}
+
+// --- Beams to the instrument
+
+std::vector<ScanSetup*> AcquisitionHub::GetActiveSetups() const {
+    std::vector<ScanSetup*> active;
+    std::copy_if(m_setups.begin(), m_setups.end(), std::back_inserter(active),
+                 [](const ScanSetup* setup) { return setup->IsActive(); });
+    return active;
+}
+
+size_t AcquisitionHub::CountBeams() const {
+    size_t beams = m_couplings.size();
+    for (const ScanSetup* setup : GetActiveSetups()) {
+        beams += size_t(setup->GetShotTable().GetCount());
+    }
+    return beams;
+}
+
+void AcquisitionHub::SendBeamCount() {
+    m_beamCount = CountBeams();
+    if (m_beamCount == 0) {
+        m_entryOffsets.clear();  // the instrument keeps its beams, but their frames belong to nobody
+        m_frameSamples = 0;
+        return;
+    }
+    if (m_link && m_beamCount <= MostBeams) {
+        m_link->Send(CmdBeamCount, Payload().Add<uint16_t>(uint16_t(m_beamCount)).Bytes());
+    }
+}
+
+// The lists change without a word to the instrument; before tables of another length it must know their number.
+// Answers whether there is anything to send.
+bool AcquisitionHub::UpdateBeamCount() {
+    if (CountBeams() != m_beamCount) {
+        SendBeamCount();
+    }
+    return m_beamCount > 0 && m_beamCount <= MostBeams;
+}
+
+void AcquisitionHub::SendBeamSampleCounts() {
+    if (!UpdateBeamCount()) {
+        return;
+    }
+    std::vector<uint16_t> counts;
+    counts.reserve(m_beamCount);
+    m_entryOffsets.clear();
+    m_frameSamples = 0;
+    for (const ScanSetup* setup : GetActiveSetups()) {
+        const ShotTable& shots = setup->GetShotTable();
+        m_entryOffsets.push_back(int32_t(m_frameSamples));
+        for (int shot = 0; shot < shots.GetCount(); ++shot) {
+            counts.push_back(uint16_t(shots.GetShotSamples(shot)));
+            m_frameSamples += counts.back();
+        }
+    }
+    for (const CAppendShots* beam : m_couplings) {
+        m_entryOffsets.push_back(int32_t(m_frameSamples));
+        counts.push_back(uint16_t(beam->GetSampleCount()));
+        m_frameSamples += counts.back();
+    }
+    if (m_link) {
+        m_link->Send(CmdBeamSampleCounts, AsBytes(counts));
+    }
+}
+
+void AcquisitionHub::SendBeamRecords() {
+    if (!UpdateBeamCount()) {
+        return;
+    }
+    m_beamBlock.clear();
+    for (const ScanSetup* setup : GetActiveSetups()) {
+        const auto records = setup->GetShotTable().GetBeamRecords();
+        m_beamBlock.insert(m_beamBlock.end(), records.begin(), records.end());
+    }
+    for (CAppendShots* beam : m_couplings) {
+        beam->m_beamIndex = int(m_beamBlock.size());
+        m_beamBlock.push_back(beam->GetBeamRecord() ? *beam->GetBeamRecord() : BEAM_RECORD{});
+    }
+    if (m_link) {
+        m_link->Send(CmdBeamRecords, AsBytes(m_beamBlock));
+    }
+}
+
+int AcquisitionHub::GetSetupSampleOffset(const ScanSetup* setup) const {
+    const auto active = GetActiveSetups();
+    const auto found = std::find(active.begin(), active.end(), setup);
+    return found == active.end() ? -1 : GetEntrySampleOffset(int(found - active.begin()));
+}
+
+int AcquisitionHub::GetEntrySampleOffset(int entry) const {
+    return IsSlot(m_entryOffsets, entry) ? m_entryOffsets[size_t(entry)] : -1;
+}
+
+bool AcquisitionHub::IsCompleteFrame(const INCOMING_DATA& record) const {
+    return m_frameSamples > 0 && record.samples.size() == m_frameSamples;
+}
+
+// --- Received frames
+
+void AcquisitionHub::SendToTarget(int message, uint64_t wParam, int64_t lParam) const {
+    m_live->target.load().Send(message, WParam(wParam), LParam(lParam));
+}
+
+void AcquisitionHub::OnPaFrame(uint32_t code, std::span<const uint8_t> payload) {
+    const auto address = reinterpret_cast<uint64_t>(payload.data());
+    switch (code) {
+        case FrameSamples:
+        case FrameSamples2:
+        case FrameEncoderSamples:
+            OnSamples(code, payload);
+            break;
+        case FrameEncoderNames:
+            if (!payload.empty()) SendToTarget(WMU_ENCODER_NAMES, address, int64_t(payload.size()));
+            break;
+        case FrameEncoderList:
+            if (!payload.empty()) SendToTarget(WMU_ENCODER_LIST, address, int64_t(payload.size()));
+            break;
+        case FrameByte:
+            if (!payload.empty()) SendToTarget(WMU_DEVICE_BYTE, payload[0]);
+            break;
+        case FrameAcknowledge:
+            if (!payload.empty()) SendToTarget(WMU_DEVICE_STOPPED, payload[0]);
+            break;
+        case FrameHighVoltage:
+            if (payload.size() == 4) SendToTarget(WMU_DEVICE_VALUE, uint64_t(ValueAt<int32_t>(payload, 0)));
+            break;
+        case FramePair:
+            if (payload.size() == 8) {
+                SendToTarget(WMU_DEVICE_PAIR, uint64_t(ValueAt<int32_t>(payload, 0)), ValueAt<int32_t>(payload, 4));
+            }
+            break;
+        case FrameDropped:
+            if (payload.size() == 2) SendToTarget(WMU_DEVICE_SHORT, uint64_t(ValueAt<int16_t>(payload, 0)));
+            break;
+        default:
+            break;
+    }
+}
+
+void AcquisitionHub::OnSamples(uint32_t code, std::span<const uint8_t> payload) {
+    constexpr size_t EncoderSize = 12;
+    const size_t tail = code == FrameEncoderSamples ? EncoderSize : 0;
+    if (m_paBusy || m_live->streamingMode == 0 || payload.size() <= tail || payload.size() % 2 != 0 ||
+        !m_live->target.load().IsWindow()) {
+        return;
+    }
+    const Busy busy(m_paBusy);
+    auto fill = [&](INCOMING_DATA& record) {
+        record.samples.resize((payload.size() - tail) / sizeof(int16_t));
+        std::memcpy(record.samples.data(), payload.data(), payload.size() - tail);
+        const auto values = payload.last(tail);
+        record.encoderAvailable = tail > 0 ? ValueAt<int32_t>(values, 0) : 0;
+        record.encoderPosition = tail > 0 ? ValueAt<float>(values, 4) : 0.0F;
+        record.encoderCount = tail > 0 ? ValueAt<int32_t>(values, 8) : 0;
+    };
+    if (!IsM600TMode()) {
+        fill(m_paBlock);
+        SendToTarget(WMU_PA_ASCAN, reinterpret_cast<uint64_t>(&m_paBlock));
+        return;
+    }
+    auto record = std::make_shared<INCOMING_DATA>();
+    fill(*record);
+    if (!m_delivery->PushPa(std::move(record))) {
+        SendToTarget(WMU_DEVICE_SHORT);
+    }
+}
+
+void AcquisitionHub::OnConvFrame(uint32_t code, std::span<const uint8_t> payload) {
+    if (code == FrameConvLayout) {
+        m_convData.TakeLayout(payload);
+        SendToTarget(WMU_CONV_SETUP);
+    } else if (code == FrameConvData && !m_convBusy && !payload.empty()) {
+        const Busy busy(m_convBusy);
+        OnConvSamples(payload);
+    }
+}
+
+void AcquisitionHub::OnConvSamples(std::span<const uint8_t> payload) {
+    const ConvData::Channels channels = DescribeChannels();
+    if (!IsM600TMode()) {
+        m_convData.TakeFrame(payload, channels);
+        SendToTarget(WMU_CONV_ASCAN);
+        return;
+    }
+    IncomingRecord record = m_convData.MakeRecord(payload, channels);
+    // With several channels a dropped record is silent.
+    if (record && !m_delivery->PushConv(std::move(record)) && m_convData.IsSingle()) {
+        SendToTarget(WMU_CONV_DROPPED);
+    }
+}
+
+ConvData::Channels AcquisitionHub::DescribeChannels() const {
+    ConvData::Channels channels{GetTofdChannelCount(), {}};
+    auto note = [&](const auto& slots) {
+        for (const NamedSlot& slot : slots) {
+            if (slot.channel && !channels.firstDisplay) {
+                channels.firstDisplay = RoundHalfAway(double(slot.channel->GetDisplayMode()));
+            }
+        }
+    };
+    note(m_tofdChannels);
+    note(m_convChannels);
+    return channels;
+}
+
+std::vector<int16_t> AcquisitionHub::CopyConvSamples(int channel, bool next) {
+    const bool onlyChannel = IsOnlyConvChannel();
+    if (IsM600TMode() && m_delivery) {
+        if (m_delivery->TakeConvStale()) {
+            m_convData.FreeSamples();
+        }
+        if (next || m_convData.GetBlock().samples.empty()) {
+            m_convData.FreeSamples();
+            if (const IncomingRecord record = m_delivery->TakeConv()) {
+                m_convData.SetBlock(*record);
+            }
+        }
+    }
+    return m_convData.CopySamples(channel, onlyChannel);
+}
+
+// --- Queued mode
+
+void AcquisitionHub::StartDelivery() {
+    if (m_delivery && IsM600TMode()) {
+        m_paBusy = m_convBusy = false;
+        m_delivery->Start();
+    }
+}
+
+void AcquisitionHub::StopDelivery() {
+    if (m_delivery) {
+        m_delivery->Stop();
+    }
+}
+
+bool AcquisitionHub::DrainQueues(int milliseconds) {
+    m_convData.FreeSamples();
+    return !m_delivery || m_delivery->Drain(std::chrono::milliseconds(milliseconds));
+}

@@ -1,0 +1,147 @@
+// Where the live inspection comes together: the set-ups whose beams the instrument fires, the beams appended after
+// them, the conventional channels, and the data received for all of these. The instrument session owns the program's
+// one; readers of stored results and reviews own private hubs, which keep lists and channels and send nothing.
+//
+// The names of the two channel lists say the opposite of what they hold:
+//   list         names                   holds
+//   two slots    ...TofdChannel...       conventional pulse-echo channels
+//   four slots   ...ConvChannel...       conventional TOFD channels
+#pragma once
+
+#include <QString>
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "link/ConvData.h"
+#include "link/ConvPulrec.h"
+#include "link/IncomingData.h"
+#include "link/QueuedDelivery.h"
+#include "setup/BeamRecord.h"
+#include "setup/SetupHub.h"
+
+class CAppendShots;
+class CDeviceLink;
+struct LiveData;
+
+class AcquisitionHub : public CSetupHub {
+ public:
+    static constexpr int TofdSlots = 2;
+    static constexpr int ConvSlots = 4;
+
+    AcquisitionHub();  // a private one
+    AcquisitionHub(CDeviceLink& link, LiveData& live);
+    ~AcquisitionHub() override;
+    AcquisitionHub(const AcquisitionHub&) = delete;
+    AcquisitionHub& operator=(const AcquisitionHub&) = delete;
+
+    static AcquisitionHub* Get();  // the program's hub, none until the session exists
+
+    // --- Set-ups; the hub doesn't own them
+    void AppendSetup(ScanSetup* setup) override;
+    void UnlinkSetup(ScanSetup* setup) override;  // and tells the instrument the new number of beams
+    void RemoveSetup(ScanSetup* setup);           // the same, and deletes a listed one
+    void DeleteAllSetups();
+    ScanSetup* GetSetup(int n) const override;
+    int GetSetupCount() const override { return int(m_setups.size()); }
+    bool AnySetupInDacMode() const;
+    bool AllSetupsInDacMode() const;  // also of none
+    // The set-ups are never linked with each other: a change of one stays with it.
+    void PropagatePulserChange(int, float, bool, ScanSetup*) override {}
+    void StepParamOnAllSetups(bool, CPulrecParam*) override {}
+
+    // --- Beams appended after those of the set-ups; the hub doesn't own them
+    void AppendCoupling(CAppendShots* beam);  // sends nothing
+    void UnlinkCoupling(CAppendShots* beam);
+    void ClearCouplingList();
+    const std::vector<CAppendShots*>& GetCouplingList() const { return m_couplings; }
+    int GetCouplingCount() const { return int(m_couplings.size()); }
+
+    // --- Two slots
+    // The slot, or -1 when both are taken; the channel is then deleted.
+    int AddTofdChannel(std::unique_ptr<CConvPulrec> channel, const QString& path);
+    void RemoveTofdChannel(int slot);  // a later one moves up
+    void ClearTofdChannels();
+    CConvPulrec* GetTofdChannel(int slot) const;
+    int GetTofdChannelCount() const;
+    QString GetTofdChannelName(int slot, bool whole) const;  // path of its file, or only the file's name
+    int FindTofdSlot(const CConvPulrec* channel) const;      // -1: not there
+
+    // --- Four slots
+    void SetConvChannel(std::unique_ptr<CConvPulrec> channel, int slot, const QString& name);
+    void ClearConvChannel(int slot) { SetConvChannel(nullptr, slot, {}); }
+    void ClearConvChannels();
+    CConvPulrec* GetConvChannel(int slot) const;
+    QString GetConvChannelName(int slot) const;
+    int CountConvChannels() const;
+
+    // --- To the instrument
+    void SendBeamCount() override;
+    void SendBeamSampleCounts() override;
+    void SendBeamRecords() override;
+    // First sample in a received frame: of a set-up (-1: not listed or not active), of an entry (active set-ups first,
+    // then the appended beams; -1: no such entry). Both as of the sample counts sent last.
+    int GetSetupSampleOffset(const ScanSetup* setup) const override;
+    int GetEntrySampleOffset(int entry) const;
+    // Whether a frame has the length that the sample counts sent last give; others must not be cut into beams.
+    bool IsCompleteFrame(const INCOMING_DATA& record) const;
+
+    // --- Conventional data
+    void SetConvLayout(std::span<const uint8_t> payload) { m_convData.TakeLayout(payload); }
+    void SetConvFormatFlags(int flags) { m_convData.SetFormatFlags(flags); }
+    int GetConvFormatFlags() const { return m_convData.GetFormatFlags(); }
+    void SetSingleChannel(int channel) { m_convData.SetSingleChannel(channel); }  // -1: several
+    void FreeConvSamples() { m_convData.FreeSamples(); }
+    // The samples of one of the instrument's channels, 0..7; empty without data. In queued mode the first reader of a
+    // record sets `next`, which takes it out of the queue.
+    std::vector<int16_t> CopyConvSamples(int channel, bool next);
+    const INCOMING_DATA& GetConvBlock() const { return m_convData.GetBlock(); }
+
+    // --- Received frames
+    void OnPaFrame(uint32_t code, std::span<const uint8_t> payload);
+    void OnConvFrame(uint32_t code, std::span<const uint8_t> payload);  // FrameConvData, FrameConvLayout
+
+    // --- Queued mode
+    void StartDelivery();  // does nothing in direct mode
+    void StopDelivery();
+    bool IsPaThreadRunning() const { return m_delivery && m_delivery->IsRunning(); }
+    bool IsConvThreadRunning() const { return IsPaThreadRunning(); }  // one thread serves both
+    bool DrainQueues(int milliseconds);                               // false: the time passed first
+
+ private:
+    struct NamedSlot {
+        std::unique_ptr<CConvPulrec> channel;
+        QString name;
+    };
+
+    std::vector<ScanSetup*> GetActiveSetups() const;
+    size_t CountBeams() const;
+    bool UpdateBeamCount();
+    bool IsOnlyConvChannel() const { return GetTofdChannelCount() + CountConvChannels() == 1; }
+    ConvData::Channels DescribeChannels() const;
+
+    void OnSamples(uint32_t code, std::span<const uint8_t> payload);
+    void OnConvSamples(std::span<const uint8_t> payload);
+    void SendToTarget(int message, uint64_t wParam = 0, int64_t lParam = 0) const;
+
+    CDeviceLink* m_link = nullptr;
+    LiveData* m_live = nullptr;
+
+    std::vector<ScanSetup*> m_setups;
+    std::vector<CAppendShots*> m_couplings;
+    std::array<NamedSlot, TofdSlots> m_tofdChannels;
+    std::array<NamedSlot, ConvSlots> m_convChannels;
+
+    size_t m_beamCount = 0;               // as sent last
+    std::vector<int32_t> m_entryOffsets;  // empty: no table
+    size_t m_frameSamples = 0;
+    std::vector<BEAM_RECORD> m_beamBlock;  // kept for its memory
+
+    INCOMING_DATA m_paBlock;
+    ConvData m_convData;
+    bool m_paBusy = false;  // a frame is being handled; the handler may run a dialog meanwhile
+    bool m_convBusy = false;
+    std::unique_ptr<QueuedDelivery> m_delivery;
+};

@@ -1,0 +1,184 @@
+#include "link/ClnSocket.h"
+
+#include <QElapsedTimer>
+#include <QThread>
+
+#include "app/base/InstrumentInfo.h"
+#include "link/DeviceCommands.h"
+
+namespace {
+
+constexpr size_t HeadSize = 8;
+constexpr qint64 ReadBufferSize = 1024 * 1024;  // a busy program slows the sender instead of filling memory
+constexpr size_t MostWaitingBytes = 4 * 1024 * 1024;
+constexpr int CloseMs = 500;
+
+}  // namespace
+
+CClnSocket::CClnSocket() {
+    m_socket.setReadBufferSize(ReadBufferSize);
+    connect(&m_socket, &QTcpSocket::connected, this, [this] {
+        m_connected = true;
+        m_socket.setSocketOption(QAbstractSocket::LowDelayOption, 1);
+        Post({LinkStatus::Connected, {}});
+    });
+    connect(&m_socket, &QTcpSocket::readyRead, this, [this] { Read(); });
+    connect(&m_socket, &QTcpSocket::errorOccurred, this, [this](auto error) { OnError(error); });
+}
+
+CClnSocket::~CClnSocket() {
+    m_socket.disconnect(this);
+}
+
+void CClnSocket::ConnectTo(const QString& host, uint16_t port, StatusCallback onStatus, DataCallback onData) {
+    m_onStatus = std::move(onStatus);
+    m_onData = std::move(onData);
+    m_ended = false;
+    m_socket.connectToHost(host, port);
+}
+
+void CClnSocket::SendCommand(uint32_t code, std::span<const uint8_t> payload) {
+    Q_ASSERT(QThread::currentThread() == thread());
+    if (m_ended || m_sendBlocked || (code == CmdNextFrame && IsM600TMode())) {
+        return;
+    }
+    const uint32_t head[] = {code, uint32_t(payload.size())};
+    m_socket.write(reinterpret_cast<const char*>(head), HeadSize);
+    m_socket.write(reinterpret_cast<const char*>(payload.data()), qint64(payload.size()));
+    // Without it the command leaves only when the event loop runs again, which may be after a long computation.
+    m_socket.flush();
+}
+
+void CClnSocket::Read() {
+    while (!m_ended && m_waitingBytes < MostWaitingBytes) {
+        if (!m_hasHead && !ReadHead()) {
+            return;
+        }
+        const size_t wanted = m_incoming.payload.size() - m_received;
+        if (wanted > 0) {
+            const qint64 got =
+                m_socket.read(reinterpret_cast<char*>(m_incoming.payload.data() + m_received), qint64(wanted));
+            if (got <= 0) {
+                return;  // errors have a signal of their own
+            }
+            m_received += size_t(got);
+        }
+        if (m_received == m_incoming.payload.size()) {
+            FinishFrame();
+        }
+    }
+}
+
+bool CClnSocket::ReadHead() {
+    if (m_socket.bytesAvailable() < qint64(HeadSize)) {
+        return false;
+    }
+    uint32_t head[2];
+    m_socket.read(reinterpret_cast<char*>(head), HeadSize);
+    if (head[1] > MaxFramePayload) {
+        Fail(LinkStatus::Error);
+        return false;
+    }
+    m_incoming.code = head[0];
+    m_incoming.payload = std::move(m_spare);
+    m_incoming.payload.resize(head[1]);
+    m_received = 0;
+    m_hasHead = true;
+    return true;
+}
+
+void CClnSocket::FinishFrame() {
+    m_hasHead = false;
+    m_received = 0;
+    m_waitingBytes += m_incoming.payload.size();
+    Post({std::nullopt, std::exchange(m_incoming, {})});
+}
+
+void CClnSocket::Post(Event event) {
+    m_events.push_back(std::move(event));
+    QMetaObject::invokeMethod(
+        this, [this] { Deliver(); }, Qt::QueuedConnection);
+}
+
+void CClnSocket::Deliver() {
+    if (m_events.empty()) {
+        return;  // the frame was discarded meanwhile
+    }
+    Event event = std::move(m_events.front());
+    m_events.pop_front();
+    m_waitingBytes -= event.frame.payload.size();
+
+    // The callbacks may delete this object, and it with them: hold copies.
+    const QPointer<CClnSocket> self = this;
+    if (event.status) {
+        if (const auto callback = m_onStatus) {
+            callback(*event.status);
+        }
+        return;
+    }
+    if (const auto callback = m_onData) {
+        callback(event.frame.code, event.frame.payload);
+    }
+    if (self) {
+        m_spare = std::move(event.frame.payload);
+        Read();  // goes on where it stopped because too much was waiting
+    }
+}
+
+void CClnSocket::DiscardFrames(const std::function<bool(uint32_t)>& isUnwanted, std::chrono::milliseconds time) {
+    auto drop = [&] {
+        std::erase_if(m_events, [&](const Event& event) {
+            const bool unwanted = !event.status && isUnwanted(event.frame.code);
+            m_waitingBytes -= unwanted ? event.frame.payload.size() : 0;
+            return unwanted;
+        });
+    };
+    QElapsedTimer clock;
+    clock.start();
+    drop();
+    for (qint64 left = time.count(); left > 0 && !m_ended; left = time.count() - clock.elapsed()) {
+        m_socket.waitForReadyRead(int(left));  // runs Read through its signal
+        Read();
+        drop();
+    }
+}
+
+void CClnSocket::OnError(QAbstractSocket::SocketError error) {
+    if (!m_connected) {
+        Fail(LinkStatus::ConnectFailed);
+    } else if (error == QAbstractSocket::RemoteHostClosedError) {
+        Read();  // complete frames still count
+        Fail(LinkStatus::Closed);
+    } else if (error != QAbstractSocket::SocketTimeoutError && error != QAbstractSocket::TemporaryError) {
+        Fail(LinkStatus::Error);
+    }
+}
+
+void CClnSocket::Fail(LinkStatus status) {
+    if (std::exchange(m_ended, true)) {
+        return;
+    }
+    m_hasHead = false;
+    m_incoming = {};
+    Post({status, {}});
+    // Not at once: this may run inside a signal of the socket.
+    QMetaObject::invokeMethod(
+        &m_socket, [this] { m_socket.abort(); }, Qt::QueuedConnection);
+}
+
+void CClnSocket::Disconnect() {
+    m_onStatus = nullptr;
+    m_onData = nullptr;
+    m_events.clear();
+    m_waitingBytes = 0;
+    m_socket.disconnect(this);
+    QElapsedTimer clock;
+    clock.start();
+    while (!m_ended && m_socket.state() == QAbstractSocket::ConnectedState && m_socket.bytesToWrite() > 0 &&
+           clock.elapsed() < CloseMs) {
+        m_socket.waitForBytesWritten(int(CloseMs - clock.elapsed()));
+    }
+    m_ended = true;
+    m_socket.close();
+    m_socket.abort();
+}

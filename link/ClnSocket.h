@@ -1,0 +1,80 @@
+// One TCP connection to the instrument: sends command frames in the order of the calls, cuts incoming frames out of the
+// stream and hands over each one complete, by an event of its own, so that a handler may run a dialog. Owned by the
+// instrument session; GUI thread.
+#pragma once
+
+#include <QPointer>
+#include <QTcpSocket>
+#include <chrono>
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <span>
+#include <vector>
+
+enum class LinkStatus {
+    Connected = 1,
+    ConnectFailed = 2,
+    Closed = 3,  // by the other side
+    Error = 4
+};
+
+class CClnSocket : public QObject {
+ public:
+    // The largest frame of a real instrument has about 210,000 bytes; a longer announcement is damage.
+    static constexpr uint32_t MaxFramePayload = 4 * 1024 * 1024;
+
+    using StatusCallback = std::function<void(LinkStatus)>;
+    using DataCallback = std::function<void(uint32_t code, std::span<const uint8_t> payload)>;
+
+    CClnSocket();
+    ~CClnSocket() override;
+
+    // Once for each object. The outcome arrives later as a status; after ConnectFailed, Closed or Error nothing more
+    // comes, and commands are ignored. Both callbacks may delete the socket.
+    void ConnectTo(const QString& host, uint16_t port, StatusCallback onStatus, DataCallback onData);
+
+    // Never waits. Dropped while sending is blocked; the request for a frame is dropped in queued mode.
+    void SendCommand(uint32_t code, std::span<const uint8_t> payload = {});
+    bool SetSendBlocked(bool blocked) { return std::exchange(m_sendBlocked, blocked); }
+
+    // Reads for the given time without running other events, and drops the frames that `isUnwanted` picks, also those
+    // that were waiting already. The others stay.
+    void DiscardFrames(const std::function<bool(uint32_t code)>& isUnwanted, std::chrono::milliseconds time);
+
+    // Lets the commands leave (half a second at most), then closes. No callback comes after it.
+    void Disconnect();
+
+ private:
+    struct Frame {
+        uint32_t code = 0;
+        std::vector<uint8_t> payload;
+    };
+    struct Event {
+        std::optional<LinkStatus> status;
+        Frame frame;
+    };
+
+    void Read();
+    bool ReadHead();
+    void FinishFrame();
+    void Post(Event event);
+    void Deliver();
+    void OnError(QAbstractSocket::SocketError error);
+    void Fail(LinkStatus status);
+
+    QTcpSocket m_socket;
+    StatusCallback m_onStatus;
+    DataCallback m_onData;
+
+    Frame m_incoming;
+    size_t m_received = 0;  // payload bytes of m_incoming
+    bool m_hasHead = false;
+    std::deque<Event> m_events;
+    size_t m_waitingBytes = 0;
+    std::vector<uint8_t> m_spare;  // the last payload's memory, for the next frame
+
+    bool m_connected = false;
+    bool m_ended = true;
+    bool m_sendBlocked = false;
+};

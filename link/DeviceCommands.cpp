@@ -1,0 +1,34 @@
+#include "link/DeviceCommands.h"
+
+#include "app/base/InstrumentInfo.h"
+
+namespace {
+
+struct IndexRange {
+    int first;
+    int last;
+    bool queuedOnly;
+};
+
+constexpr IndexRange CommandRanges[] = {{0, 15, false}, {24, 39, false}, {48, 50, true}};
+constexpr IndexRange DataRanges[] = {{0, 2, false}, {5, 12, false}, {13, 15, true}};
+
+int WireCode(int index, std::span<const IndexRange> ranges, int queuedBase) {
+    constexpr int DirectBase = 0x1000;
+    for (const IndexRange& range : ranges) {
+        if (index >= range.first && index <= range.last && (IsM600TMode() || !range.queuedOnly)) {
+            return (IsM600TMode() ? queuedBase : DirectBase) + index;
+        }
+    }
+    return -1;
+}
+
+}  // namespace
+
+int ConvParamWireCode(int index) {
+    return WireCode(index, CommandRanges, 0x3000);
+}
+
+int DataRequestWireCode(int kind) {
+    return WireCode(kind, DataRanges, 0x4000);
+}

@@ -1,0 +1,49 @@
+#include "link/EncoderNames.h"
+
+#include <cstring>
+
+namespace {
+
+std::vector<EncoderEntry> ReadEntries(std::span<const uint8_t> payload, bool withRatio) {
+    auto take = [&payload](auto& value) {
+        if (payload.size() < sizeof(value)) {
+            return false;
+        }
+        std::memcpy(&value, payload.data(), sizeof(value));
+        payload = payload.subspan(sizeof(value));
+        return true;
+    };
+    std::vector<EncoderEntry> entries;
+    int16_t count = 0;
+    take(count);
+    while (int(entries.size()) < count) {
+        EncoderEntry entry;
+        if (withRatio && !take(entry.mmPerTick)) {
+            break;
+        }
+        char16_t unit = 0;
+        bool complete = false;
+        while (take(unit) && !(complete = unit == 0)) {
+            entry.name.append(QChar(unit));
+        }
+        if (!complete) {
+            break;
+        }
+        entries.push_back(std::move(entry));
+    }
+    return entries;
+}
+
+}  // namespace
+
+std::vector<QString> ReadEncoderNames(std::span<const uint8_t> payload) {
+    std::vector<QString> names;
+    for (EncoderEntry& entry : ReadEntries(payload, false)) {
+        names.push_back(std::move(entry.name));
+    }
+    return names;
+}
+
+std::vector<EncoderEntry> ReadEncoderList(std::span<const uint8_t> payload) {
+    return ReadEntries(payload, true);
+}

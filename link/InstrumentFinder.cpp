@@ -1,0 +1,138 @@
+#include "link/InstrumentFinder.h"
+
+#include "platform/Registry.h"
+
+namespace {
+
+constexpr uint16_t ProgramPort = 11027;
+constexpr int32_t RequestType = 0x1000;
+constexpr int32_t ReplyType = 0x2000;
+constexpr int MostMissedCycles = 5;
+constexpr int LongestName = 64;
+
+struct ModelPort {
+    uint16_t port;
+    InstrumentModel model;
+    bool isVariant;
+};
+
+// In the order in which they are asked.
+constexpr ModelPort ModelPorts[] = {
+    {11026, InstrumentModel::M900, false}, {11025, InstrumentModel::M100, false},
+    {11035, InstrumentModel::M600, false}, {11016, InstrumentModel::M900, true},
+    {11015, InstrumentModel::M100, true},  {11029, InstrumentModel::M600T, false},
+};
+
+// Name, state and option of a reply; none when the payload doesn't hold them.
+std::optional<InstrumentEntry> ParseReply(std::span<const uint8_t> payload) {
+    int16_t nameLength = 0;
+    if (payload.size() < sizeof(nameLength) + 1) {
+        return std::nullopt;
+    }
+    std::memcpy(&nameLength, payload.data(), sizeof(nameLength));
+    if (nameLength <= 0 || nameLength % 2 != 0 || size_t(nameLength) > payload.size() - 3) {
+        return std::nullopt;
+    }
+    InstrumentEntry entry;
+    for (size_t at = 2; at < 2 + size_t(nameLength) && entry.name.size() < LongestName; at += 2) {
+        const QChar character(char16_t(payload[at] | payload[at + 1] << 8));
+        if (character.isNull()) {
+            break;
+        }
+        if (character.category() != QChar::Other_Control) {
+            entry.name.append(character);
+        }
+    }
+    const size_t stateAt = 2 + size_t(nameLength);
+    entry.isBusy = payload[stateAt] != 0;
+    entry.optionByte = payload.size() > stateAt + 1 ? payload[stateAt + 1] : 0;
+    return entry;
+}
+
+}  // namespace
+
+QString InstrumentEntry::GetModelText() const {
+    static constexpr const char* texts[] = {"M900", "M100", "M600", "M600T"};
+    return QString::fromLatin1(texts[size_t(model)]);
+}
+
+InstrumentFinder::InstrumentFinder(Options options, std::function<void()> onChange)
+    : m_options(std::move(options)),
+      m_onChange(std::move(onChange)),
+      m_socket([this](const auto& from, int32_t type, auto payload) { OnMessage(from, type, payload); }) {}
+
+QStringList InstrumentFinder::ReadTargets() {
+    const auto key = Registry::Open(QStringLiteral("Software\\KORVELVORL"));
+    const QString text = key ? key->Text(QStringLiteral("DiscoveryTargets")) : QString();
+    return text.isEmpty() ? QStringList{QHostAddress(QHostAddress::Broadcast).toString()}
+                          : text.split(',', Qt::SkipEmptyParts);
+}
+
+bool InstrumentFinder::Open() {
+    const bool opened = m_socket.Open(ProgramPort);
+    Ask();
+    return opened;
+}
+
+void InstrumentFinder::Ask() {
+    if (m_options.sameHostOnly) {
+        for (const uint16_t port : {11025, 11015}) {
+            m_socket.QueueMessage(RequestType, {}, QHostAddress(QHostAddress::LocalHost), port);
+        }
+        return;
+    }
+    for (const QString& target : m_options.targets) {
+        for (const ModelPort& model : ModelPorts) {
+            m_socket.QueueMessage(RequestType, {}, QHostAddress(target.trimmed()), model.port);
+        }
+    }
+}
+
+void InstrumentFinder::Cycle() {
+    Ask();
+    const size_t removed =
+        std::erase_if(m_entries, [](InstrumentEntry& entry) { return ++entry.missedCycles >= MostMissedCycles; });
+    if (removed > 0) {
+        m_onChange();
+    }
+}
+
+void InstrumentFinder::Clear() {
+    m_entries.clear();
+    m_onChange();
+}
+
+void InstrumentFinder::OnMessage(const CUDPSocket::Sender& from, int32_t type, std::span<const uint8_t> payload) {
+    const auto* model =
+        std::find_if(std::begin(ModelPorts), std::end(ModelPorts), [&](const auto& m) { return m.port == from.port; });
+    auto reply = type == ReplyType ? ParseReply(payload) : std::nullopt;
+    if (!reply || model == std::end(ModelPorts)) {
+        return;
+    }
+    reply->address = from.address;
+    reply->model = model->model;
+    reply->isVariant = model->isVariant;
+
+    InstrumentEntry* known = Find(*reply);
+    if (!known) {
+        m_entries.push_back(*reply);
+        m_onChange();
+        return;
+    }
+    known->missedCycles = 0;
+    const bool isLocal = reply->address == QLatin1String("127.0.0.1");
+    const QString address = isLocal ? reply->address : known->address;
+    if (known->name != reply->name || known->isBusy != reply->isBusy || known->address != address) {
+        known->name = reply->name;
+        known->isBusy = reply->isBusy;
+        known->address = address;
+        m_onChange();
+    }
+}
+
+InstrumentEntry* InstrumentFinder::Find(const InstrumentEntry& reply) {
+    const auto found = std::find_if(m_entries.begin(), m_entries.end(), [&](const InstrumentEntry& entry) {
+        return entry.address == reply.address || (m_options.onInstrument && entry.name == reply.name);
+    });
+    return found == m_entries.end() ? nullptr : &*found;
+}

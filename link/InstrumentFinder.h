@@ -1,0 +1,57 @@
+// The list of instruments that answer on the network, for the connect screen, which owns it and shows the entries.
+// GUI thread.
+#pragma once
+
+#include <QStringList>
+#include <functional>
+#include <vector>
+
+#include "link/UDPSocket.h"
+
+enum class InstrumentModel { M900 = 0, M100 = 1, M600 = 2, M600T = 3 };
+
+struct InstrumentEntry {
+    QString name;
+    QString address;
+    InstrumentModel model = InstrumentModel::M900;
+    bool isVariant = false;  // the older form, which talks on another port
+    bool isBusy = false;
+    int optionByte = 0;
+    int missedCycles = 0;
+
+    QString GetModelText() const;
+};
+
+class InstrumentFinder {
+ public:
+    struct Options {
+        QStringList targets;        // addresses asked; see ReadTargets
+        bool sameHostOnly = false;  // small screens belong to an instrument: ask only the own computer
+        bool onInstrument = false;  // the own instrument answers under two addresses: tell it by its name
+    };
+
+    static constexpr int CycleMs = 2000;
+
+    // `onChange` follows every change of the list or of an entry.
+    InstrumentFinder(Options options, std::function<void()> onChange);
+
+    bool Open();   // and asks for the first time
+    void Cycle();  // to be called every CycleMs
+    void Clear();
+
+    const std::vector<InstrumentEntry>& GetEntries() const { return m_entries; }
+
+    // The targets of the settings, else the broadcast address.
+    static QStringList ReadTargets();
+
+    void OnMessage(const CUDPSocket::Sender& from, int32_t type, std::span<const uint8_t> payload);
+
+ private:
+    void Ask();
+    InstrumentEntry* Find(const InstrumentEntry& reply);
+
+    Options m_options;
+    std::function<void()> m_onChange;
+    std::vector<InstrumentEntry> m_entries;
+    CUDPSocket m_socket;
+};

@@ -1,0 +1,17 @@
+// The state of running data that link, screens and worker threads share. Owned by the instrument session.
+#pragma once
+
+#include <atomic>
+
+#include "platform/Event.h"
+#include "platform/WindowHandle.h"
+
+struct LiveData {
+    std::atomic<WindowHandle> target;    // the window that shows live data; gets every message of the instrument
+    std::atomic<int> streamingMode = 0;  // 0: phased-array samples are dropped
+    std::atomic<bool> paused = false;
+
+    // Set by the screen when it is done with a record of the queued mode.
+    Event dataProcessed;
+    Event convDataProcessed;
+};

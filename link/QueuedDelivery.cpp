@@ -1,0 +1,123 @@
+#include "link/QueuedDelivery.h"
+
+#include "app/base/Messages.h"
+#include "link/LiveData.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr size_t QueueLimit = 3;  // above it a record is dropped: bounds memory, and how old a picture can be
+constexpr auto ScreenLimit = 5000ms;
+constexpr auto CheckPeriod = 10ms;
+
+}  // namespace
+
+void QueuedDelivery::Start() {
+    Stop();
+    m_running = true;
+    m_thread = std::jthread([this](const std::stop_token& stop) { Run(stop); });
+}
+
+void QueuedDelivery::Stop() {
+    if (m_thread.joinable()) {
+        m_thread.request_stop();
+        m_thread.join();
+    }
+    m_running = false;
+}
+
+bool QueuedDelivery::Push(Queue& queue, IncomingRecord record) {
+    if (queue.GetSize() > QueueLimit) {
+        return false;
+    }
+    queue.Push(std::move(record));
+    { std::lock_guard lock(m_mutex); }  // the thread is either before its check or already waiting
+    m_changed.notify_all();
+    return true;
+}
+
+IncomingRecord QueuedDelivery::TakeConv() {
+    return m_conv.TryPop().value_or(nullptr);
+}
+
+void QueuedDelivery::Run(std::stop_token stop) {
+    while (!stop.stop_requested()) {
+        {
+            std::unique_lock lock(m_mutex);
+            m_delivering = false;
+            m_changed.notify_all();
+            m_changed.wait(lock, stop, [this] { return !m_pa.IsEmpty() || !m_conv.IsEmpty(); });
+            m_delivering = true;
+        }
+        const bool pa = DeliverPa(stop);
+        const bool conv = DeliverConv(stop);
+        if (!pa && !conv) {
+            std::this_thread::sleep_for(CheckPeriod);  // conventional records without a screen: they stay
+        }
+    }
+    std::lock_guard lock(m_mutex);
+    m_delivering = false;
+    m_changed.notify_all();
+}
+
+bool QueuedDelivery::DeliverPa(const std::stop_token& stop) {
+    const IncomingRecord record = m_pa.TryPop().value_or(nullptr);
+    if (!record) {
+        return false;
+    }
+    const WindowHandle target = m_live.target;
+    if (m_draining || !target.IsWindow()) {
+        return true;
+    }
+    m_live.dataProcessed.Reset();
+    target.Post(WMU_PA_ASCAN_SYNC, WParam(record.get()), 0, record);
+    if (!WaitForScreen(target, m_live.dataProcessed, stop)) {
+        m_pa.Clear();
+        m_live.dataProcessed.Set();
+    }
+    return true;
+}
+
+bool QueuedDelivery::DeliverConv(const std::stop_token& stop) {
+    const IncomingRecord record = m_conv.Peek().value_or(nullptr);
+    const WindowHandle target = m_live.target;
+    if (!record || m_draining || !target.IsWindow()) {
+        return false;
+    }
+    m_live.convDataProcessed.Reset();
+    target.Post(WMU_CONV_ASCAN_SYNC);
+    if (!WaitForScreen(target, m_live.convDataProcessed, stop)) {
+        m_conv.Clear();
+        m_convStale = true;
+        m_live.convDataProcessed.Set();
+    }
+    m_conv.Remove(record);  // a screen that had no use for it would be offered it for ever
+    return true;
+}
+
+// Also ends when the screen goes or hands over, the queues are drained or the thread has to stop.
+bool QueuedDelivery::WaitForScreen(const WindowHandle& screen, Event& processed, const std::stop_token& stop) const {
+    const auto end = std::chrono::steady_clock::now() + ScreenLimit;
+    while (std::chrono::steady_clock::now() < end) {
+        if (processed.Wait(CheckPeriod)) {
+            return true;
+        }
+        if (stop.stop_requested() || m_draining || !screen.IsWindow() || m_live.target != screen) {
+            return false;
+        }
+    }
+    return false;
+}
+
+bool QueuedDelivery::Drain(std::chrono::milliseconds limit) {
+    m_draining = true;
+    m_pa.Clear();
+    m_conv.Clear();
+    m_live.dataProcessed.Set();
+    m_live.convDataProcessed.Set();
+    std::unique_lock lock(m_mutex);
+    const bool ended = m_changed.wait_for(lock, limit, [this] { return !m_delivering; });
+    m_draining = false;
+    return ended;
+}

@@ -1,0 +1,61 @@
+// Hands received records to the live screen one at a time, at the screen's pace, while the instrument streams by itself
+// (queued mode). Both kinds of data have a queue; one thread serves them in turn, so none can hold up the other.
+// Owned by the acquisition hub.
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+#include "link/IncomingData.h"
+#include "link/SyncQueue.h"
+
+class Event;
+class WindowHandle;
+struct LiveData;
+
+class QueuedDelivery {
+ public:
+    explicit QueuedDelivery(LiveData& live) : m_live(live) {}
+    ~QueuedDelivery() { Stop(); }
+
+    void Start();  // afresh when it runs already
+    void Stop();
+    bool IsRunning() const { return m_running; }
+
+    // False: the screen is behind, the record is dropped.
+    bool PushPa(IncomingRecord record) { return Push(m_pa, std::move(record)); }
+    bool PushConv(IncomingRecord record) { return Push(m_conv, std::move(record)); }
+
+    // The screen takes conventional records itself.
+    IncomingRecord TakeConv();
+
+    // Empties both queues. False: a record was still in delivery after the time.
+    bool Drain(std::chrono::milliseconds limit);
+
+    // Once after conventional records were thrown away because nobody took them: what is held of them is old as well.
+    bool TakeConvStale() { return m_convStale.exchange(false); }
+
+ private:
+    using Queue = CSyncQueue<IncomingRecord>;
+
+    bool Push(Queue& queue, IncomingRecord record);
+    void Run(std::stop_token stop);
+    bool DeliverPa(const std::stop_token& stop);
+    bool DeliverConv(const std::stop_token& stop);
+    bool WaitForScreen(const WindowHandle& screen, Event& processed, const std::stop_token& stop) const;
+
+    LiveData& m_live;
+    Queue m_pa;
+    Queue m_conv;
+    std::atomic<bool> m_running = false;
+    std::atomic<bool> m_draining = false;
+    std::atomic<bool> m_convStale = false;
+
+    std::mutex m_mutex;
+    std::condition_variable_any m_changed;  // a record came, or the delivery of one ended
+    bool m_delivering = false;
+    std::jthread m_thread;  // last: it ends before the members it uses
+};
