@@ -1,0 +1,126 @@
+#include "beam/FocalLawCU.h"
+
+#include "beam/PlaneGeometry.h"
+#include "platform/File.h"
+#include "setup/ScanSetup.h"
+
+CFocalLawCU::CFocalLawCU(ScanSetup* owner)
+    : CWedgeFocalLaw(owner, {.sides = {{{RcvStart, RcvAperture, RcvFocalDepth, RcvIncidence, RcvSkip},
+                                        {EmitStart, EmitAperture, EmitFocalDepth, EmitIncidence, EmitSkip}}},
+                             .probeDelay = ProbeDelay,
+                             .pulserMode = PulserMode,
+                             .thickness = Thickness,
+                             .velocity = USVelocity}) {}
+
+void CFocalLawCU::SetDefaults() {
+    const bool metric = GetOwner()->IsMetric();
+    CreateItems(ItemCount);
+    DefineCommonItems(1.5f, 35);
+    GetItem(ProbeDelay)->SetNoKeypad(true);
+    DefineItem(VelocityDefinition());
+    PARAM_DEFINITION diameter{.index = TKYDiameter, .id = 1046, .name = "TKYDiameter", .label = 111};
+    diameter.unit = metric ? 16 : 21;
+    diameter.minimum = metric ? 50 : 2;
+    diameter.maximum = metric ? 2000 : 80;
+    diameter.defaultValue = metric ? 400 : 16;
+    diameter.decimals = metric ? 0 : 2;
+    diameter.steps =
+        metric ? std::vector<float>{1, 5, 10, 20, 50, 100, 200} : std::vector<float>{0.05f, 0.1f, 0.5f, 1, 2, 5, 10};
+    diameter.defaultStep = metric ? 2 : 3;
+    DefineItem(diameter);
+}
+
+// ---------------------------------------------------------------------------------------------- the part
+
+bool CFocalLawCU::ShowsWeld() const {
+    return GetOwner()->IsPostProcessing() && GetOwner()->IsCuKind();
+}
+bool CFocalLawCU::ReceivesAsItEmits() const {
+    return ShowsWeld() || IsSinglePulser();
+}
+bool CFocalLawCU::IsTofdBeam() const {
+    return !ShowsWeld() && CWedgeFocalLaw::IsTofdBeam();
+}
+
+PipePart CFocalLawCU::ReadPart() const {
+    return {Millimetres(GetThickness()), Millimetres(GetDiameter()) / 2, Millimetres(GetUSVelocity())};
+}
+
+SymmetricWeld CFocalLawCU::ReadWeld() const {
+    const CGeometryColl* geometry = GetOwner()->GetGeometry();
+    if (!geometry) return {};
+    return {Millimetres(geometry->GetProbePos()), Millimetres(geometry->GetWeldWidth()),
+            Millimetres(geometry->GetBottomWeldWidth()), Millimetres(geometry->GetCapOffset()),
+            Millimetres(geometry->GetRootOffset())};
+}
+
+SideLaw CFocalLawCU::Solve(const WedgeProbe& probe, const BeamSide& side) const {
+    return ShowsWeld() ? SolvePipeWithWeld(probe, side, ReadPart(), ReadWeld()) : SolvePipe(probe, side, ReadPart());
+}
+
+std::optional<BeamEntry> CFocalLawCU::FindEntry(const WedgeProbe& probe, const BeamSide& side) const {
+    return FindPipeEntry(probe, side, ReadPart());
+}
+
+void CFocalLawCU::BuildPartContour(CGeoContour& contour) {
+    const CProbeInc* probe = GetOwner()->GetProbe();
+    AddPipeWithWeld(contour, ReadPart(), ReadWeld(), probe ? Millimetres(probe->GetW2()) : 0, GetLegs(Emitting));
+}
+
+RayPath CFocalLawCU::TracePath(CGeoContour& contour, const BeamEntry& entry, const BeamSide& side) const {
+    const PipePart part = ReadPart();
+    const PipePlacement place(part.radius, Millimetres(GetOwner()->GetProbe()->GetW2()), ReadWeld());
+    const auto toPipe = [&place](const PlanePoint& p) {
+        const PlanePoint placed = place(p);
+        return Vector3D{static_cast<float>(placed.x), static_cast<float>(placed.y), 0};
+    };
+    const Vector3D start = toPipe(entry.point);
+    const Vector3D centre{0, static_cast<float>(-part.radius), 0};
+    return TraceBeam(contour, toPipe(entry.centre), start, ArcAngle(start, centre) - ToRadians(side.incidence),
+                     side.legs);
+}
+
+// ---------------------------------------------------------------------------------------------- values
+
+bool CFocalLawCU::IsNarrowerThanWedge() const {
+    const CProbeInc* probe = GetOwner()->GetProbe();
+    return probe && 3 * probe->GetW2() > GetDiameter();
+}
+
+void CFocalLawCU::SetDiameter(float value, bool apply) {
+    ForceItemValue(TKYDiameter, value);
+    if (apply) Recalculate();
+}
+
+void CFocalLawCU::SetUseThickness(bool, bool apply) {
+    if (!apply) return;
+    EnableThickness(true);
+    PullDepthsToThickness();
+    Recalculate();
+}
+
+void CFocalLawCU::OnOwnItemStep(int index, float oldValue, bool up) {
+    if (index == TKYDiameter && !up && (IsNarrowerThanWedge() || !IsThicknessPossible())) {
+        GetOwner()->SetChanged();
+        SetDiameter(oldValue, true);
+    }
+    Unfreeze();
+}
+
+void CFocalLawCU::Update(bool) {
+    RefreshAngles();
+    SetUseThickness(true, true);
+    if (IsNarrowerThanWedge()) SetDiameter(3 * GetOwner()->GetProbe()->GetW2(), true);
+    if (CPulrec* pulrec = GetOwner()->GetPulrec()) pulrec->OnParameterChanged(CPulrec::IdPulserMode);
+}
+
+// ---------------------------------------------------------------------------------------------- file
+
+void CFocalLawCU::Write(bool withSteps, FileWriter& file) const {
+    file.Write<int32_t>(withSteps);
+    WriteItems(file, withSteps);
+}
+
+void CFocalLawCU::Read(FileReader& file, int) {
+    ReadItems(file, file.Read<int32_t>() != 0);
+}

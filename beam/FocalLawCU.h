@@ -1,0 +1,56 @@
+// Focal law of a probe on the outside of a pipe. It always works with the wall's thickness. Where B-scans are shown,
+// its beam lies in the weld's frame and ends at the weld's cap or root. The scan set-up owns it.
+#pragma once
+
+#include "beam/WedgeFocalLaw.h"
+
+class CFocalLawCU : public CWedgeFocalLaw {
+ public:
+    enum Item {
+        EmitStart,
+        TKYDiameter,
+        EmitAperture,
+        EmitFocalDepth,
+        EmitIncidence,
+        EmitSkip,
+        ProbeDelay,
+        PulserMode,
+        RcvAperture,
+        RcvFocalDepth,
+        RcvIncidence,
+        RcvSkip,
+        RcvStart,
+        Thickness,
+        USVelocity,
+        ItemCount
+    };
+
+    explicit CFocalLawCU(ScanSetup* owner);
+
+    void BuildPartContour(CGeoContour& appendTo) override;
+
+    float GetDiameter() const override { return GetValue(TKYDiameter); }
+    void SetDiameter(float value, bool apply) override;
+    void SetUseThickness(bool value, bool apply) override;  // the value doesn't matter
+
+    uint16_t GetClassTag() const override { return 1; }
+    void Write(bool withSteps, FileWriter& file) const override;
+    void Read(FileReader& file, int version) override;
+    void SetDefaults() override;
+    void Update(bool full) override;
+
+ protected:
+    SideLaw Solve(const WedgeProbe& probe, const BeamSide& side) const override;
+    std::optional<BeamEntry> FindEntry(const WedgeProbe& probe, const BeamSide& side) const override;
+    RayPath TracePath(CGeoContour& contour, const BeamEntry& entry, const BeamSide& side) const override;
+    bool ReceivesAsItEmits() const override;
+    bool IsTofdBeam() const override;
+    bool IsThicknessPossible() const override { return !(GetThickness() > GetDiameter() / 2); }
+    void OnOwnItemStep(int index, float oldValue, bool up) override;
+
+ private:
+    bool ShowsWeld() const;
+    bool IsNarrowerThanWedge() const;  // than three wedges
+    PipePart ReadPart() const;
+    SymmetricWeld ReadWeld() const;  // all 0 without a geometry
+};
