@@ -1,9 +1,10 @@
 // A window made from a table of controls, run modally or on its own.
 #pragma once
 
-#include <map>
+#include <functional>
 #include <memory>
 #include <span>
+#include <vector>
 
 #include "platform/Window.h"
 
@@ -51,18 +52,23 @@ class CDialog : public CWnd {
     explicit CDialog(const DialogTemplate& dialogTemplate, CWnd* parent = nullptr);
     ~CDialog() override;
 
-    // As a child window of the parent, or as a window of its own; OnInitDialog has run when it returns.
+    // As a child window of the parent, or as a window of its own; OnInitDialog has run when it returns. Both are shown
+    // then, unless OnInitDialog called ShowWindow(false). False: it ended while it opened.
     bool CreateChild(CWnd* parent);
     bool CreateModeless(CWnd* owner);
     // Blocks the caller and the input of all other windows until EndDialog. Ending it in OnInitDialog is allowed: it
     // never shows. A dialog whose window is destroyed from outside ends with DialogCancel.
     int DoModal();
+    // Ends a modal run; closes any other dialog.
     void EndDialog(int result);
-    bool IsModal() const { return m_loop != nullptr || m_running; }
+    bool IsModal() const { return m_running; }
     int GetResult() const { return m_result; }
+    // Runs once when a dialog that is not modal has closed; it may delete the dialog.
+    void SetFinished(std::function<void(int result)> finished) { m_finished = std::move(finished); }
     int GetTemplateNumber() const { return m_template.number; }
 
-    // In DoDataExchange: makes `control` the window of that template item, with its caption and flags.
+    // In DoDataExchange: makes `control` the window of that template item, with its caption and flags. The windows are
+    // made in the order of the template when DoDataExchange is done. Ids that occur twice are bound in their order.
     void Bind(int id, CWnd& control);
     // The template's flags of an item, for controls that treat "disabled" as a look.
     quint32 GetItemFlags(int id) const;
@@ -83,15 +89,28 @@ class CDialog : public CWnd {
     bool OnKeyDown(int key) override;
     void OnCommand(int id, int code, CWnd* control) override;  // ids 1 and 2 run OnOK and OnCancel
     void OnClose() override { OnCancel(); }
-    void OnDestroy() override;
+    void OnDestroyed() override;
+    void OnPaint(QPainter& painter) override;         // fills the background with the colour of OnCtlColor(*this)
     virtual quint32 FrameStyle() const { return 0; }  // additional WindowStyle flags of the top-level window
 
  private:
-    bool CreateControls();
+    struct Item {
+        const DialogItem* item;
+        CWnd* bound = nullptr;
+        OwnedWindow<CWnd> own;  // for items that no member is bound to
+    };
+    bool Open(quint32 style, CWnd* parent);
+    void CreateItem(Item& entry);
+    void FocusFirst();
 
     DialogTemplate m_template;
-    std::vector<OwnedWindow<CWnd>> m_ownControls;
+    CWnd* m_parent;
+    std::vector<Item> m_items;
+    std::function<void(int)> m_finished;
     QEventLoop* m_loop = nullptr;
+    bool m_exchanging = false;
+    bool m_opening = false;
     bool m_running = false;
+    bool m_ended = false;
     int m_result = 0;
 };

@@ -4,24 +4,28 @@
 //
 // Rules that callers rely on:
 // - `Create` sets parent and geometry, runs `OnAttach`, then the first `OnSize`, and returns: callers draw right after
-// it,
-//   also into windows that are never shown.
+//   it, also into windows that are never shown.
 // - All coordinates are client coordinates: a caption, border or menu bar of the window (its margins) is outside of
-// them.
+//   them. Rectangles are half-open: QRect(x, y, width, height).
 // - A window's own enabled flag survives that its parent is disabled; a disabled ancestor only blocks input.
-// - `DestroyWindow` runs `OnDestroy` for the window first, while its children still live, then for the children. The
-// object
-//   stays and can be created again. A window never deletes its children: whoever made them owns them.
+// - `DestroyWindow` runs `OnDestroy` for the window first, while its children still live, then for the children in the
+//   order in which they were created; windows that it owns close before all of them. The object stays and can be
+//   created again. A window never deletes its children: whoever made them owns them.
+// - A handler may destroy or release its own window, or run a modal dialog.
 #pragma once
 
 #include <QPainter>
 #include <QWidget>
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "platform/Color.h"
 #include "platform/WindowHandle.h"
+
+class WindowManager;
+class WindowTable;
 
 enum WindowStyle : quint32 {
     WndVisible = 1,  // shown when created
@@ -74,6 +78,8 @@ class CWnd : public QWidget {
     WindowHandle Handle() const { return WindowHandle(m_handle); }
     // Destroys the window now and deletes the object when none of its code is on the stack any more.
     void Release();
+    // The same, but deletes at once when that is safe: what owners use.
+    static void Delete(CWnd* window);
 
     // --- Tree
     int GetId() const { return m_id; }
@@ -82,6 +88,9 @@ class CWnd : public QWidget {
     CWnd* GetTopWindow();
     CWnd* GetChild(int id) const;  // the first one with that id: ids are not unique
     const std::vector<CWnd*>& GetChildren() const { return m_children; }
+    bool IsTopLevel() const { return m_topLevel; }
+    // The window itself, or a window that lies inside it or belongs to it.
+    bool IsOrOwns(const CWnd* other) const;
 
     // --- Place and look
     void MoveWindow(
@@ -127,9 +136,11 @@ class CWnd : public QWidget {
     // --- Pointer
     QPoint PointerPos() const;              // clamped while the pointer is confined
     void PlacePointer(QPoint clientPoint);  // a move arrives with the new position whether or not the system obeys
-    void Confine(const QRect& clientRect);  // coordinates of all pointer events stay inside, whatever the system does
-    void ReleaseConfine();                  // also on destroy, hide, disable, a modal run and loss of activation
-    bool IsConfined() const { return m_confine.has_value(); }
+    // Coordinates of all pointer events stay inside, whatever the system does. A finger that taps outside still reaches
+    // what it taps.
+    void Confine(const QRect& clientRect);
+    void ReleaseConfine();  // also on destroy, hide, disable, a modal run and loss of activation
+    bool IsConfined() const;
     void CapturePointer();  // events come here until released or the button goes up
     void ReleasePointer();
 
@@ -149,12 +160,15 @@ class CWnd : public QWidget {
     virtual void OnAttach() {}          // the window exists with its geometry; controls make their inner things here
     virtual void OnSize(int, int) {}    // client width and height
     virtual void OnDestroy() {}         // the children still live
+    virtual void OnDestroyed() {}       // the last call: nothing of the window is left; may Release the object
     virtual void OnPaint(QPainter&) {}  // client coordinates, clipped to the client area
     virtual void OnPaintFrame(QPainter&) {}  // window coordinates: the margins
     virtual void OnShow(bool) {}
     virtual void OnActivate(bool) {}  // top-level windows only
     virtual void OnFocus(bool) {}
     virtual void OnClose() { DestroyWindow(); }  // the user or the system asks the window to close
+    // For controls whose text changes by typing: keeps it without OnSetText.
+    void KeepText(const QString& text) { m_text = text; }
 
     virtual void OnLButtonDown(QPoint) {}
     virtual void OnLButtonUp(QPoint) {}
@@ -163,8 +177,8 @@ class CWnd : public QWidget {
     virtual void OnRButtonUp(QPoint) {}
     virtual void OnMouseMove(QPoint, Qt::MouseButtons) {}
     virtual void OnMouseLeave() {}
-    virtual void OnMouseWheel(int /*steps, up is positive*/, QPoint) {}
-    virtual void OnCaptureLost() {}
+    virtual void OnMouseWheel(int steps, QPoint point);  // up is positive; the default asks the parent
+    virtual void OnCaptureLost() {}                      // a press or capture was taken away: no OnLButtonUp follows
     virtual void OnFrameButton(QPoint /*window coordinates*/, bool /*down*/) {}
     virtual void OnFrameMove(QPoint /*window coordinates*/) {}
 
@@ -183,31 +197,60 @@ class CWnd : public QWidget {
 
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
+    void setVisible(bool visible) override { ShowWindow(visible); }
+
+    // Says whether the object survived a call into code that may delete it.
+    class Watch {
+     public:
+        explicit Watch(CWnd* window) : m_window(window), m_next(window->m_watches) { window->m_watches = this; }
+        ~Watch() {
+            if (m_window) m_window->m_watches = m_next;
+        }
+        Watch(const Watch&) = delete;
+        Watch& operator=(const Watch&) = delete;
+        bool IsAlive() const { return m_window != nullptr; }
+
+     private:
+        friend class CWnd;
+        CWnd* m_window;
+        Watch* m_next;
+    };
 
  private:
-    friend class WindowHandle;
-    friend class UiHost;
+    friend class CDialog;
+    friend class WindowManager;
+    friend class WindowTable;
+    LResult Dispatch(int message, WParam wParam, LParam lParam);
+    bool MayDelete() const;
+    void TellSize();
     void Detach();
+    void LeaveParent();
+    bool MouseEvent(QEvent::Type type, QMouseEvent& event);
+    bool KeyEvent(QKeyEvent& event);
 
     quintptr m_handle = 0;
     int m_id = 0;
     QString m_text;
-    CWnd* m_owner = nullptr;
+    CWnd* m_owner = nullptr;  // parent, or owner of a top-level window
     std::vector<CWnd*> m_children;
+    std::vector<CWnd*> m_owned;  // top-level windows that close with this one
     QMargins m_margins;
     QSize m_lastSize{-1, -1};
+    bool m_topLevel = false;
     bool m_shown = false;
     bool m_enabled = true;
-    std::optional<QRect> m_confine;
+    bool m_showAsked = false;  // ShowWindow was called since a dialog began to open
+    bool m_attaching = false;
+    bool m_destroying = false;
+    bool m_framePressed = false;            // the button went down in the margins
+    int m_loopLevel;                        // of the event loop in which the object was made
+    Watch* m_watches = nullptr;             // innermost call into this object
     std::unordered_map<int, int> m_timers;  // own id -> Qt's
 };
 
-// Owns a window: destroys it properly (OnDestroy runs) and deletes it.
+// Owns a window: destroys it properly (OnDestroy runs) and deletes it, later when its own code is still running.
 struct WindowDeleter {
-    void operator()(CWnd* window) const {
-        window->DestroyWindow();
-        delete window;
-    }
+    void operator()(CWnd* window) const { CWnd::Delete(window); }
 };
 template <class T>
 using OwnedWindow = std::unique_ptr<T, WindowDeleter>;

@@ -1,0 +1,196 @@
+#include "platform/Dialog.h"
+
+#include "platform/Keys.h"
+#include "platform/WindowManager.h"
+#include "platform/WindowTable.h"
+
+// The standard controls, when the program has them.
+[[gnu::weak]] OwnedWindow<CWnd> MakeControl(ControlKind kind, quint32 itemFlags);
+[[gnu::weak]] void PrepareControl(CWnd& control, ControlKind kind, quint32 itemFlags);
+
+CDialog::CDialog(const DialogTemplate& dialogTemplate, CWnd* parent) : m_template(dialogTemplate), m_parent(parent) {}
+
+CDialog::~CDialog() {
+    DestroyWindow();
+}
+
+bool CDialog::CreateChild(CWnd* parent) {
+    return parent && Open(0, parent);
+}
+
+bool CDialog::CreateModeless(CWnd* owner) {
+    return Open(WndTopLevel | FrameStyle(), owner);
+}
+
+// Makes the window with its controls and shows it. A modal dialog gets its result from here on.
+bool CDialog::Open(quint32 style, CWnd* parent) {
+    if (IsWindow()) return false;
+    Watch watch(this);
+    m_ended = false;
+    m_result = DialogCancel;
+    m_opening = true;
+    QRect rect(QPoint(0, 0), m_template.size);
+    if (style & WndTopLevel) {
+        const QRect around = parent ? parent->GetTopWindow()->WindowRect() : QRect(QPoint(0, 0), UiHost::ScreenSize());
+        rect.moveTopLeft(around.topLeft() +
+                         QPoint((around.width() - rect.width()) / 2, (around.height() - rect.height()) / 2));
+    }
+    if (!Create(QString::fromUtf8(m_template.caption), style, rect, parent)) {
+        if (watch.IsAlive()) m_opening = false;
+        return false;
+    }
+
+    m_items.clear();
+    for (const DialogItem& item : m_template.items) m_items.push_back({&item, nullptr, {}});
+    m_exchanging = true;
+    DoDataExchange();
+    m_exchanging = false;
+    for (size_t i = 0; i < m_items.size() && watch.IsAlive() && IsWindow(); ++i) CreateItem(m_items[i]);
+
+    if (!watch.IsAlive()) return false;
+    m_showAsked = false;
+    const bool chooseFocus = IsWindow() && !m_ended && OnInitDialog();
+    if (!watch.IsAlive()) return false;
+    m_opening = false;
+    if (m_ended || !IsWindow()) {
+        if (!m_running) DestroyWindow();
+        return false;
+    }
+    if (chooseFocus) FocusFirst();
+    if (watch.IsAlive() && IsWindow() && (!m_showAsked || IsShownSelf())) ShowWindow(true);
+    return watch.IsAlive() && IsWindow();
+}
+
+void CDialog::CreateItem(Item& entry) {
+    const DialogItem& item = *entry.item;
+    CWnd* control = entry.bound;
+    if (!control) {
+        if (item.kind == ControlKind::Custom) return;
+        if (MakeControl) entry.own = MakeControl(item.kind, item.flags);
+        control = entry.own.get();
+    }
+    if (!control) return;
+    if (entry.bound && PrepareControl) PrepareControl(*control, item.kind, item.flags);
+    quint32 style = 0;
+    if (!(item.flags & ItemHidden)) style |= WndVisible;
+    if (item.flags & ItemDisabled) style |= WndDisabled;
+    control->Create(QString::fromUtf8(item.caption), style, item.rect, this, item.id);
+}
+
+void CDialog::Bind(int id, CWnd& control) {
+    const auto found =
+        std::find_if(m_items.begin(), m_items.end(), [id](const Item& i) { return i.item->id == id && !i.bound; });
+    if (found == m_items.end()) {
+        qWarning("Dialog %d has no item %d to bind", m_template.number, id);
+        return;
+    }
+    found->bound = &control;
+    if (m_exchanging) return;
+    found->own.reset();
+    CreateItem(*found);
+}
+
+quint32 CDialog::GetItemFlags(int id) const {
+    const auto found = std::find_if(m_template.items.begin(), m_template.items.end(),
+                                    [id](const DialogItem& item) { return item.id == id; });
+    return found == m_template.items.end() ? 0 : found->flags;
+}
+
+void CDialog::FocusFirst() {
+    for (CWnd* child : std::vector<CWnd*>(GetChildren())) {
+        if (child->IsShownSelf() && child->IsEnabledSelf() && child->focusPolicy() != Qt::NoFocus) {
+            child->setFocus();
+            return;
+        }
+    }
+}
+
+int CDialog::DoModal() {
+    if (IsWindow() || m_running) return 0;
+    Watch watch(this);
+    WindowManager& manager = WindowManager::Instance();
+    m_running = true;
+    CWnd* const owner = m_parent && m_parent->IsWindow() ? m_parent : UiHost::ActiveWindow();
+    manager.CancelPointer(nullptr);
+
+    int result = DialogCancel;
+    if (Open(WndTopLevel | FrameStyle(), owner)) {
+        const WindowHandle handle = Handle();
+        QEventLoop loop;
+        m_loop = &loop;
+        manager.PushModal(this);
+        loop.exec();
+        manager.PopModal(handle);
+        WindowTable::Instance().Wake();  // objects that could not be deleted inside this loop
+        if (!watch.IsAlive()) return DialogCancel;
+        m_loop = nullptr;
+    }
+    if (!watch.IsAlive()) return DialogCancel;
+    DestroyWindow();
+    if (!watch.IsAlive()) return DialogCancel;
+    m_running = false;
+    result = m_result;
+    return result;
+}
+
+void CDialog::EndDialog(int result) {
+    if (m_ended) return;
+    m_ended = true;
+    m_result = result;
+    if (m_running) {
+        if (m_loop) m_loop->quit();
+    } else if (!m_opening) {
+        DestroyWindow();
+    }
+}
+
+void CDialog::OnDestroyed() {
+    if (m_loop) m_loop->quit();
+    m_items.clear();
+    if (!m_running && m_finished) std::exchange(m_finished, nullptr)(m_result);
+}
+
+void CDialog::SetItemText(int id, const QString& text) {
+    if (CWnd* const item = GetChild(id)) item->SetText(text);
+}
+
+QString CDialog::GetItemText(int id) const {
+    const CWnd* const item = GetChild(id);
+    return item ? item->GetText() : QString();
+}
+
+void CDialog::MoveItem(int id, const QRect& rect) {
+    if (CWnd* const item = GetChild(id)) item->MoveWindow(rect);
+}
+
+void CDialog::ShowItem(int id, bool show) {
+    if (CWnd* const item = GetChild(id)) item->ShowWindow(show);
+}
+
+void CDialog::EnableItem(int id, bool enable) {
+    if (CWnd* const item = GetChild(id)) item->EnableWindow(enable);
+}
+
+bool CDialog::OnKeyDown(int key) {
+    if (key == KeyTab) return focusNextPrevChild(!(QGuiApplication::keyboardModifiers() & Qt::ShiftModifier));
+    if (!IsTopLevel()) return false;  // a screen does not end by a key
+    if (key == KeyReturn) {
+        SendCommand(DialogOk);
+        return true;
+    }
+    if (key == KeyEscape) {
+        SendCommand(DialogCancel);
+        return true;
+    }
+    return false;
+}
+
+void CDialog::OnCommand(int id, int code, CWnd*) {
+    if (code != CmdClicked) return;
+    if (id == DialogOk) OnOK();
+    if (id == DialogCancel) OnCancel();
+}
+
+void CDialog::OnPaint(QPainter& painter) {
+    if (const auto background = OnCtlColor(*this).background) painter.fillRect(ClientRect(), ToQColor(*background));
+}

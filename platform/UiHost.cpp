@@ -1,0 +1,128 @@
+#include "platform/UiHost.h"
+
+#include <clocale>
+
+#include "platform/WindowManager.h"
+#include "platform/WindowTable.h"
+
+void UiHost::Prepare() {
+    // Layouts are computed in pixels at 96 dpi.
+    qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
+    qunsetenv("QT_SCALE_FACTOR");
+    qunsetenv("QT_FONT_DPI");
+    QCoreApplication::setAttribute(Qt::AA_Use96Dpi);
+    QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
+    QCoreApplication::setAttribute(Qt::AA_DontUseNativeMenuBar);
+}
+
+void UiHost::Start(QApplication& application) {
+    // QApplication takes the user's locale over; files and settings need a decimal point.
+    std::setlocale(LC_NUMERIC, "C");
+    QLocale::setDefault(QLocale::c());
+
+    QApplication::setStyle(QStringLiteral("Fusion"));
+    QApplication::setPalette(QPalette(QColor(240, 240, 240)));
+    QFont font(QStringLiteral("Liberation Sans"));
+    font.setPixelSize(11);
+    QApplication::setFont(font);
+    QApplication::setQuitOnLastWindowClosed(false);  // closing a window would end every modal loop
+    QApplication::setEffectEnabled(Qt::UI_AnimateCombo, false);
+    QApplication::setEffectEnabled(Qt::UI_AnimateMenu, false);
+    Q_UNUSED(application);
+    WindowManager::Instance().Install();
+}
+
+void UiHost::SetKeyFilter(std::function<bool(const Key&)> filter) {
+    WindowManager::Instance().SetKeyFilter(std::move(filter));
+}
+
+CWnd* UiHost::ActiveWindow() {
+    return WindowManager::Instance().ActiveWindow();
+}
+
+CWnd* UiHost::FocusWindow() {
+    return WindowManager::Instance().FocusWindow();
+}
+
+CWnd* UiHost::ModalWindow() {
+    return WindowManager::Instance().ModalWindow();
+}
+
+void UiHost::BeginWait() {
+    WindowManager::Instance().SetWait(true);
+}
+
+void UiHost::EndWait() {
+    WindowManager::Instance().SetWait(false);
+}
+
+QSize UiHost::ScreenSize() {
+    const QScreen* const screen = QGuiApplication::primaryScreen();
+    return screen ? screen->size() : QSize(800, 600);
+}
+
+void UiHost::PaintNow(CWnd& window) {
+    WindowTable::Hold hold;
+    const QWidget* const top = window.window();
+    const auto pump = [] {
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::ExcludeSocketNotifiers);
+    };
+    // A window that was just shown can't be painted before the window system has put it up.
+    const QDeadlineTimer limit(500);
+    while (top->isVisible() && top->windowHandle() && !top->windowHandle()->isExposed() && !limit.hasExpired()) {
+        pump();
+        QThread::msleep(1);
+    }
+    window.repaint();
+    pump();
+}
+
+int UiHost::RegisterMessage(const QString& name) {
+    static std::mutex mutex;
+    static std::map<QString, int> numbers;
+    std::lock_guard lock(mutex);
+    return numbers.try_emplace(name, 0xC001 + static_cast<int>(numbers.size())).first->second;
+}
+
+void UiHost::PostToAllWindows(int message, WParam wParam, LParam lParam) {
+    for (CWnd* window : WindowTable::Instance().AllWindows()) {
+        if (window->IsTopLevel()) window->Post(message, wParam, lParam);
+    }
+}
+
+int RunMessageBox(CWnd* owner, const QString& text, const QString& caption, BoxIcon icon,
+                  const std::vector<std::pair<BoxButton, QString>>& buttons) {
+    WindowManager& manager = WindowManager::Instance();
+    const WindowHandle before = manager.ActiveWindow() ? manager.ActiveWindow()->Handle() : WindowHandle();
+    manager.CancelPointer(nullptr);
+    manager.SuspendWait();
+
+    static const std::map<BoxIcon, QMessageBox::Icon> icons = {{BoxIcon::None, QMessageBox::NoIcon},
+                                                               {BoxIcon::Information, QMessageBox::Information},
+                                                               {BoxIcon::Warning, QMessageBox::Warning},
+                                                               {BoxIcon::Error, QMessageBox::Critical},
+                                                               {BoxIcon::Question, QMessageBox::Question}};
+    int result = buttons.empty() ? BoxOk : buttons.back().first;
+    {
+        QMessageBox box(icons.at(icon), caption, text, QMessageBox::NoButton,
+                        owner && owner->IsWindow() ? owner->GetTopWindow() : nullptr);
+        box.setTextFormat(Qt::PlainText);
+        box.setWindowFlag(Qt::WindowStaysOnTopHint);
+        std::vector<QAbstractButton*> made;
+        for (const auto& [code, label] : buttons) {
+            made.push_back(box.addButton(
+                label, code == BoxOk || code == BoxYes ? QMessageBox::AcceptRole : QMessageBox::RejectRole));
+        }
+        if (!made.empty()) {
+            box.setDefaultButton(static_cast<QPushButton*>(made.front()));
+            box.setEscapeButton(made.back());
+        }
+        box.exec();
+        const auto clicked = std::find(made.begin(), made.end(), box.clickedButton());
+        if (clicked != made.end()) result = buttons[static_cast<size_t>(clicked - made.begin())].first;
+    }
+    manager.ResumeWait();
+    WindowTable::Instance().Wake();
+    if (before.IsWindow() && !manager.ActiveWindow()) manager.Activate(before.Get());
+    return result;
+}

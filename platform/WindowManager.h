@@ -1,0 +1,86 @@
+// What exists once for all windows: activation, focus, modal windows, the pointer and the filter that every input event
+// passes. Used by the window layer alone; the rest of the program asks UiHost.
+#pragma once
+
+#include <QObject>
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "platform/UiHost.h"
+#include "platform/Window.h"
+
+class WindowManager final : public QObject {
+ public:
+    static WindowManager& Instance();
+    void Install();
+    static CWnd* WindowOf(QWidget* widget);  // the innermost window of ours that the widget belongs to, or none
+
+    // --- Activation and focus
+    CWnd* ActiveWindow() const { return m_active.Get(); }
+    CWnd* FocusWindow() const { return m_focus.Get(); }
+    void Activate(CWnd* window);
+    void SystemActivated(CWnd* window);
+    void SystemDeactivated(CWnd* window);
+    void SetFocus(CWnd* window);
+    void Raise(CWnd* window);
+    void WindowHides(CWnd* window);                // the active one hears that it is not any more
+    void ActivateNext(const WindowHandle& owner);  // after the active window went away
+
+    // --- Modal windows
+    void PushModal(CWnd* window);
+    void PopModal(const WindowHandle& window);
+    CWnd* ModalWindow() const;
+    bool IsBlocked(const CWnd* window) const;
+
+    // --- Pointer
+    void Confine(CWnd* window, const QRect& clientRect);
+    void ReleaseConfine(const CWnd* window);
+    bool IsConfined(const CWnd* window) const;
+    void Capture(CWnd* window);
+    void ReleaseCapture(const CWnd* window);
+    void CancelPointer(const CWnd* inside);  // presses, capture and confinement inside a window; none: everywhere
+    QPoint PointerPos() const;               // on the screen
+    void PlacePointer(CWnd* window, QPoint screenPoint);
+
+    // --- Wait cursor: off while a modal window asks something
+    void SetWait(bool on);
+    void SuspendWait();
+    void ResumeWait();
+
+    void SetKeyFilter(std::function<bool(const UiHost::Key&)> filter) { m_keyFilter = std::move(filter); }
+
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+ private:
+    WindowManager() = default;
+    void SetActive(CWnd* window);
+    void FocusChanged(QWidget* now);
+    bool FilterMouse(QWidget* receiver, QMouseEvent& event);
+    bool FilterKey(QWidget* receiver, QKeyEvent& event);
+    bool Forward(QWidget* to, const QMouseEvent& event, QPoint screenPoint);
+    QPoint Clamp(QPoint screenPoint) const;
+    void GrabSystemPointer(bool grab);
+    void ShowWait();
+
+    WindowHandle m_active;
+    WindowHandle m_focus;
+    std::vector<WindowHandle> m_history;   // active windows, the latest last
+    std::vector<WindowHandle> m_expected;  // activations asked of the system that it has not reported yet
+    std::vector<WindowHandle> m_modal;
+
+    WindowHandle m_confined;
+    QRect m_confine;  // client coordinates of m_confined
+    WindowHandle m_capture;
+    WindowHandle m_pressed;          // got a press and waits for the release
+    QPointer<QWidget> m_innerPress;  // the same for widgets inside controls
+    QPoint m_pointer;                // last position that an event or the program gave
+    QPoint m_systemPointer;          // what the system said at that time
+    bool m_forwarding = false;
+
+    std::function<bool(const UiHost::Key&)> m_keyFilter;
+    std::vector<const QEvent*> m_keys;  // being delivered; they come by again for each parent
+    bool m_wait = false;
+    bool m_waitShown = false;
+    int m_waitSuspended = 0;
+};
