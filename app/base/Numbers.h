@@ -1,6 +1,8 @@
-// Small number helpers that every room uses, so that all roundings of the program agree.
+// Small number and text helpers that every room uses, so that all roundings and number texts of the program agree.
+// Numbers have a decimal point whatever the system's language says.
 #pragma once
 
+#include <QString>
 #include <cmath>
 #include <cstdint>
 #include <limits>
@@ -12,4 +14,23 @@ inline int RoundHalfAway(double x) {
     if (r >= std::numeric_limits<int>::max()) return std::numeric_limits<int>::max();
     if (r <= std::numeric_limits<int>::min()) return std::numeric_limits<int>::min();
     return static_cast<int>(r);
+}
+
+// One number through a printf format: FormatNumber("%3.1f", value).
+#if defined(__GNUC__)
+__attribute__((format(printf, 1, 0)))
+#endif
+QString
+FormatNumber(const char* format, double value);
+QString FormatNumber(double value, int decimals);
+// The number at the start of a text, blanks before it allowed; 0 without one.
+double ParseNumber(QStringView text);
+
+// "10.0" gives "10", "0.50" gives "0.5"; "10" and "0.50 mm" stay.
+[[nodiscard]] QString TrimEndZeros(QString text);
+// The number between the first "=" and the next blank; 0 when either is missing.
+float ParseValueAfterEquals(QStringView text);
+// Set-up names of an opened B-scan set carry a prefix of that length.
+inline QString DropFirstSixChars(const QString& text) {
+    return text.mid(6);
 }

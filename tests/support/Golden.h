@@ -5,8 +5,9 @@
 
 #include <gtest/gtest.h>
 
-#include <QDir>
 #include <QImage>
+
+#include "tests/support/TestHome.h"
 
 inline testing::AssertionResult MatchesGolden(const QImage& picture, const QString& folder, const QString& name) {
     const QImage actual = picture.convertToFormat(QImage::Format_RGB32);
@@ -26,7 +27,7 @@ inline testing::AssertionResult MatchesGolden(const QImage& picture, const QStri
         }
         if (differences == 0) return testing::AssertionSuccess();
     }
-    const QString left = QDir::tempPath() + "/" + name + "-actual.png";
+    const QString left = TestHome::KeptFolder() + "/" + name + "-actual.png";
     actual.save(left);
     return testing::AssertionFailure() << name.toStdString() << ": " << differences << " pixels differ, the first at ("
                                        << first.x() << ", " << first.y() << "), sizes " << expected.width() << " x "

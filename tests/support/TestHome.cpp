@@ -2,6 +2,8 @@
 
 #include <QDir>
 
+#include "app/base/AppState.h"
+#include "app/base/InstrumentInfo.h"
 #include "platform/Registry.h"
 
 TestHome::TestHome() {
@@ -16,10 +18,19 @@ QString TestHome::DriveC() {
     return qEnvironmentVariable("KVORL_DRIVE_C");
 }
 
+QString TestHome::KeptFolder() {
+    static const QString folder = QDir::tempPath();  // first asked for before the first test
+    return folder;
+}
+
 void TestHome::Renew() {
+    static const AppState freshState = AppState::Get();
+    AppState::Get() = freshState;
+    InstrumentInfo::Get() = {};
+    SetM600TMode(false);
+
     Registry::UseFile({});  // writes what waits for the old file
-    qunsetenv("TMPDIR");
-    m_folder = std::make_unique<QTemporaryDir>(QDir::tempPath() + QStringLiteral("/kvorltest-XXXXXX"));
+    m_folder = std::make_unique<QTemporaryDir>(KeptFolder() + QStringLiteral("/kvorltest-XXXXXX"));
     const QDir folder(m_folder->path());
     folder.mkpath(QStringLiteral("C"));
     folder.mkpath(QStringLiteral("tmp"));

@@ -16,7 +16,8 @@ class TestHome : public testing::EmptyTestEventListener {
     void OnTestStart(const testing::TestInfo&) override { Renew(); }
     void OnTestEnd(const testing::TestInfo&) override { Renew(); }
 
-    static QString DriveC();  // native path of the running test's drive C:, without a closing slash
+    static QString DriveC();      // native path of the running test's drive C:, without a closing slash
+    static QString KeptFolder();  // a temporary folder whose files outlive the test, for people to look at
 
  private:
     void Renew();

@@ -1,0 +1,36 @@
+#include "app/base/Numbers.h"
+
+#include <algorithm>
+#include <charconv>
+
+// Qt's own formatting knows no locale, unlike the C library's.
+QString FormatNumber(const char* format, double value) {
+    return QString::asprintf(format, value);
+}
+
+QString FormatNumber(double value, int decimals) {
+    return QString::number(value, 'f', std::max(decimals, 0));
+}
+
+double ParseNumber(QStringView text) {
+    const QByteArray latin = text.trimmed().toLatin1();
+    const char* first = latin.constData();
+    const char* last = first + latin.size();
+    if (first != last && *first == '+') ++first;
+    double value = 0;
+    std::from_chars(first, last, value);
+    return std::isfinite(value) ? value : 0;
+}
+
+QString TrimEndZeros(QString text) {
+    if (!text.contains(u'.')) return text;
+    while (text.endsWith(u'0')) text.chop(1);
+    if (text.endsWith(u'.')) text.chop(1);
+    return text;
+}
+
+float ParseValueAfterEquals(QStringView text) {
+    const qsizetype equals = text.indexOf(u'=');
+    const qsizetype blank = equals < 0 ? -1 : text.indexOf(u' ', equals);
+    return blank < 0 ? 0.0F : static_cast<float>(ParseNumber(text.sliced(equals + 1, blank - equals - 1)));
+}

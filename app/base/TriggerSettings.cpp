@@ -1,0 +1,34 @@
+#include "app/base/TriggerSettings.h"
+
+#include <algorithm>
+
+#include "app/base/AppState.h"
+#include "app/base/Numbers.h"
+#include "platform/Registry.h"
+
+namespace {
+bool externalTriggerActive = false;
+
+int ReadSetting(const char* name, int otherwise) {
+    const auto key = Registry::Open(ViewRegistryKey);
+    const auto text = key ? key->ReadText(QString::fromLatin1(name)) : std::nullopt;
+    return text && !text->isEmpty() ? RoundHalfAway(ParseNumber(*text)) : otherwise;
+}
+}  // namespace
+
+void LoadExternalTriggerActive() {
+    const auto key = Registry::Open(ViewRegistryKey);
+    externalTriggerActive = key && key->Dword(QStringLiteral("ExternalTriggerActive")) == 1;
+}
+
+bool IsExternalTriggerActive() {
+    return externalTriggerActive;
+}
+
+int GetTriggerLogicSetting() {
+    return ReadSetting("TriggerLogic", 1) == 0 ? 0 : 1;
+}
+
+int GetTriggerMinDurationSetting() {
+    return std::clamp(ReadSetting("TriggerMinDuration", 200), 5, 1000);
+}

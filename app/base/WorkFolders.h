@@ -1,0 +1,23 @@
+// The working folders of the running program, below the private temporary folder: where sets are put together and taken
+// apart. All paths end in a backslash. Whoever empties them at start-up holds the single-instance guard.
+#pragma once
+
+#include <QString>
+
+class CWorkFolders {
+ public:
+    static QString GetSaveFolder();  // made when missing
+    static bool RemoveSaveFolder();  // with its contents
+
+    static QString GetLoadedFolder();  // the files of the opened set
+    static bool ClearLoadedFolder();   // the folder stays
+
+    // Set-up files of the coupling and TOFD channels that belong to the scan.
+    static QString GetAppendedShotsFolder();
+    static bool ClearAppendedShotsFolder();
+
+    static QString GetBScanDataFileName() { return QStringLiteral("VorlBScanData.lzr"); }
+
+    static bool CreateAll();  // empty, at start-up
+    static void RemoveAll();  // at the program's end
+};
