@@ -42,6 +42,7 @@ class CPulrecParam {
     void SetNoKeypad(bool on) { m_noKeypad = on; }
     void SetReviewLock(bool on) { m_reviewLock = on; }  // a parameter page shows the item blank
     void SetLive(bool live) { m_live = live; }          // its changes may go to the instrument
+    void SendDeviceCommand() const;                     // the value as it is; few values have a command
 
     float GetValue() const;
     int GetIntValue() const;
@@ -89,7 +90,6 @@ class CPulrecParam {
     QString FormatValue(float value) const;
     QString ValueText(float value) const;
     void Notify(int messages);
-    void SendDeviceCommand() const;
 
     int16_t m_index = -1;
     int16_t m_id = -1;
