@@ -1,7 +1,6 @@
 #include "beam/FocalLawCU.h"
 
 #include "beam/PlaneGeometry.h"
-#include "platform/File.h"
 #include "setup/ScanSetup.h"
 
 CFocalLawCU::CFocalLawCU(ScanSetup* owner)
@@ -112,15 +111,4 @@ void CFocalLawCU::Update(bool) {
     SetUseThickness(true, true);
     if (IsNarrowerThanWedge()) SetDiameter(3 * GetOwner()->GetProbe()->GetW2(), true);
     if (CPulrec* pulrec = GetOwner()->GetPulrec()) pulrec->OnParameterChanged(CPulrec::IdPulserMode);
-}
-
-// ---------------------------------------------------------------------------------------------- file
-
-void CFocalLawCU::Write(bool withSteps, FileWriter& file) const {
-    file.Write<int32_t>(withSteps);
-    WriteItems(file, withSteps);
-}
-
-void CFocalLawCU::Read(FileReader& file, int) {
-    ReadItems(file, file.Read<int32_t>() != 0);
 }

@@ -34,8 +34,6 @@ class CFocalLawCU : public CWedgeFocalLaw {
     void SetUseThickness(bool value, bool apply) override;  // the value doesn't matter
 
     uint16_t GetClassTag() const override { return 1; }
-    void Write(bool withSteps, FileWriter& file) const override;
-    void Read(FileReader& file, int version) override;
     void SetDefaults() override;
     void Update(bool full) override;
 

@@ -148,12 +148,11 @@ void CFocalLawInc::Update(bool full) {
 // ---------------------------------------------------------------------------------------------- file
 
 void CFocalLawInc::Write(bool withSteps, FileWriter& file) const {
-    file.Write<int32_t>(withSteps);
-    WriteItems(file, withSteps);
+    CWedgeFocalLaw::Write(withSteps, file);
     file.Write<int32_t>(0);  // room for an extension
 }
 
 void CFocalLawInc::Read(FileReader& file, int version) {
-    ReadItems(file, file.Read<int32_t>() != 0);
+    CWedgeFocalLaw::Read(file, version);
     if (version >= 2) file.Read<int32_t>();
 }

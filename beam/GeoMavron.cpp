@@ -1,0 +1,254 @@
+#include "beam/GeoMavron.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "beam/GeometryItem.h"
+#include "beam/PlaneGeometry.h"
+#include "platform/File.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr float kPosSteps[] = {0.5f, 1, 2, 5, 10, 50};
+constexpr float kPosStepsInch[] = {0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1};
+constexpr float kWidthSteps[] = {0.1f, 0.5f, 1, 2, 5, 10, 50};
+constexpr float kWidthStepsInch[] = {0.01f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 5};
+constexpr float kOffsetSteps[] = {0.1f, 0.5f, 1, 2, 5, 10};
+constexpr float kOffsetStepsInch[] = {0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f};
+constexpr float kGapSteps[] = {0.1f, 0.2f, 0.5f, 1, 2};
+constexpr float kGapStepsInch[] = {0.001f, 0.005f, 0.01f, 0.05f, 0.1f};
+constexpr float kHeightSteps[] = {0.1f, 0.2f, 0.5f, 1, 5, 10};
+constexpr float kHeightStepsInch[] = {0.001f, 0.005f, 0.01f, 0.05f, 0.1f, 0.5f, 1};
+constexpr float kBackSteps[] = {0.1f, 0.5f, 1, 5, 10, 50};
+constexpr float kAngleSteps[] = {0.1f, 0.2f, 0.5f, 1, 2, 5};
+constexpr float kRoiSteps[] = {0.1f, 0.5f, 1, 2, 5, 10, 20};
+
+constexpr GeometryRange Angle(float maximum, float defaultValue) {
+    return {0, maximum, defaultValue, 1, kAngleSteps, 3};
+}
+
+using G = CGeoMavron;
+const GeometryItem kItems[] = {
+    {G::ProbePos, 1086, "ProbePos", 288, "", {0, 200, 40, 1, kPosSteps, 4}, {0, 8, 2, 2, kPosStepsInch, 4}},
+    {G::WeldWidth, 1087, "WeldWidth", 289, "", {5, 750, 40, 1, kWidthSteps, 5}, {0.2f, 30, 2, 2, kWidthStepsInch, 5}},
+    {G::BottomWeldWidth,
+     1088,
+     "BottomWeldWidth",
+     292,
+     "",
+     {5, 750, 20, 1, kWidthSteps, 5},
+     {0.2f, 30, 1, 2, kWidthStepsInch, 5}},
+    {G::CapOffset, 1089, "CapOffset", 290, "", {0, 50, 10, 1, kOffsetSteps, 3}, {0, 2, 0.5f, 2, kOffsetStepsInch, 3}},
+    {G::RootOffset, 1090, "RootOffset", 291, "", {0, 50, 10, 1, kOffsetSteps, 3}, {0, 2, 0.5f, 2, kOffsetStepsInch, 3}},
+    {G::BevelP, 1091, "BevelP", -1, "P", {0, 10, 0.5f, 1, kGapSteps, 3}, {0, 0.4f, 0.02f, 3, kGapStepsInch, 3}},
+    {G::BevelT, 1092, "BevelT", -1, "T", {1, 200, 4, 1, kHeightSteps, 3}, {0.039f, 8, 0.157f, 3, kHeightStepsInch, 3}},
+    {G::BevelN, 1093, "BevelN", -1, "N", {0, 200, 17, 1, kHeightSteps, 3}, {0, 8, 0.67f, 3, kHeightStepsInch, 3}},
+    {G::BevelC, 1094, "BevelC", -1, "C", {0, 200, 2, 1, kBackSteps, 2}, {0, 8, 0.079f, 3, kHeightStepsInch, 2}},
+    {G::BevelAlpha, 1095, "BevelAlpha", -1, "α", Angle(60, 4), Angle(60, 4), true},
+    {G::BevelBeta, 1096, "BevelBeta", -1, "β", Angle(45, 5), Angle(45, 5), true},
+    {G::BevelGamma, 1097, "BevelGamma", -1, "γ", Angle(45, 45), Angle(45, 45), true},
+    {G::ExtendedROI, 1162, "ExtendedROI", 776, "", {0, 100, 0, 1, kRoiSteps, 3}, {0, 4, 0, 2, kOffsetStepsInch, 3}},
+};
+
+constexpr double kViewMargin = 20;  // mm
+
+Vector3D Point(double x, double y) {
+    return {static_cast<float>(x), static_cast<float>(y), 0};
+}
+
+// x of a point of a circle at that arc length from its top. Beyond a quarter turn the view needn't grow again.
+double Reach(double arc, double radius) {
+    return radius * std::sin(std::clamp(arc / radius, -kPi / 2, kPi / 2));
+}
+
+}  // namespace
+
+void CGeoMavron::SetDefaults() {
+    const bool metric = GetOwner()->IsMetric();
+    CreateItems(ItemCount);
+    for (const GeometryItem& item : kItems) {
+        if (item.index == ExtendedROI) DefineItem(MakeBevelSwitch(BevelOn), true);
+        DefineItem(MakeGeometryDefinition(item, metric));
+    }
+}
+
+double CGeoMavron::Millimetres(int index) const {
+    return GetValue(index) * (GetOwner()->IsInch() ? 25.4 : 1.0);
+}
+
+PipePart CGeoMavron::ReadPart() const {
+    const CBaseFocalLaw2D* law = GetOwner()->GetFocalLaw();
+    if (!law) return {};
+    const double unit = GetOwner()->IsInch() ? 25.4 : 1.0;
+    return {law->GetThickness() * unit, law->GetDiameter() / 2 * unit, 0};
+}
+
+// ---------------------------------------------------------------------------------------------- changes
+
+void CGeoMavron::SetWeldValue(int index, float value) {
+    SetItemValue(index, value);
+    RebuildOutline();
+}
+
+void CGeoMavron::SetBevelValue(int index, float value) {
+    SetItemValue(index, value);
+    UpdateBevelLimits();
+    BuildProfilePoints();
+}
+
+void CGeoMavron::EnableExtendedROI(bool on) {
+    m_extendedROI = on;
+    if (!on) SetExtendedROI(0);
+}
+
+void CGeoMavron::OnAfterStep(int index) {
+    if ((index >= BevelP && index <= BevelC) || index == BevelBeta) UpdateBevelLimits();
+    RebuildOutline();
+    BuildProfilePoints();
+}
+
+void CGeoMavron::Update(bool) {
+    UpdateLimits();
+    RebuildOutline();
+    UpdateBevelLimits();
+    BuildProfilePoints();
+    if (IsBevelOn() && !IsBevelValid()) SetBevelOn(false);
+}
+
+void CGeoMavron::UpdateLimits() {
+    const ScanSetup& setup = *GetOwner();
+    const CBaseFocalLaw2D* law = setup.GetFocalLaw();
+    if (!law) return;
+    const float thickness = law->GetThickness();
+    if (setup.IsSectorKind() || setup.IsCuKind()) {
+        for (const int width : {WeldWidth, BottomWeldWidth}) GetItem(width)->SetMax(thickness * 3 * 1.3f, true);
+    }
+    if (setup.IsCuKind()) {
+        GetItem(ProbePos)->SetMax(static_cast<float>(law->GetDiameter() * kPi / 4), true);
+        GetItem(RootOffset)->SetMax(law->GetDiameter() / 2 - thickness, true);
+    }
+    // Over a flush weld, and on the first leg, the probe may stand anywhere.
+    const bool free = std::abs(law->GetEmitSkip() - 0.5f) < 0.01f && GetCapOffset() < 0.01f;
+    GetItem(ProbePos)->SetMin(free ? -GetWeldWidth() : 0, false);
+}
+
+// Keeps BevelC <= BevelT <= BevelN <= thickness.
+void CGeoMavron::UpdateBevelLimits() {
+    const CBaseFocalLaw2D* law = GetOwner()->GetFocalLaw();
+    if (!law) return;
+    GetItem(BevelN)->SetMax(law->GetThickness(), false);
+    GetItem(BevelT)->SetMax(GetBevelN(), false);
+    GetItem(BevelC)->SetMax(GetBevelN(), false);  // a loaded value may lie anywhere
+    GetItem(BevelN)->SetMin(GetBevelT(), false);
+    GetItem(BevelT)->SetMin(GetBevelC(), false);
+    GetItem(BevelC)->SetMax(GetBevelT(), false);
+}
+
+// ---------------------------------------------------------------------------------------------- shape
+
+void CGeoMavron::BuildProfilePoints() {
+    const PipePart part = ReadPart();
+    const double gap = Millimetres(BevelP) / 2;
+    const double land = Millimetres(BevelT), bend = Millimetres(BevelN), back = Millimetres(BevelC);
+    const auto slope = [this](int angle) { return std::tan(ToRadians(GetValue(angle))); };
+    const double bendX = gap + (bend - land) * slope(BevelBeta);
+    m_flatProfile = {Point(gap + back * slope(BevelGamma), part.thickness), Point(gap, part.thickness - back),
+                     Point(gap, part.thickness - land), Point(bendX, part.thickness - bend),
+                     Point(bendX + (part.thickness - bend) * slope(BevelAlpha), 0)};
+    m_profile = m_flatProfile;
+    if (!GetOwner()->IsCuKind()) return;
+    for (Vector3D& p : m_profile) {
+        const double radius = part.radius - p.y;
+        const double angle = std::atan2(double(p.x), radius);
+        p = Point(radius * std::sin(angle), part.radius - radius * std::cos(angle));
+    }
+}
+
+void CGeoMavron::RebuildOutline() {
+    if (!GetOwner()->IsCuKind()) return;
+    const SymmetricWeld weld{0, Millimetres(WeldWidth), Millimetres(BottomWeldWidth), Millimetres(CapOffset),
+                             Millimetres(RootOffset)};
+    const PipeCorners corners = ComputePipeCorners(ReadPart(), weld);
+    auto to = m_corners.begin();
+    for (const auto* pair : {&corners.cap, &corners.root, &corners.capTop, &corners.rootBottom}) {
+        for (const PlanePoint& p : *pair) *to++ = Point(p.x, p.y);
+    }
+}
+
+bool CGeoMavron::IsBevelValid() const {
+    return m_profile[4].x <= Millimetres(WeldWidth) / 2 && m_profile[0].x <= Millimetres(BottomWeldWidth) / 2 &&
+           m_profile[1].y >= 0 && m_profile[2].y >= 0 && m_profile[3].y >= 0;
+}
+
+float CGeoMavron::GetViewMargin() const {
+    return GetOwner()->IsMetric() ? 20 : 0.75f;
+}
+
+void CGeoMavron::GetViewExtent(Vector3D& leftTop, Vector3D& rightBottom, float extraWidth) const {
+    if (!GetOwner()->IsCuKind()) return;
+    const PipePart part = ReadPart();
+    const double outer = part.radius, bore = std::max(outer - part.thickness, 0.01);
+    const double cap = Millimetres(WeldWidth) / 2, root = Millimetres(BottomWeldWidth) / 2;
+    const bool withProbe = extraWidth >= 0;
+    const double margin = withProbe ? kViewMargin : 0;
+    const double toProbe = cap + Millimetres(ProbePos) + extraWidth;
+    const auto lowest = [&](double arc) {
+        const double c = std::cos(std::min(arc / outer, kPi));
+        return std::min(outer * c, bore * c) - outer;
+    };
+
+    const double right = withProbe ? Reach(toProbe, outer) : std::max(Reach(cap, outer), Reach(root, bore));
+    double left = std::min(Reach(-cap - margin, outer), Reach(-root - margin, bore));
+    for (const size_t corner : {1, 3, 5, 7}) left = std::min(left, double(m_corners[corner].x));
+    const double top = Millimetres(CapOffset);
+    const double bottom = std::min({withProbe ? lowest(toProbe) : top, lowest(cap + margin), double(m_corners[6].y)});
+    leftTop = Point(left, top);
+    rightBottom = Point(right, bottom);
+}
+
+void CGeoMavron::GetViewExtentForProbe(Vector3D& leftTop, Vector3D& rightBottom, const CBaseProbe& other,
+                                       float otherPos) const {
+    const CProbeInc* own = GetOwner()->GetProbe();
+    if (!GetOwner()->IsCuKind() || !own) return;
+    const PipePart part = ReadPart();
+    const double outer = part.radius, bore = outer - part.thickness;
+    const double cap = Millimetres(WeldWidth) / 2;
+    const double unit = GetOwner()->IsInch() ? 25.4 : 1.0;
+
+    struct Side {
+        double reach, top, bottom;
+    };
+    const auto measure = [&](double position, const CBaseProbe& probe) {
+        const double height = probe.GetValue(CProbeInc::H1) * unit;
+        const double front = (cap + position) / outer;
+        const double back = front + probe.GetValue(CProbeInc::W2) * unit / outer;
+        return Side{(height + outer) * std::sin(std::min(back, kPi / 2)),
+                    outer * std::cos(front) + height * std::cos(back) - outer,
+                    std::min(outer * std::cos(back), bore * std::cos(back)) - outer};
+    };
+    const Side right = measure(Millimetres(ProbePos), *own);
+    const Side left = measure(otherPos * unit, other);
+    const double margin = std::cos((cap + kViewMargin) / outer);
+    leftTop = Point(-left.reach, std::max({right.top, left.top, Millimetres(CapOffset)}));
+    rightBottom = Point(right.reach, std::min({right.bottom, left.bottom, outer * margin - outer, bore * margin - outer,
+                                               double(m_corners[6].y)}));
+}
+
+// ---------------------------------------------------------------------------------------------- file
+
+void CGeoMavron::Write(bool withSteps, FileWriter& file) const {
+    CGeometryColl::Write(withSteps, file);
+    file.Write<int32_t>(m_extendedROI);
+}
+
+void CGeoMavron::Read(FileReader& file, int version) {
+    if (version >= 2) {
+        CGeometryColl::Read(file, version);
+        m_extendedROI = file.Read<int32_t>() != 0;
+        return;
+    }
+    const bool withSteps = file.Read<int32_t>() != 0;
+    for (int i = 0; i < ExtendedROI; ++i) GetItem(i)->Read(file, withSteps);
+    SetExtendedROI(0);
+}

@@ -1,0 +1,32 @@
+#include "beam/GeometryItem.h"
+
+#include "app/base/LDBReader.h"
+
+PARAM_DEFINITION MakeGeometryDefinition(const GeometryItem& item, bool metric) {
+    constexpr int kMillimetres = 16, kInches = 21, kDegrees = 92;
+    const GeometryRange& range = metric ? item.metric : item.inch;
+    return {.index = static_cast<int16_t>(item.index),
+            .id = static_cast<int16_t>(item.id),
+            .name = item.name,
+            .label = item.label,
+            .ownLabel = QString::fromUtf8(item.ownLabel),
+            .unit = item.isAngle ? kDegrees
+                    : metric     ? kMillimetres
+                                 : kInches,
+            .minimum = range.minimum,
+            .maximum = range.maximum,
+            .defaultValue = range.defaultValue,
+            .decimals = range.decimals,
+            .steps = {range.steps.begin(), range.steps.end()},
+            .defaultStep = static_cast<int16_t>(range.defaultStep)};
+}
+
+PARAM_DEFINITION MakeBevelSwitch(int index) {
+    return {.index = static_cast<int16_t>(index),
+            .id = 1098,
+            .name = "BevelOn",
+            .kind = ParamChoice,
+            .label = 0,
+            .choices = {LangText(77), LangText(76)},
+            .wrap = true};
+}
