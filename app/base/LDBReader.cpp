@@ -1,63 +1,43 @@
 #include "app/base/LDBReader.h"
 
+#include "app/base/AppState.h"
+#include "app/base/FileTag.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 
 namespace {
-constexpr char header[] = {'X', 'V', 'E', 'R', 'L', 'A', 'N', 'G', 'D', 'B'};
+constexpr std::string_view tag = "LANGDB";
 constexpr uint16_t formatVersion = 1;
-constexpr qint64 longestText = 0xFFFE;  // the stored length counts the closing zero
 
-const QString settingsKey = QStringLiteral("Software\\ZUDIRUZORARIVA\\Default");
 const QString languageValue = QStringLiteral("LangName");
 
-void WriteText(FileWriter& file, const QString& text) {
-    if (text.size() > longestText) return file.Fail();
-    file.Write<uint16_t>(static_cast<uint16_t>(text.size() + 1));
-    file.WriteRaw(text.utf16(), (text.size() + 1) * 2);
-}
-
-QString ReadText(FileReader& file) {
-    const int length = file.Read<uint16_t>();
-    if (length == 0 || !file.Has(length, 2)) {
-        file.Fail();
-        return {};
-    }
-    QString text(length, Qt::Uninitialized);
-    file.ReadRaw(text.data(), length * 2);
-    if (text.back() != QChar(0)) file.Fail();
-    text.chop(1);
-    return text;
-}
-
 void WriteLanguage(FileWriter& file, const LanguageEntry& language) {
-    WriteText(file, language.name);
-    for (const QString& family : language.fontFamilies) WriteText(file, family);
+    WriteCountedString(file, language.name);
+    for (const QString& family : language.fontFamilies) WriteCountedString(file, family);
     file.Write<uint32_t>(0);  // no picture
     if (language.texts.size() > 0xFFFF) return file.Fail();
     file.Write<uint16_t>(static_cast<uint16_t>(language.texts.size()));
-    for (const QString& text : language.texts) WriteText(file, text);
+    for (const QString& text : language.texts) WriteCountedString(file, text);
 }
 
 LanguageEntry ReadLanguage(FileReader& file) {
     LanguageEntry language;
-    language.name = ReadText(file);
-    for (QString& family : language.fontFamilies) family = ReadText(file);
+    language.name = ReadCountedString(file);
+    for (QString& family : language.fontFamilies) family = ReadCountedString(file);
     const qint64 pictureSize = file.Read<uint32_t>();
     file.Seek(file.Position() + pictureSize);
     const int count = file.Read<uint16_t>();
     if (!file.Has(count, 4)) return language;  // the shortest text: its length and the closing zero
     language.texts.reserve(count);
-    for (int i = 0; i < count && file.Ok(); ++i) language.texts.append(ReadText(file));
+    for (int i = 0; i < count && file.Ok(); ++i) language.texts.append(ReadCountedString(file));
     return language;
 }
 }  // namespace
 
 bool WriteLanguageFile(const QString& path, const std::vector<LanguageEntry>& languages) {
     FileWriter file(path);
-    file.WriteRaw(header, sizeof(header));
-    file.Write<uint16_t>(formatVersion);
+    WriteFileTag(file, tag, formatVersion);
     file.Write<uint16_t>(static_cast<uint16_t>(languages.size()));
     for (const LanguageEntry& language : languages) WriteLanguage(file, language);
     return file.Commit();
@@ -65,10 +45,9 @@ bool WriteLanguageFile(const QString& path, const std::vector<LanguageEntry>& la
 
 bool CLDBReader::Load(const QString& path) {
     FileReader file(path);
-    char found[sizeof(header)];
-    file.ReadRaw(found, sizeof(found));
-    const bool known = std::equal(std::begin(found), std::end(found), header) && file.Read<uint16_t>() == formatVersion;
-    if (!known) return false;
+    // Any version is "known" here: the message about newer files needs the texts of this one.
+    const FileTag head = ReadFileTag(file, 0xFFFF);
+    if (!head.Is(tag) || head.version != formatVersion) return false;
 
     std::vector<LanguageEntry> languages;
     const int count = file.Read<uint16_t>();
@@ -102,11 +81,11 @@ bool CLDBReader::SelectLanguage(const QString& name) {
 }
 
 void CLDBReader::SelectSavedLanguage() {
-    if (const auto key = Registry::Open(settingsKey)) SelectLanguage(key->Text(languageValue));
+    if (const auto key = Registry::Open(DefaultRegistryKey)) SelectLanguage(key->Text(languageValue));
 }
 
 void CLDBReader::SaveLanguage() const {
-    Registry::Create(settingsKey).WriteText(languageValue, GetCurrentLanguageName());
+    Registry::Create(DefaultRegistryKey).WriteText(languageValue, GetCurrentLanguageName());
 }
 
 void CLDBReader::Select(int index) {

@@ -24,6 +24,7 @@ TEST(Numbers, RoundsHalvesAwayFromZero) {
 TEST(Numbers, TextsDoNotFollowTheSystemsLanguage) {
     const std::string before = std::setlocale(LC_NUMERIC, nullptr);
     std::setlocale(LC_NUMERIC, "de_DE.UTF-8");  // a plain system may lack it
+    const QLocale localeBefore;
     QLocale::setDefault(QLocale(QLocale::German));
 
     EXPECT_EQ(FormatNumber("%3.1f", 12345.678), "12345.7");
@@ -36,7 +37,7 @@ TEST(Numbers, TextsDoNotFollowTheSystemsLanguage) {
                                                     {"12.5 mm", 0},       {"S=-3 =4 ", -3},  {"", 0}};
     for (const auto& [text, value] : values) EXPECT_EQ(ParseValueAfterEquals(QString(text)), value) << text;
 
-    QLocale::setDefault(QLocale::system());
+    QLocale::setDefault(localeBefore);
     std::setlocale(LC_NUMERIC, before.c_str());
 }
 

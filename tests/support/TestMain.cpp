@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
-#include <QFontDatabase>
-#include <clocale>
+#include <QFontInfo>
 #include <cstdio>
 #include <string_view>
 
+#include "platform/UiHost.h"
 #include "tests/support/TestHome.h"
 
 namespace {
@@ -15,18 +15,6 @@ bool OnlyLists(int argc, char** argv) {
     return false;
 }
 
-// Pictures agree between machines only with one font and without scaling.
-bool FixLook(QApplication& application) {
-    const QString family = QStringLiteral("Liberation Sans");
-    if (!QFontDatabase::hasFamily(family)) {
-        std::fputs("The font family Liberation Sans is missing (package fonts-liberation).\n", stderr);
-        return false;
-    }
-    QFont font(family);
-    font.setPixelSize(11);
-    application.setFont(font);
-    return true;
-}
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -34,12 +22,16 @@ int main(int argc, char** argv) {
     testing::InitGoogleTest(&argc, argv);
     if (onlyLists) return RUN_ALL_TESTS();
 
-    qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM") && !qEnvironmentVariableIsSet("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
+    UiHost::Prepare();
     QApplication application(argc, argv);
-    std::setlocale(LC_NUMERIC, "C");
-    if (!FixLook(application)) return 1;
+    UiHost::Start(application);
+    // Pictures and layouts agree between machines only with the same font.
+    if (!QFontInfo(application.font()).exactMatch()) {
+        std::fputs("The font family Liberation Sans is missing (package fonts-liberation).\n", stderr);
+        return 1;
+    }
 
     testing::UnitTest::GetInstance()->listeners().Append(new TestHome);
     return RUN_ALL_TESTS();
