@@ -50,9 +50,8 @@ void WindowManager::Activate(CWnd* window) {
     if (!window || !window->IsWindow()) return;
     const WindowHandle handle = window->Handle();
     Raise(window);
-    if (window->isVisible() && (QApplication::activeWindow() != window || !m_expected.empty())) {
-        Forget(m_expected, handle);
-        m_expected.push_back(handle);
+    if (window->isVisible() && (QApplication::activeWindow() != window || IsActivating())) {
+        m_expected.push_back({handle, QDeadlineTimer(1000)});
         window->activateWindow();
     }
     SetActive(window);
@@ -83,24 +82,25 @@ void WindowManager::SetActive(CWnd* window) {
     }
 }
 
+bool WindowManager::IsActivating() {
+    std::erase_if(m_expected, [](const Expected& e) { return !e.window.IsWindow() || e.until.hasExpired(); });
+    return !m_expected.empty();
+}
+
 // The system reports late what Activate has told the windows already. Only what was not asked for is news.
 void WindowManager::SystemActivated(CWnd* window) {
     const WindowHandle handle = window->Handle();
-    const auto found = std::find(m_expected.begin(), m_expected.end(), handle);
-    if (found != m_expected.end()) {
-        m_expected.erase(m_expected.begin(), found + 1);
+    if (IsActivating()) {
+        const auto found =
+            std::find_if(m_expected.begin(), m_expected.end(), [&](const Expected& e) { return e.window == handle; });
+        m_expected.erase(m_expected.begin(), found == m_expected.end() ? found : found + 1);
         if (!m_expected.empty()) return;
-    } else {
-        m_expected.clear();
     }
     if (!IsBlocked(window)) SetActive(window);
 }
 
 void WindowManager::SystemDeactivated(CWnd* window) {
-    std::erase_if(m_expected, [](const WindowHandle& w) { return !w.IsWindow() || !w.Get()->isVisible(); });
-    if (m_expected.empty() && m_active == window->Handle() && QApplication::activeWindow() != window) {
-        SetActive(nullptr);
-    }
+    if (!IsActivating() && m_active == window->Handle() && QApplication::activeWindow() != window) SetActive(nullptr);
 }
 
 void WindowManager::SetFocus(CWnd* window) {
@@ -123,16 +123,17 @@ void WindowManager::FocusChanged(QWidget* now) {
     if (now) {
         CWnd* const window = WindowOf(now);
         // While an activation is on its way, Qt still moves the focus about in the old window.
-        if (window && !m_expected.empty() && m_active != window->GetTopWindow()->Handle()) return;
+        if (window && IsActivating() && m_active != window->GetTopWindow()->Handle()) return;
         SetFocus(window);
-    } else if (m_expected.empty() && !QApplication::activeWindow()) {
+    } else if (!IsActivating() && !QApplication::activeWindow()) {
         SetFocus(nullptr);
     }
 }
 
 void WindowManager::Raise(CWnd* window) {
     if (!window->isVisible()) return;
-    window->raise();
+    static const bool stacks = QGuiApplication::platformName() != QLatin1String("offscreen");
+    if (stacks) window->raise();
     for (CWnd* owned : std::vector<CWnd*>(window->m_owned)) Raise(owned);
 }
 
@@ -143,7 +144,7 @@ void WindowManager::WindowHides(CWnd* window) {
         SetFocus(nullptr);
     }
     Forget(m_history, handle);
-    Forget(m_expected, handle);
+    std::erase_if(m_expected, [&](const Expected& e) { return e.window == handle; });
     if (m_active == handle) SetActive(nullptr);
 }
 

@@ -62,11 +62,16 @@ class WindowManager final : public QObject {
     QPoint Clamp(QPoint screenPoint) const;
     void GrabSystemPointer(bool grab);
     void ShowWait();
+    bool IsActivating();  // the system has not caught up yet
 
     WindowHandle m_active;
     WindowHandle m_focus;
-    std::vector<WindowHandle> m_history;   // active windows, the latest last
-    std::vector<WindowHandle> m_expected;  // activations asked of the system that it has not reported yet
+    std::vector<WindowHandle> m_history;  // active windows, the latest last
+    struct Expected {
+        WindowHandle window;
+        QDeadlineTimer until;
+    };
+    std::vector<Expected> m_expected;  // activations asked of the system that it has not reported yet
     std::vector<WindowHandle> m_modal;
 
     WindowHandle m_confined;

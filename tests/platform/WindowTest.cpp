@@ -2,6 +2,7 @@
 
 #include <QTest>
 
+#include "platform/Keys.h"
 #include "platform/UiHost.h"
 #include "platform/Window.h"
 
@@ -72,6 +73,301 @@ TEST(Window, KnowsItsSizeBeforeItIsShownAndHearsEachSizeOnce) {
     inner.Create("", 0, QRect(1, 2, 5, 5), &child);
     EXPECT_EQ(inner.geometry().topLeft(), QPoint(5, 26));
     EXPECT_EQ(inner.RectInParent(), QRect(1, 2, 5, 5));
+}
+
+// Presses, releases and moves as the window system reports them, in the coordinates of a window.
+void Press(CWnd& window, QPoint p) {
+    QTest::mousePress(window.GetTopWindow()->windowHandle(), Qt::LeftButton, {},
+                      window.mapTo(window.GetTopWindow(), p));
+}
+void Release(CWnd& window, QPoint p) {
+    QTest::mouseRelease(window.GetTopWindow()->windowHandle(), Qt::LeftButton, {},
+                        window.mapTo(window.GetTopWindow(), p));
+}
+void Move(CWnd& window, QPoint p) {
+    QTest::mouseMove(window.GetTopWindow()->windowHandle(), window.mapTo(window.GetTopWindow(), p));
+}
+bool Until(const std::function<bool()>& condition) {
+    return QTest::qWaitFor(condition, 10000);
+}
+
+TEST(Window, PostedMessagesGoOnArrivingInOrderInsideAHandlersOwnLoop) {
+    Recorder target;
+    target.Create("", 0, screen, nullptr);
+    std::vector<WParam> seen;
+    int depth = 0, deepest = 0;
+    target.onMessage = [&](int, WParam n, LParam) {
+        seen.push_back(n);
+        deepest = std::max(deepest, ++depth);
+        if (n == 1 || n == 4) {
+            const size_t wanted = seen.size() + 3;
+            QEventLoop loop;
+            QTimer watch;
+            watch.callOnTimeout([&] {
+                if (seen.size() >= wanted) loop.quit();
+            });
+            watch.start(0);
+            loop.exec();
+        }
+        --depth;
+        return 0;
+    };
+    for (WParam n = 0; n < 10; ++n) target.Post(1, n);
+    ASSERT_TRUE(Until([&] { return seen.size() == 10 && depth == 0; }));
+    EXPECT_EQ(seen, std::vector<WParam>({0, 1, 2, 3, 4, 5, 6, 7, 8, 9}));
+    EXPECT_EQ(deepest, 3);
+}
+
+TEST(Window, OtherThreadsSendAndPostUntilTheWindowGoes) {
+    Recorder target;
+    target.Create("", 0, screen, nullptr);
+    const WindowHandle handle = target.Handle();
+    std::vector<WParam> posted;
+    target.onMessage = [&](int n, WParam w, LParam l) -> LResult {
+        if (n == 2) return static_cast<LResult>(w) + *reinterpret_cast<int*>(l);
+        posted.push_back(w);
+        return 0;
+    };
+    auto payload = std::make_shared<int>(5);
+    LResult answer = 0;
+    std::jthread worker([&] {
+        for (WParam n = 0; n < 1000; ++n) handle.Post(1, n, 0, payload);
+        int local = 30;
+        answer = handle.Send(2, 12, reinterpret_cast<LParam>(&local));
+    });
+    ASSERT_TRUE(Until([&] { return answer == 42; }));
+    worker.join();
+    ASSERT_EQ(posted.size(), 1000u);
+    EXPECT_TRUE(std::is_sorted(posted.begin(), posted.end()));
+    EXPECT_EQ(payload.use_count(), 1);
+
+    // The window closes, and its OnDestroy waits for a thread that waits for the window.
+    std::atomic<bool> sending = false;
+    LResult last = -1;
+    std::jthread waiter([&] {
+        sending = true;
+        last = handle.Send(3);
+    });
+    while (!sending) std::this_thread::yield();
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    target.onDestroy = [&] { waiter.join(); };
+    target.DestroyWindow();
+    EXPECT_EQ(last, 0);
+    EXPECT_FALSE(handle.IsWindow());
+    EXPECT_EQ(handle.Send(2), 0);
+    handle.Post(1, 7, 0, payload);
+    EXPECT_EQ(payload.use_count(), 1);
+}
+
+TEST(Window, DisablingAScreenBlocksInputAndLeavesItsControlsAsTheyAre) {
+    Recorder top("top"), panel, control, off;
+    top.Create("", WndTopLevel | WndFrameless | WndVisible, screen, nullptr);
+    panel.Create("", WndVisible, screen, &top);
+    control.Create("", WndVisible, QRect(0, 0, 50, 50), &panel);
+    off.Create("", WndVisible | WndDisabled, QRect(100, 0, 50, 50), &panel);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&top));
+
+    const auto click = [](CWnd& w) {
+        Press(w, QPoint(5, 5));
+        Release(w, QPoint(5, 5));
+        QTest::mouseClick(&w, Qt::LeftButton);
+    };
+    click(control);
+    click(off);
+    EXPECT_EQ(control.presses, 2);
+    EXPECT_EQ(off.presses, 0);
+    EXPECT_EQ(panel.presses, 0);
+
+    panel.EnableWindow(false);
+    EXPECT_TRUE(control.IsEnabledSelf());
+    EXPECT_TRUE(control.isEnabled());  // nothing turns grey
+    EXPECT_FALSE(off.IsEnabledSelf());
+    EXPECT_FALSE(control.IsInputAllowed());
+    click(control);
+    control.TakeFocus();
+    QTest::keyClick(&control, Qt::Key_A);
+    EXPECT_EQ(control.presses, 2);
+    EXPECT_TRUE(control.keys.empty());
+    EXPECT_EQ(top.keys, std::vector<int>({'A'}));  // the window around it still hears keys
+
+    panel.EnableWindow(true);
+    click(control);
+    click(off);
+    EXPECT_EQ(control.presses, 4);
+    EXPECT_EQ(off.presses, 0);
+}
+
+TEST(Window, ClosesParentFirstWithLivingChildrenAndOpensAgain) {
+    QStringList log;
+    struct Panel : Recorder {
+        using Recorder::Recorder;
+        Recorder first{"first"}, second{"second"};
+    };
+    Recorder top("top", &log), viewer("viewer", &log);
+    auto panel = std::make_unique<Panel>("panel", &log);
+    auto* const third = new Recorder("third", &log);
+    for (int round = 0; round < 2; ++round) {
+        log.clear();
+        ASSERT_TRUE(top.Create("", WndTopLevel | WndFrameless | WndVisible, screen, nullptr));
+        ASSERT_TRUE(panel->Create("", WndVisible, screen, &top));
+        ASSERT_TRUE(panel->first.Create("", WndVisible, screen, panel.get(), 7));
+        ASSERT_TRUE(panel->second.Create("", WndVisible, screen, panel.get(), 8));
+        ASSERT_TRUE(third->Create("", WndVisible, screen, &top));
+        ASSERT_TRUE(viewer.Create("", WndTopLevel, screen, panel.get()));
+        panel->onDestroy = [&] {
+            EXPECT_TRUE(panel->first.IsWindow() && panel->second.IsWindow());
+            EXPECT_EQ(panel->GetChild(8), &panel->second);
+            top.DestroyWindow();  // called again from inside: nothing happens twice
+        };
+        log.clear();
+        top.DestroyWindow();
+        EXPECT_EQ(log.filter("destroy"),
+                  QStringList({"viewer destroy", "top destroy", "panel destroy", "third destroy"}));
+        EXPECT_FALSE(panel->IsWindow() || panel->first.IsWindow() || third->IsWindow() || viewer.IsWindow());
+    }
+    // Objects outlive their parents' objects, and the other way round.
+    auto owner = std::make_unique<Recorder>();
+    owner->Create("", WndTopLevel, screen, nullptr);
+    third->Create("", WndVisible, screen, owner.get());
+    panel->Create("", WndVisible, screen, owner.get());
+    panel->first.Create("", WndVisible, screen, panel.get());
+    panel->onDestroy = {};
+    panel.reset();
+    EXPECT_EQ(owner->GetChildren(), std::vector<CWnd*>({third}));
+    owner.reset();
+    EXPECT_FALSE(third->IsWindow());
+    delete third;
+}
+
+TEST(Window, MayGoInsideItsOwnHandler) {
+    Recorder top;
+    top.Create("", WndTopLevel | WndFrameless | WndVisible, screen, nullptr);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&top));
+
+    auto owned = MakeWindow<Recorder>();
+    QPointer<QWidget> alive = owned.get();
+    owned->Create("", WndVisible, QRect(0, 0, 50, 50), &top);
+    owned->onPress = [&] {
+        CWnd* const self = owned.get();
+        owned.reset();
+        EXPECT_TRUE(alive);  // its handler is still running
+        EXPECT_FALSE(self->IsWindow());
+    };
+    Press(*owned, QPoint(5, 5));
+    EXPECT_TRUE(Until([&] { return !alive; }));
+    Release(top, QPoint(5, 5));
+
+    // Released by somebody inside a loop that its own handler runs.
+    auto* const window = new Recorder;
+    alive = window;
+    window->Create("", 0, screen, nullptr);
+    bool returned = false;
+    window->onMessage = [&](int, WParam, LParam) {
+        QEventLoop loop;
+        QTimer::singleShot(0, [&] {
+            window->Release();
+            QTimer::singleShot(20, &loop, &QEventLoop::quit);
+        });
+        loop.exec();
+        EXPECT_TRUE(alive);
+        returned = true;
+        return 0;
+    };
+    window->Post(1);
+    EXPECT_TRUE(Until([&] { return returned && !alive; }));
+}
+
+TEST(Window, ConfinedPointerNeverLeavesItsRectangle) {
+    Recorder top, view, button;
+    top.Create("", WndTopLevel | WndFrameless | WndVisible, screen, nullptr);
+    view.Create("", WndVisible, QRect(50, 50, 200, 100), &top);
+    view.SetClientMargins(QMargins(10, 0, 0, 0));
+    button.Create("", WndVisible, QRect(300, 50, 50, 50), &top);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&top));
+
+    const QRect area(20, 10, 100, 40);
+    view.Confine(area);
+    view.PlacePointer(QPoint(70, 30));
+    ASSERT_TRUE(Until([&] { return !view.moves.empty(); }));
+    EXPECT_EQ(view.moves.back(), QPoint(70, 30));
+    EXPECT_EQ(view.PointerPos(), QPoint(70, 30));
+
+    for (const QPoint p : {QPoint(0, 0), QPoint(399, 299), QPoint(310, 60), QPoint(100, 299)}) {
+        Move(top, p);
+        EXPECT_TRUE(area.contains(view.moves.back())) << view.moves.back().x() << "," << view.moves.back().y();
+        EXPECT_TRUE(area.contains(view.PointerPos()));
+    }
+    EXPECT_EQ(view.moves.back(), QPoint(40, 49));
+    Press(button, QPoint(5, 5));
+    Release(button, QPoint(5, 5));
+    EXPECT_EQ(button.presses, 0);
+    EXPECT_EQ(view.presses, 1);
+    EXPECT_EQ(view.releases, 1);
+
+    view.EnableWindow(false);
+    EXPECT_FALSE(view.IsConfined());
+    Press(button, QPoint(5, 5));
+    Release(button, QPoint(5, 5));
+    EXPECT_EQ(button.presses, 1);
+}
+
+TEST(Window, ActivationChangesAtOnceAndOnce) {
+    QStringList log;
+    Recorder main("main", &log), popup("popup", &log), field("field", &log);
+    const auto changes = [&] { return std::exchange(log, {}).filter(QRegularExpression("active|focus")); };
+    main.Create("", WndTopLevel | WndFrameless | WndVisible, screen, nullptr);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
+    EXPECT_EQ(changes(), QStringList({"main active", "main focus"}));
+
+    popup.Create("", WndTopLevel | WndFrameless | WndVisible, QRect(0, 0, 100, 100), &main);
+    EXPECT_EQ(changes(), QStringList({"main inactive", "popup active", "main no focus", "popup focus"}));
+    field.Create("", WndVisible, QRect(0, 0, 50, 50), &main);
+    log.clear();
+    field.TakeFocus();
+    EXPECT_EQ(changes(), QStringList({"popup inactive", "main active", "popup no focus", "field focus"}));
+    popup.Activate();
+    changes();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&popup));
+    QTest::qWait(50);
+    EXPECT_EQ(changes(), QStringList());  // the system's late reports change nothing
+
+    popup.DestroyWindow();
+    EXPECT_EQ(UiHost::ActiveWindow(), &main);
+    const QStringList end = changes();
+    EXPECT_EQ(end.filter("active"), QStringList({"popup inactive", "main active"}));
+    QTest::qWait(50);
+    EXPECT_EQ(changes(), QStringList());
+}
+
+TEST(Window, DoubleClickArrivesAsOne) {
+    Recorder top;
+    top.Create("", WndTopLevel | WndFrameless | WndVisible, screen, nullptr);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&top));
+    QTest::mouseDClick(top.windowHandle(), Qt::LeftButton, {}, QPoint(20, 20));
+    EXPECT_EQ(top.presses, 1);
+    EXPECT_EQ(top.doubleClicks, 1);
+    EXPECT_EQ(top.releases, 2);
+}
+
+TEST(Window, KeyFilterSeesEachKeyOnceBeforeTheWindows) {
+    Recorder top;
+    top.Create("", WndTopLevel | WndFrameless | WndVisible, screen, nullptr);
+    QLineEdit inner(&top);
+    inner.show();
+    std::vector<int> seen;
+    UiHost::SetKeyFilter([&](const UiHost::Key& key) {
+        if (key.down) seen.push_back(key.code);
+        return key.code == KeyEscape;
+    });
+    QTest::keyClick(&inner, Qt::Key_F5);  // the line edit leaves it to its parent
+    QTest::keyClick(&inner, Qt::Key_X);
+    QTest::keyClick(&inner, Qt::Key_Escape);
+    inner.setFocus();
+    TypeKey(top, 'Y', true, false);
+    UiHost::SetKeyFilter({});
+    EXPECT_EQ(seen, std::vector<int>({KeyF1 + 4, 'X', KeyEscape, 'Y'}));
+    EXPECT_EQ(top.keys, std::vector<int>({KeyF1 + 4}));
+    EXPECT_EQ(inner.text(), "xY");
 }
 
 }  // namespace
