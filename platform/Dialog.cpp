@@ -1,12 +1,9 @@
 #include "platform/Dialog.h"
 
+#include "platform/Controls.h"
 #include "platform/Keys.h"
 #include "platform/WindowManager.h"
 #include "platform/WindowTable.h"
-
-// The standard controls, when the program has them.
-[[gnu::weak]] OwnedWindow<CWnd> MakeControl(ControlKind kind, quint32 itemFlags);
-[[gnu::weak]] void PrepareControl(CWnd& control, ControlKind kind, quint32 itemFlags);
 
 CDialog::CDialog(const DialogTemplate& dialogTemplate, CWnd* parent) : m_template(dialogTemplate), m_parent(parent) {}
 
@@ -66,11 +63,11 @@ void CDialog::CreateItem(Item& entry) {
     CWnd* control = entry.bound;
     if (!control) {
         if (item.kind == ControlKind::Custom) return;
-        if (MakeControl) entry.own = MakeControl(item.kind, item.flags);
+        entry.own = MakeControl(item.kind, item.flags);
         control = entry.own.get();
     }
     if (!control) return;
-    if (entry.bound && PrepareControl) PrepareControl(*control, item.kind, item.flags);
+    if (entry.bound) PrepareControl(*control, item.kind, item.flags);
     quint32 style = 0;
     if (!(item.flags & ItemHidden)) style |= WndVisible;
     if (item.flags & ItemDisabled) style |= WndDisabled;
