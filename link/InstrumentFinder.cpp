@@ -1,5 +1,6 @@
 #include "link/InstrumentFinder.h"
 
+#include "app/base/AppState.h"
 #include "platform/Registry.h"
 
 namespace {
@@ -62,7 +63,7 @@ InstrumentFinder::InstrumentFinder(Options options, std::function<void()> onChan
       m_socket([this](const auto& from, int32_t type, auto payload) { OnMessage(from, type, payload); }) {}
 
 QStringList InstrumentFinder::ReadTargets() {
-    const auto key = Registry::Open(QStringLiteral("Software\\KORVELVORL"));
+    const auto key = Registry::Open(AppRegistryKey);
     const QString text = key ? key->Text(QStringLiteral("DiscoveryTargets")) : QString();
     return text.isEmpty() ? QStringList{QHostAddress(QHostAddress::Broadcast).toString()}
                           : text.split(',', Qt::SkipEmptyParts);

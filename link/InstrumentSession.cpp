@@ -1,0 +1,295 @@
+#include "link/InstrumentSession.h"
+
+#include "app/base/InstrumentInfo.h"
+#include "app/base/Messages.h"
+#include "link/DeviceCommands.h"
+#include "link/InstrumentFinder.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr uint16_t Port = 9386;
+constexpr uint16_t VariantPort = 9385;
+constexpr auto AckLimit = 10s;
+constexpr auto SupervisePeriod = 500ms;
+constexpr qint64 StalledMs = 2000;
+constexpr auto StopTime = 500ms;
+constexpr int DrainMs = 5000;
+
+// What the program must know of each model, by its code.
+struct ModelInfo {
+    int maxElements;
+    uint16_t convPort;
+    bool elementGroups;
+    bool queued;
+};
+constexpr ModelInfo Models[] = {
+    {32, 0x7D8, true, false}, {16, 0x7D8, false, false}, {16, 0x1F63, false, false}, {16, 0x24AA, false, true}};
+
+bool IsSamples(uint32_t code) {
+    return code == FrameSamples || code == FrameSamples2 || code == FrameEncoderSamples || code == FrameConvData;
+}
+
+InstrumentSession* programSession = nullptr;
+
+}  // namespace
+
+void SendConvCommand(int code, std::span<const uint8_t> payload) {
+    if (code < 0) {
+        return;
+    }
+    if (IsM600TMode()) {
+        if (CDeviceLink* link = CDeviceLink::Get()) {
+            link->Send(uint32_t(code), payload);
+        }
+    } else if (InstrumentSession* session = InstrumentSession::Get()) {
+        session->GetConvLink().Send(uint32_t(code), payload);
+    }
+}
+
+InstrumentSession::InstrumentSession() : m_hub(*this, m_live), m_triggerBox(m_live) {
+    programSession = this;
+    CDeviceLink::Set(this);
+    CSetupHub::Set(&m_hub);
+    m_ackTimer.setSingleShot(true);
+    m_ackTimer.setInterval(AckLimit);
+    QObject::connect(&m_ackTimer, &QTimer::timeout, &m_ackTimer, [this] {
+        if (!m_screen) {  // the connect screen has a limit of its own
+            OnLost();
+        }
+    });
+    m_superviseTimer.setInterval(SupervisePeriod);
+    QObject::connect(&m_superviseTimer, &QTimer::timeout, &m_superviseTimer, [this] { Supervise(); });
+}
+
+InstrumentSession::~InstrumentSession() {
+    LeaveInstrument();
+    m_hub.StopDelivery();
+    CSetupHub::Set(nullptr);
+    CDeviceLink::Set(nullptr);
+    programSession = nullptr;
+}
+
+InstrumentSession* InstrumentSession::Get() {
+    return programSession;
+}
+
+// --- Connection
+
+void InstrumentSession::ChooseInstrument(const InstrumentEntry& entry) {
+    const ModelInfo& model = Models[size_t(entry.model)];
+    InstrumentInfo& info = InstrumentInfo::Get();
+    info.maxProbeElements = model.maxElements;
+    info.elementGroups = model.elementGroups;
+    info.isVariant = entry.isVariant;
+    info.optionByte = entry.optionByte;
+    info.convLinkPort = model.convPort;
+    info.convChannelCount = 0;
+    SetM600TMode(model.queued);
+}
+
+void InstrumentSession::ConnectInstrument(const QString& host) {
+    CloseSockets();
+    const uint16_t port = InstrumentInfo::Get().isVariant ? VariantPort : Port;
+    m_command.reset(new CClnSocket);
+    m_command->ConnectTo(
+        host, port, [=, this](LinkStatus status) { OnCommandStatus(status, host, port); }, nullptr);
+}
+
+void InstrumentSession::OnCommandStatus(LinkStatus status, const QString& host, uint16_t port) {
+    if (status != LinkStatus::Connected) {
+        OnLost();
+        return;
+    }
+    m_data.reset(new CClnSocket);
+    m_data->ConnectTo(
+        host, port, [this](LinkStatus dataStatus) { OnDataStatus(dataStatus); },
+        [this](uint32_t code, std::span<const uint8_t> payload) { DataSocketCallback(code, payload); });
+}
+
+void InstrumentSession::OnDataStatus(LinkStatus status) {
+    if (status != LinkStatus::Connected) {
+        OnLost();
+        return;
+    }
+    m_up = true;
+    if (m_screen) {
+        m_screen->OnLinkState(true);
+    }
+    Send(CmdConnectedSwitch, Payload().Add<int32_t>(1).Bytes());
+}
+
+void InstrumentSession::OnLost() {
+    CloseSockets();
+    if (m_screen) {
+        m_screen->OnLinkState(false);
+        return;
+    }
+    ReleaseScreen();
+    if (m_onLoss) {
+        // A dialog must not run inside the socket's callback.
+        QTimer::singleShot(0, &m_ackTimer, m_onLoss);
+    }
+}
+
+void InstrumentSession::CloseSockets() {
+    for (Socket* socket : {&m_command, &m_data}) {
+        if (*socket) {
+            (*socket)->Disconnect();
+            socket->reset();
+        }
+    }
+    m_up = false;
+    m_running = false;
+    m_live.streamingMode = 0;
+    m_frameRequested = false;
+    m_ackTimer.stop();
+    m_superviseTimer.stop();
+    InstrumentInfo::Get().convLinkUp = false;
+}
+
+void InstrumentSession::LeaveInstrument() {
+    SendConvCommand(ConvParamWireCode(ConvLinkSwitch), Payload().Add<int32_t>(0).Bytes());
+    CloseSockets();
+    m_convLink.Close();
+    m_waitsForAck = false;
+}
+
+void InstrumentSession::Send(uint32_t code, std::span<const uint8_t> payload) {
+    if (!m_up) {
+        return;
+    }
+    m_frameRequested = m_frameRequested || code == CmdNextFrame;
+    m_command->SendCommand(code, payload);
+}
+
+bool InstrumentSession::SetBlocked(bool blocked) {
+    return m_command && m_command->SetSendBlocked(blocked);
+}
+
+// --- Modes
+
+void InstrumentSession::RequestInstrumentMode(int mode, int /*value*/) {
+    m_mode = mode;
+    m_live.streamingMode = m_up ? mode : 0;
+    m_waitsForAck = true;
+    if (!m_up) {
+        ReleaseScreen();
+        return;
+    }
+    m_ackTimer.start();
+    Send(CmdInstrumentMode, Payload().Add<int16_t>(int16_t(mode)).Bytes());
+    if (mode == 0 && IsM600TMode()) {
+        m_hub.DrainQueues(DrainMs);
+    }
+}
+
+// A screen that asked for a mode is disabled until the answer comes; without a link it gets one all the same.
+void InstrumentSession::ReleaseScreen() {
+    if (std::exchange(m_waitsForAck, false)) {
+        m_live.target.load().Post(WMU_DEVICE_STOPPED);
+    }
+}
+
+void InstrumentSession::StartAcquisition(int mode) {
+    Send(CmdAcquisition, Payload().Add<uint16_t>(uint16_t(mode)).Bytes());
+    m_running = true;
+    m_live.streamingMode = mode & 0xFF;
+    m_sinceFrame.start();
+    m_superviseTimer.start();
+}
+
+void InstrumentSession::StopAcquisition() {
+    m_running = false;
+    m_live.streamingMode = 0;
+    m_frameRequested = false;
+    m_superviseTimer.stop();
+    if (!m_up) {
+        return;
+    }
+    Send(CmdAcquisition, Payload().Add<uint16_t>(0).Bytes());
+    if (IsM600TMode()) {
+        m_hub.DrainQueues(DrainMs);
+    }
+    m_data->DiscardFrames(IsSamples, IsM600TMode() ? 0ms : StopTime);
+}
+
+void InstrumentSession::SetDataFlow(bool on) {
+    m_live.paused = !on;
+    if (!on) {
+        return;
+    }
+    Send(CmdNextFrame, {});
+    if (m_hub.GetTofdChannelCount() + m_hub.CountConvChannels() > 0) {
+        SendConvCommand(ConvParamWireCode(ConvNextFrame));
+    }
+}
+
+void InstrumentSession::SetConvAcquisition(int flags) {
+    m_hub.SetConvFormatFlags(flags);
+    SendConvCommand(ConvParamWireCode(ConvDataFormat), Payload().Add<int16_t>(int16_t(flags)).Bytes());
+    if (flags == 0 && IsM600TMode() && m_hub.IsConvThreadRunning()) {
+        m_hub.DrainQueues(DrainMs);
+    }
+}
+
+void InstrumentSession::SetDataRate(float recordsPerSecond) {
+    constexpr float LeastRate = 2.0F;  // below it the instrument might send nothing for good
+    if (std::isfinite(recordsPerSecond)) {
+        Send(CmdSetDataRate, Payload().Add<float>(std::max(recordsPerSecond, LeastRate)).Bytes());
+    }
+}
+
+void InstrumentSession::SendCouplingLostAlarm() {
+    Send(CmdCouplingLost, {});
+}
+
+void InstrumentSession::StartTriggerBox() {
+    m_triggerBox.LoadSettings();
+    m_triggerBox.StartPoller();
+}
+
+// --- Received frames
+
+void InstrumentSession::DataSocketCallback(uint32_t code, std::span<const uint8_t> payload) {
+    if (code >= FrameConvData) {
+        ConvDataCallback(code, payload);
+        return;
+    }
+    if (IsSamples(code)) {
+        m_frameRequested = false;
+        m_sinceFrame.start();
+        if (m_live.paused) {
+            return;
+        }
+    }
+    if (code == FrameAcknowledge) {
+        // Two requests in a row get two answers; the second one would look to the next screen like an answer to it.
+        if (!std::exchange(m_waitsForAck, false)) {
+            return;
+        }
+        m_ackTimer.stop();
+    }
+    m_hub.OnPaFrame(code, payload);
+}
+
+void InstrumentSession::ConvDataCallback(uint32_t code, std::span<const uint8_t> payload) {
+    constexpr int MostChannels = 8;
+    if (code == FrameConvChannelCount && payload.size() == sizeof(int16_t)) {
+        int16_t count = 0;
+        std::memcpy(&count, payload.data(), sizeof(count));
+        InstrumentInfo::Get().convChannelCount = std::clamp<int>(count, 0, MostChannels);
+    } else if (code == FrameConvLayout || (code == FrameConvData && !m_live.paused)) {
+        m_hub.OnConvFrame(code, payload);
+    }
+}
+
+// A screen that drops a frame without asking for the next one would stand still for good. What was asked for is never
+// asked for again: with few pulses a second a frame takes long.
+void InstrumentSession::Supervise() {
+    if (m_running && !m_live.paused && !IsM600TMode() && !m_frameRequested && m_sinceFrame.elapsed() >= StalledMs &&
+        m_live.target.load().IsWindow()) {
+        Send(CmdNextFrame, {});
+    }
+}

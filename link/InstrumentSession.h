@@ -1,0 +1,115 @@
+// The program's connection to the instrument: opens and closes the sockets, starts and stops the data, and knows which
+// window shows them. The application object owns the one session for the whole run; all screens reach it through Get.
+// GUI thread.
+#pragma once
+
+#include <QElapsedTimer>
+#include <QTimer>
+#include <functional>
+#include <memory>
+
+#include "link/AcquisitionHub.h"
+#include "link/ClnSocket.h"
+#include "link/ConvLink.h"
+#include "link/ExtTriggerBox.h"
+#include "link/LiveData.h"
+#include "setup/DeviceLink.h"
+
+struct InstrumentEntry;
+
+// The connect screen hears here how the connection goes.
+class CLinkScreen {
+ public:
+    virtual ~CLinkScreen() = default;
+    virtual void OnLinkState(bool up) = 0;  // both sockets are connected; one of them failed or closed
+};
+
+class InstrumentSession : public CDeviceLink {
+ public:
+    InstrumentSession();
+    ~InstrumentSession() override;
+    InstrumentSession(const InstrumentSession&) = delete;
+    InstrumentSession& operator=(const InstrumentSession&) = delete;
+
+    static InstrumentSession* Get();  // none before the application made it
+    AcquisitionHub& GetHub() { return m_hub; }
+
+    // --- Connection
+    // Takes over what the model needs: limits, ports, queued mode. Before ConnectInstrument.
+    void ChooseInstrument(const InstrumentEntry& entry);
+    void ConnectInstrument(const QString& host);
+    void LeaveInstrument();  // tells it, then closes; without that it stays busy for others
+    // The screen that waits for the connection; none while another one is open.
+    void SetLinkScreen(CLinkScreen* screen) { m_screen = screen; }
+    // Called once when the link was lost without a connect screen, from the event loop: tell the operator.
+    void SetLossHandler(std::function<void()> onLoss) { m_onLoss = std::move(onLoss); }
+
+    bool IsUp() const override { return m_up; }
+    void Send(uint32_t code, std::span<const uint8_t> payload) override;  // nothing while the link is down
+    bool SetBlocked(bool blocked) override;
+    ConvLink& GetConvLink() { return m_convLink; }
+
+    // --- Data
+    // The window that gets every message of the instrument and of the trigger box.
+    void SetDataTargetWindow(const WindowHandle& window) { m_live.target = window; }
+    WindowHandle GetDataTargetWindow() const { return m_live.target; }
+    // To be set by that window when it has handled WMU_PA_ASCAN_SYNC or WMU_CONV_ASCAN_SYNC.
+    Event& GetDataProcessedEvent() { return m_live.dataProcessed; }
+    Event& GetConvDataProcessedEvent() { return m_live.convDataProcessed; }
+
+    // 0 ends the present mode, 1 coupling set-up, 2 going live. The data target gets WMU_DEVICE_STOPPED when the
+    // instrument has agreed, and also when it can't: no screen waits for ever.
+    void RequestInstrumentMode(int mode, int value = 0);
+    int GetInstrumentMode() const { return m_mode; }
+
+    // 1 pulser-receiver dialog, 2 live B-scan, 3 live C-scan and encoders.
+    void StartAcquisition(int mode);
+    void StopAcquisition();  // takes half a second, then no old frame can come any more
+    bool IsAcquisitionRunning() const { return m_running; }
+    int GetStreamingMode() const { return m_live.streamingMode; }
+
+    void SetDataFlow(bool on);           // off: frames are neither delivered nor asked for
+    void SetConvAcquisition(int flags);  // see ConvFormatFlag; 0: off
+    void SetDataRate(float recordsPerSecond);
+    void SendCouplingLostAlarm();
+
+    // --- External trigger
+    void StartTriggerBox();
+    void StopTriggerBox() { m_triggerBox.StopPoller(); }
+    CExtTriggerBox& GetTriggerBox() { return m_triggerBox; }
+
+ private:
+    struct LaterDeleter {
+        void operator()(CClnSocket* socket) const { socket->deleteLater(); }
+    };
+    using Socket = std::unique_ptr<CClnSocket, LaterDeleter>;
+
+    void OnCommandStatus(LinkStatus status, const QString& host, uint16_t port);
+    void OnDataStatus(LinkStatus status);
+    void OnLost();
+    void CloseSockets();
+    void ReleaseScreen();
+
+    void DataSocketCallback(uint32_t code, std::span<const uint8_t> payload);
+    void ConvDataCallback(uint32_t code, std::span<const uint8_t> payload);
+    void Supervise();
+
+    LiveData m_live;
+    AcquisitionHub m_hub;
+    CExtTriggerBox m_triggerBox;
+    Socket m_command;
+    Socket m_data;
+    ConvLink m_convLink;
+    CLinkScreen* m_screen = nullptr;
+    std::function<void()> m_onLoss;
+
+    bool m_up = false;
+    bool m_running = false;
+    int m_mode = 0;
+    bool m_waitsForAck = false;  // a mode was requested; only the next answer is passed on
+    QTimer m_ackTimer;
+
+    bool m_frameRequested = false;  // since the last frame
+    QElapsedTimer m_sinceFrame;     // or since the start
+    QTimer m_superviseTimer;
+};
