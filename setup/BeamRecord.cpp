@@ -1,9 +1,68 @@
 #include "setup/BeamRecord.h"
 
+#include <algorithm>
+
 #include "app/base/Numbers.h"
 
+namespace {
+
+void PutWord(uint8_t* at, int value) {
+    at[0] = static_cast<uint8_t>(value >> 8);
+    at[1] = static_cast<uint8_t>(value);
+}
+
+// Steps of 5 ns, counted from 1; 0 switches the element off.
+int DelayCode(float microseconds) {
+    return microseconds >= 0 ? RoundHalfAway(static_cast<double>(microseconds) * 200) + 1 : 0;
+}
+
+// The highest element comes first.
+void PutDelays(uint8_t* to, BEAM_RECORD::Delays delays, int group) {
+    for (int element = 15; element >= 0; --element, to += 2)
+        PutWord(to, DelayCode(delays[static_cast<size_t>(16 * group + element)]));
+}
+
+}  // namespace
+
+BeamSampling BeamSampling::ForWindow(int rawSamples, int delayTicks) {
+    constexpr int MaxCells = 200;
+    BeamSampling sampling;
+    sampling.delayTicks = std::clamp(delayTicks, 0, 0xffff);
+    if (rawSamples >= 2 * MaxCells) {
+        sampling.cells = MaxCells;
+        sampling.cellSize = std::min(rawSamples / MaxCells - 1, 0xffff);
+        sampling.remainder = rawSamples % MaxCells;
+    } else {
+        sampling.cells = std::max(rawSamples / 2, 1);
+        sampling.remainder = std::max(rawSamples, 0) % 2;
+    }
+    sampling.samples = 2 * sampling.cells;
+    return sampling;
+}
+
+void BEAM_RECORD::SetElements(Delays receive, const Groups& receiveGroups, Delays emit, const Groups& emitGroups,
+                              float pulseWidth) {
+    const int widthCode = std::clamp(RoundHalfAway(static_cast<double>(pulseWidth) / 5) - 4, 0, 0xff);
+    uint8_t* slot = bytes.data();
+    for (size_t group = 4; group-- > 0; slot += SlotSize) {
+        std::fill_n(slot, ReceiveCodes, uint8_t{0});
+        PutDelays(slot + ReceiveCodes, receive, receiveGroups[group]);
+        slot[PulseWidth] = static_cast<uint8_t>(widthCode);
+        PutDelays(slot + EmitCodes, emit, emitGroups[group]);
+    }
+}
+
+void BEAM_RECORD::SetSampling(const BeamSampling& sampling) {
+    PutWord(&bytes[DisplayDelay], sampling.delayTicks);
+    bytes[Remainder] = static_cast<uint8_t>(sampling.remainder);
+    bytes[Cells] = static_cast<uint8_t>(sampling.cells);
+    PutWord(&bytes[CellSize], sampling.cellSize);
+}
+
 void BEAM_RECORD::SetGain(float dB) {
-    // Two amplifier stages with two ranges each; the fine code covers what is left, 5.1 steps for each dB.
+    // Two amplifier stages with two ranges each; the fine code covers what is left, 5.1 steps for each dB. A gain out
+    // of range would wrap around to another one.
+    dB = std::min(std::max(dB, 0.f), 100.f);
     const bool second = dB > 40;
     const bool high = dB > 65 || (dB > 25 && !second);
     const float base = dB > 65 ? 55.f : second ? 40.f : high ? 15.f : 0.f;

@@ -1,26 +1,73 @@
 #include "setup/Pulrec.h"
 
-#include "platform/Registry.h"
+#include "app/base/InstrumentInfo.h"
+#include "app/base/Messages.h"
+#include "setup/ScanSetup.h"
+#include "setup/SetupHub.h"
 
-void CPulrec::Write(bool, FileWriter&) const {}
-void CPulrec::Read(FileReader&, int) {}
-void CPulrec::SetDefaults() {}
-void CPulrec::SaveToRegistry(RegistryKey&) {}
-void CPulrec::LoadFromRegistry(const RegistryKey&) {}
-void CPulrec::ResetToDefaults() {}
-void CPulrec::Update(bool) {}
-bool CPulrec::OnBeforeDecrease(int index) {
-    return CParamCollection::OnBeforeDecrease(index);
+CPulrec::CPulrec(ScanSetup* owner) : CParamCollection(owner) {
+    m_gainCurve.fill(1);
 }
-bool CPulrec::OnBeforeIncrease(int index) {
-    return CParamCollection::OnBeforeIncrease(index);
+
+// --- Neighbours
+
+CBaseFocalLaw2D& CPulrec::Law() const {
+    return *GetOwner()->GetFocalLaw();
 }
-void CPulrec::OnAfterDecrease(int, float) {}
-void CPulrec::OnAfterIncrease(int, float) {}
-void CPulrec::OnParameterChanged(int) {}
+CBaseMeasure& CPulrec::Measure() const {
+    return *GetOwner()->GetMeasure();
+}
+
+CSetupHub* CPulrec::SharedHub() const {
+    CSetupHub* hub = GetOwner()->GetHub();
+    return hub && hub->HasSeveralSetups() ? hub : nullptr;
+}
+
+float CPulrec::GetSpeed() const {
+    return Law().GetUSVelocity() / 2000;
+}
+
+int CPulrec::GetWindowSamples() const {
+    const double velocity = Law().GetUSVelocity();
+    const double range = GetValue(Range);
+    return velocity > 0 && range > 0 ? RoundHalfAway(range * 200000 / velocity) : 0;
+}
+
+void CPulrec::Send(PulserCommand command, const Payload& payload) const {
+    if (GetOwner()->IsLive()) SendPulserCommand(command, payload);
+}
+
+void CPulrec::Propagate(int item, bool send) {
+    if (CSetupHub* hub = SharedHub())
+        hub->PropagatePulserChange(GetItem(item)->GetId(), GetValue(item), send, GetOwner());
+}
+
+void CPulrec::OnParameterChanged(int id) {
+    m_notify.Send(WMU_PARAM_CHANGED, static_cast<WParam>(id), reinterpret_cast<LParam>(GetOwner()));
+}
+
+void CPulrec::AnnounceAll() {
+    if (!m_notify) return;
+    constexpr int DacModeId = 1013, DisplayId = 1019;
+    for (const int id : {int{IdPulserMode}, int{IdAlarmA}, int{IdAlarmB}, DacModeId, DisplayId, int{IdMeasValue}})
+        OnParameterChanged(id);
+}
+
 void CPulrec::SetNotifyWindow(WindowHandle window) {
     m_notify = window;
+    AnnounceAll();
 }
+
+void CPulrec::SendCommand1030() {
+    SendPulserCommand(PulserCommand::NextFrame);
+}
+
+void CPulrec::SendDeviceParams() {
+    for (const Item item : {Prf, FiringLevel, Filter, FrequencyMin, FrequencyMax, Reject})
+        if (const CPulrecParam* param = GetItem(item)) param->SendDeviceCommand();
+}
+
+// --- Values without hooks
 
 void CPulrec::SetAttDisp(int on) {
     SetItemValue(AttDisp, static_cast<float>(on));
@@ -31,93 +78,211 @@ void CPulrec::SetDacCurve(int value) {
 void CPulrec::SetDbPerMm(float value) {
     SetItemValue(DbPerMm, value);
 }
-void CPulrec::SetDisplayDelay(float microseconds, bool) {
+
+void CPulrec::SetDisplayDelay(float microseconds, bool recompute) {
     SetItemValue(DisplayDelay, microseconds);
+    if (!recompute) return;
+    Measure().UpdateGates(CBaseMeasure::BothGates);
+    BuildEnvelope();
+    if (!GetOwner()->IsReviewCopy()) Unfreeze();
+    UpdateSampling();
 }
-void CPulrec::SetDisplay(int mode, bool, bool) {
-    SetItemValue(Display, static_cast<float>(mode));
-}
-void CPulrec::SetFilter(int on, bool, bool) {
-    SetItemValue(Filter, static_cast<float>(on));
-}
-void CPulrec::SetFrequencyMax(float MHz, bool, bool) {
-    SetItemValue(FrequencyMax, MHz);
-}
-void CPulrec::SetFrequencyMin(float MHz, bool, bool) {
-    SetItemValue(FrequencyMin, MHz);
-}
-void CPulrec::SetFiringLevel(int level, bool, bool) {
-    SetItemValue(FiringLevel, static_cast<float>(level));
-}
-void CPulrec::SetGain(float dB, bool) {
-    SetItemValue(Gain, dB);
-}
-void CPulrec::SetPrf(int Hz, bool, bool) {
-    SetItemValue(Prf, static_cast<float>(Hz));
-}
-void CPulrec::SetPulseWidth(int ns, bool) {
-    SetItemValue(PulseWidth, static_cast<float>(ns));
-}
-void CPulrec::SetRange(float range, bool) {
+
+void CPulrec::SetRange(float range, bool recompute) {
     SetItemValue(Range, range);
+    if (!recompute) return;
+    BuildEnvelope();
+    if (!GetOwner()->IsReviewCopy()) Unfreeze();
+    UpdateSampling();
+    Measure().UpdateGates(CBaseMeasure::BothGates);
+    FollowRange();
 }
-void CPulrec::SetReject(int percent, bool, bool) {
+
+void CPulrec::SetGain(float dB, bool recompute) {
+    SetItemValue(Gain, dB);
+    if (recompute) UpdateReceiver();
+}
+
+void CPulrec::SetPulseWidth(int ns, bool recompute) {
+    SetItemValue(PulseWidth, static_cast<float>(ns));
+    if (recompute) UpdateTiming();
+}
+
+void CPulrec::SetFilter(int on, bool send, bool propagate) {
+    SetItemValue(Filter, static_cast<float>(on));
+    if (propagate) Propagate(Filter, send);
+}
+
+// A band is kept while the filter is off, though the operator can't change it then.
+void CPulrec::SetFrequencyMax(float MHz, bool send, bool propagate) {
+    ForceItemValue(FrequencyMax, MHz);
+    if (propagate) Propagate(FrequencyMax, send);
+}
+void CPulrec::SetFrequencyMin(float MHz, bool send, bool propagate) {
+    ForceItemValue(FrequencyMin, MHz);
+    if (propagate) Propagate(FrequencyMin, send);
+}
+
+void CPulrec::SetFiringLevel(int level, bool send, bool propagate) {
+    SetItemValue(FiringLevel, static_cast<float>(level));
+    if (propagate) Propagate(FiringLevel, send);
+}
+void CPulrec::SetPrf(int Hz, bool send, bool propagate) {
+    SetItemValue(Prf, static_cast<float>(Hz));
+    if (propagate) Propagate(Prf, send);
+}
+void CPulrec::SetReject(int percent, bool send, bool propagate) {
     SetItemValue(Reject, static_cast<float>(percent));
-}
-void CPulrec::SetCurveValue(int, int) {}
-void CPulrec::SetDacPointCount(int) {}
-void CPulrec::SendCommand1030() {}
-void CPulrec::SendDeviceParams() {}
-
-void CPulrec::UpdateTiming() {}
-void CPulrec::UpdateSampling() {}
-void CPulrec::UpdateReceiver() {}
-
-void CPulrec::SetFreezeMode(int mode, bool) {
-    m_freezeMode = mode;
-}
-void CPulrec::Unfreeze() {}
-int CPulrec::StepFreezeMode() {
-    return m_nextFreezeMode;
-}
-void CPulrec::SaveFreezeState(RegistryKey&) const {}
-void CPulrec::LoadFreezeState(const RegistryKey&) {}
-void CPulrec::SetChannelInfo(bool on, float dB) {
-    m_reviewGainOn = on;
-    m_reviewGain = dB;
-}
-void CPulrec::ProcessAScan(int16_t*, const int16_t*, int, int) const {}
-void CPulrec::ApplyGain(int16_t*, const int16_t*, float, int, int, int, int, int, int) {}
-void CPulrec::UpdateFftLimits(bool) {}
-bool CPulrec::IsFftAllowed() const {
-    return false;
-}
-void CPulrec::AttachPainter(CAScanView* window) {
-    m_window = window;
+    if (propagate) Propagate(Reject, send);
 }
 
-void CPulrec::BuildEnvelope(int) {}
-void CPulrec::BuildEnvelope(int, std::span<const DAC_POINT>, Trace&) const {}
-void CPulrec::BuildDbPerMmPoints() {}
-bool CPulrec::RecordDacPoint() {
-    return false;
+void CPulrec::SetDisplay(int mode, bool send, bool propagate) {
+    if (mode == DisplayFft && !IsFftAllowed()) return;
+    SetItemValue(Display, static_cast<float>(mode));
+    if (!send) return;
+
+    const auto display = static_cast<int16_t>(GetIntValue(Display));
+    const CSetupHub* hub = propagate ? SharedHub() : nullptr;
+    const int firstSample = hub ? hub->GetSetupSampleOffset(GetOwner()) : -1;
+    if (firstSample < 0) {
+        constexpr int16_t allBeams = -1;
+        Send(PulserCommand::BeamSampleFormat, Payload().Add<int16_t>(allBeams).Add<int32_t>(IsSigned()));
+        Send(PulserCommand::Display, Payload().Add<int16_t>(display));
+    } else {
+        const auto beams = static_cast<int16_t>(GetOwner()->GetShotTable().GetCount());
+        Send(PulserCommand::SetupSampleFormat,
+             Payload().Add<int32_t>(firstSample).Add<int32_t>(IsSigned()).Add<int16_t>(beams));
+        Send(PulserCommand::SetupDisplay,
+             Payload().Add<int16_t>(display).Add<int32_t>(firstSample).Add<int16_t>(beams));
+    }
+    LimitThresholds();
+    if (CAScanView* window = GetPainter()) window->SetDisplayMode(std::min<int>(display, DisplayRf));
 }
-int CPulrec::GetMaxDacAmplitude() const {
-    return 0;
+
+// --- What follows from other values
+
+void CPulrec::ResetToDefaults() {
+    Unfreeze();
+    GetItem(DacCurve)->SetMin(0, true);
+    CParamCollection::ResetToDefaults();
+    FollowDacMode();
+    GetItem(Reject)->Enable(!IsSigned());
+    AnnounceAll();
+    ShowDacCurve();
 }
-void CPulrec::SetDacPoints(const DacTable& points, int) {
-    m_dacPoints = points;
+
+void CPulrec::Update(bool) {
+    const bool metric = GetOwner()->IsMetric();
+    if (const float velocity = Law().GetUSVelocity(); velocity > 0) {
+        GetItem(Range)->SetMin(std::max(velocity / 8000, metric ? 0.5f : 0.02f), true);
+        GetItem(Range)->SetMax(std::min(velocity * 3.5f, metric ? 20000.f : 787.4f), true);
+    }
+    FollowDacMode();
+    GetItem(Reject)->Enable(!IsSigned());
+    FollowFilter();
+    BuildEnvelope();
+    LimitReadoutText();
+    SetDisplay(GetIntValue(Display), true, true);
+    UpdateFftLimits(true);
+    RefreshWindows();
+    if (CAScanView* window = GetPainter()) window->ShowRawAScan(m_trace.data(), m_sampleCount);
+    AnnounceAll();
 }
-int16_t CPulrec::GetCurveSample(int) const {
-    return 0;
+
+void CPulrec::FollowRange() {
+    LimitReadoutText();
+    UpdateFftLimits(true);
+    if (GetIntValue(Display) == DisplayFft && !IsFftAllowed()) SetDisplay(DisplayRf, true, true);
 }
-void CPulrec::ShowDacCurve() {}
-void CPulrec::ShowCurveGains() {}
-void CPulrec::SaveCurveGains() {}
-void CPulrec::RestoreCurveGains() {}
-void CPulrec::ClearDbPerMm() {}
-void CPulrec::WriteDacBlock(FileWriter&, bool) const {}
-void CPulrec::ReadDacBlock(FileReader&) {}
+
+void CPulrec::FollowFilter() {
+    const bool on = GetIntValue(Filter) != 0;
+    GetItem(FrequencyMin)->Enable(on);
+    GetItem(FrequencyMax)->Enable(on);
+}
+
+void CPulrec::FollowDacMode() {
+    const int mode = GetIntValue(DacMode);
+    CPulrecParam* curve = GetItem(DacCurve);
+    curve->SetMin(mode == DacOn ? 1 : 0, true);
+    ForceItemValue(DacCurve, mode == DacOn || (mode == DacUpdate && GetIntValue(DacPoints) > 1));
+    curve->Enable(mode == DacOn && !IsSigned());
+
+    // Points are recorded from the echo in gate A.
+    CPulrecParam* points = GetItem(DacPoints);
+    const bool canRecord = Measure().GetIntValue(CBaseMeasure::aSwitch) != 0;
+    points->SetMax(canRecord ? float{MaxDacPoints} : points->GetValue(), true);
+    points->Enable(mode == DacUpdate && !UsesDbPerMm());
+}
+
+void CPulrec::LimitReadoutText() {
+    const int decimals = GetOwner()->IsInch() ? 3 : GetValue(Range) < 20 ? 2 : 1;
+    Measure().SetLengthDecimals(decimals);
+}
+
+// In RF a gate may look below the centre line. An FFT has no gates: theirs wait for the display to come back.
+void CPulrec::LimitThresholds() {
+    const int display = GetIntValue(Display);
+    if (display == DisplayFft) return;
+    for (const int index : {int{CBaseMeasure::aThreshold}, int{CBaseMeasure::bThreshold}}) {
+        CPulrecParam* level = Measure().GetItem(index);
+        if (!level) continue;
+        if (display != DisplayRf && level->GetValue() < 0) level->SetLoadedValue(-level->GetValue());
+        level->SetMin(display == DisplayRf ? -95 : 1, true);
+    }
+}
+
+// --- Beam record
+
+void CPulrec::UpdateTiming() {
+    const ScanSetup& setup = *GetOwner();
+    const CBaseFocalLaw2D& law = Law();
+    const BEAM_RECORD::Groups& straight = BEAM_RECORD::StraightGroups;
+    const BEAM_RECORD::Groups& other =
+        InstrumentInfo::Get().elementGroups ? BEAM_RECORD::CrossedGroups : BEAM_RECORD::SwappedGroups;
+    const bool west = setup.GetSide() == 1;
+    const bool pair = setup.IsTofdPair();  // transmits on one side and listens on the other
+    m_record.SetElements(law.GetReceiveDelays(), west && !pair ? straight : other, law.GetEmitDelays(),
+                         west || pair ? straight : other, GetValue(PulseWidth));
+    StoreRecord();
+}
+
+void CPulrec::UpdateSampling() {
+    const CBaseFocalLaw2D& law = Law();
+    const int window = GetWindowSamples();
+    const bool listens = law.IsSinglePulser() || law.GetRcvAperture() > 0;
+    BeamSampling sampling;
+    if (listens && window > 0)
+        sampling = BeamSampling::ForWindow(window, RoundHalfAway(static_cast<double>(GetValue(DisplayDelay)) * 100));
+    m_record.SetSampling(sampling);
+    m_samplesPerAScan = sampling.samples;
+    UpdateReceiver();
+    ShotTable& shots = GetOwner()->GetShotTable();
+    shots.SetCurrentShotSamples(sampling.samples, shots.GetCount() == 1 && m_batch == 0);
+}
+
+void CPulrec::UpdateReceiver() {
+    m_record.SetGain(GetValue(Gain));
+    if (GetOwner()->IsTofdPair()) m_record.bytes[BEAM_RECORD::GainStage] |= BEAM_RECORD::TofdPairBit;
+    StoreRecord();
+}
+
+// A table of several shots is sent by whoever computes them, when all are done.
+void CPulrec::StoreRecord() {
+    ShotTable& shots = GetOwner()->GetShotTable();
+    shots.SetCurrentBeamRecord(m_record);
+    if (m_batch > 0)
+        m_recordHeld = true;
+    else if (shots.GetCount() == 1)
+        shots.NotifySession();
+}
+
 void CPulrec::EndBatch() {
-    --m_batch;
+    if (--m_batch > 0) return;
+    ShotTable& shots = GetOwner()->GetShotTable();
+    if (std::exchange(m_recordHeld, false) && shots.GetCount() == 1) {
+        shots.NotifySession();
+        shots.SetCurrentShotSamples(m_samplesPerAScan, true);
+    }
+    RefreshWindows();
 }

@@ -10,15 +10,11 @@
 #include "setup/BeamRecord.h"
 #include "setup/DeviceLink.h"
 #include "setup/ParamCollection.h"
+#include "setup/PulrecCurve.h"
 
-// As stored in files and settings.
-struct DAC_POINT {
-    float time = 0;  // microseconds
-    float gain = 0;  // dB at recording; negative: generated from dB/mm
-    int16_t amplitude = 0;
-    int16_t reserved = 0;
-};
-static_assert(sizeof(DAC_POINT) == 12);
+class CBaseFocalLaw2D;
+class CBaseMeasure;
+class CSetupHub;
 
 struct FFT_MARKER {
     int32_t position = -1;
@@ -61,10 +57,12 @@ class CPulrec : public CParamCollection {
 
     static constexpr int TraceSize = 400;
     static constexpr int MaxDacPoints = 40;
-    using Trace = std::array<int16_t, TraceSize>;
+    static constexpr int MaxCurveGain = 30;         // dB
+    static constexpr float LeastDbPerMm = 0.0009f;  // below: points are recorded, not generated
+    using Trace = std::array<int16_t, TraceSize>;   // rectified: 0 to 1023, RF: -511 to 512; the ends mean saturation
     using DacTable = std::array<DAC_POINT, MaxDacPoints>;
 
-    explicit CPulrec(ScanSetup* owner = nullptr) : CParamCollection(owner) {}
+    explicit CPulrec(ScanSetup* owner);  // never none: the set works on the other parts of its set-up
 
     // --- Collection
     uint16_t GetClassTag() const override { return 7; }
@@ -80,11 +78,12 @@ class CPulrec : public CParamCollection {
     bool OnBeforeIncrease(int index) override;
     void OnAfterDecrease(int index, float oldValue) override;
     void OnAfterIncrease(int index, float oldValue) override;
-    void OnParameterChanged(int id) override;  // WMU_PARAM_CHANGED (id, owner set-up) to the notify window
-    void SetNotifyWindow(WindowHandle window);
+    void OnParameterChanged(int id) override;   // WMU_PARAM_CHANGED (id, ScanSetup*) to the notify window
+    void SetNotifyWindow(WindowHandle window);  // which hears at once of everything that it may have to show anew
 
-    // --- Values without hooks. recompute: what depends on the value follows. send: the command goes out. propagate:
-    // the other set-ups of the hub take the value, too.
+    // --- Values without hooks. recompute: what depends on the value follows. propagate: the other set-ups of the hub
+    // take the value, too. send is handed on to them; here the items themselves send their commands at every change,
+    // except for SetDisplay, which without it only stores the mode.
     void SetAttDisp(int on);
     void SetDacCurve(int value);
     void SetDbPerMm(float value);
@@ -112,7 +111,7 @@ class CPulrec : public CParamCollection {
     void UpdateTiming();    // elements, from the law's delays
     void UpdateSampling();  // sampling window, then UpdateReceiver
     void UpdateReceiver();  // gain and sampling
-    int GetSamplesPerAScan() const { return m_sampling.samples; }
+    int GetSamplesPerAScan() const { return m_samplesPerAScan; }
     const BEAM_RECORD& GetBeamRecord() const { return m_record; }
 
     // --- A-scan
@@ -145,15 +144,17 @@ class CPulrec : public CParamCollection {
 
     void AttachPainter(CAScanView* window);  // called by ScanSetup::SetAScanWindow; none detaches
     void SetSecondPainter(CAScanView* window) { m_secondWindow = window; }
-    CAScanView* GetPainter() const { return m_window.Get(); }
+    CAScanView* GetPainter() const;  // the window to draw in now: none while a batch runs
 
     // --- DAC and TCG
+    // Which of the DAC items can be changed, and how far: follows mode, display and gate A.
+    void FollowDacMode();
     void BuildEnvelope() { BuildEnvelope(GetIntValue(DacPoints)); }
     void BuildEnvelope(int count);  // curve and gain factors from the first points of the table
     void BuildEnvelope(int count, std::span<const DAC_POINT> points, Trace& curve) const;  // another table and curve
     void BuildDbPerMmPoints();
     bool RecordDacPoint();  // from the echo in gate A; false: refused
-    int GetMaxDacAmplitude() const;
+    int GetMaxDacAmplitude() const { return GetHighestPoint(GetIntValue(DacPoints)); }
     const DacTable& GetDacPoints() const { return m_dacPoints; }
     void SetDacPoints(const DacTable& points, int count = -1);         // -1: as many as there were
     const int16_t* GetFftBuffer() const { return m_dacCurve.data(); }  // the DAC curve, 400 samples
@@ -173,22 +174,62 @@ class CPulrec : public CParamCollection {
     void EndBatch();
 
  private:
-    struct Sampling {
-        int samples = TraceSize;  // of one A-scan
-        float window = 0;         // microseconds
-        int delayTicks = 0;       // 10 ns, up to 40000
-        int cells = 200;
-        int cellSize = 1;  // raw samples of a cell - 1
-        int remainder = 0;
-    };
+    CBaseFocalLaw2D& Law() const;
+    CBaseMeasure& Measure() const;
+    CSetupHub* SharedHub() const;  // none unless it holds several set-ups
+    float GetSpeed() const;        // of an echo: units of depth for each microsecond there and back
+    int GetWindowSamples() const;  // raw samples, 10 ns each, that the range takes; 0 for a damaged range or velocity
+    bool IsSigned() const { return GetIntValue(Display) >= DisplayRf; }
+    bool UsesDbPerMm() const;
+
+    void Send(PulserCommand command, const Payload& payload = {}) const;
+    void Propagate(int item, bool send);
+    void StoreRecord();
+    void AnnounceAll();
+
+    void DefineDisplayItems();
+    void DefineDacItems();
+    void DefineDeviceItems();
+
+    // Around a step of the operator.
+    bool StepDacMode();
+    bool StepDisplay(bool up);
+    void OnAfterStep(int index, float oldValue);
+    void OnDacModeChanged();
+    void OnDacPointsChanged(int oldCount);
+    void OnDbPerMmChanged(float oldValue);
+    void OnDisplayChanged(int oldDisplay);
+    void OnGainChanged();
+    void OnRangeChanged();
+
+    // Limits and states that follow from other values.
+    void FollowRange();
+    void FollowFilter();
+    void LimitReadoutText();
+    void LimitFrozenGain();
+    void LimitThresholds();
+    void ResetCurveGains();
+    void DropDacPoints();
+
+    void ScaleFrozenTrace();
+    void ShowTrace();
+    void ShowLabels();
+    void RefreshWindows();
+    DacWindow GetDacWindow() const;
+    int GetHighestPoint(int count) const;  // 0 without a curve
+
+    bool LoadDacPoints(const RegistryKey& key);
+    void ReadPalette(FileReader& file);
+    void ConvertDacCurve();
 
     WindowHandle m_notify;
     AScanRef<CAScanView> m_window;
     AScanRef<CAScanView> m_secondWindow;
     int m_batch = 0;
+    bool m_recordHeld = false;  // to be sent when the batch ends
 
     BEAM_RECORD m_record;
-    Sampling m_sampling;
+    int m_samplesPerAScan = TraceSize;
 
     Trace m_trace{};
     Trace m_frozenTrace{};
@@ -204,9 +245,9 @@ class CPulrec : public CParamCollection {
 
     DacTable m_dacPoints{};
     Trace m_dacCurve{};
-    std::array<float, TraceSize> m_gainCurve{};
-    int m_savedReject = 0;
-    std::array<int, 3> m_savedCurveGains{};
+    std::array<float, TraceSize> m_gainCurve;
+    int m_savedReject = 0;                   // while the display is RF or FFT
+    std::array<int, 3> m_savedCurveGains{};  // while they are 0 because no DAC curve is shown
 };
 
 // Holds the batch of a pulser-receiver set for a scope.

@@ -1,0 +1,223 @@
+// The trace that the pulser-receiver set keeps: freezing it, changing its gain, and showing it in the A-scan windows.
+#include <cmath>
+
+#include "app/base/AppState.h"
+#include "platform/Registry.h"
+#include "setup/Pulrec.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+float FactorOf(float dB) {
+    return static_cast<float>(std::pow(10.0, static_cast<double>(dB) / 20));
+}
+
+// Rounds like RoundHalfAway, for values that fit: loops over traces run several samples at once with it.
+int Scaled(int sample, double factor) {
+    const double value = sample * factor;
+    return static_cast<int>(std::clamp(value + std::copysign(0.5, value), -1e6, 1e6));
+}
+
+const QString OrgReject = QStringLiteral("OrgReject");
+const QString Freeze = QStringLiteral("Freeze");
+const QString FrozenGain = QStringLiteral("FrzGain");
+const QString SampleCount = QStringLiteral("APC");
+const QString CurrentAScan = QStringLiteral("AScan");
+const QString FrozenAScan = QStringLiteral("FrzAScan");
+
+}  // namespace
+
+// --- Freeze
+
+void CPulrec::SetFreezeMode(int mode, bool restoring) {
+    if (mode == m_freezeMode || mode < FreezeLive || mode > FreezeHeld) return;
+    if (m_freezeMode == FreezeFrozen) {
+        GetItem(Gain)->SetMin(0, true);
+        GetItem(Gain)->SetMax(100, true);
+    }
+    m_freezeMode = mode;
+    m_nextFreezeMode = FreezeLive;
+    if (mode == FreezeLive) {
+        m_nextFreezeMode = FreezeFrozen;
+    } else if (mode == FreezeFrozen) {
+        if (!restoring) {
+            m_frozenTrace = m_trace;
+            m_frozenGain = GetValue(Gain);
+            LimitFrozenGain();
+        }
+        if (!IsSigned()) m_nextFreezeMode = FreezeHeld;
+    }
+    Send(PulserCommand::FreezeMode, Payload().Add<int16_t>(static_cast<int16_t>(mode)));
+    OnParameterChanged(IdFreeze);
+    if (CAScanView* window = GetPainter()) window->SetRawState(mode);
+    if (m_secondWindow) m_secondWindow->SetRawState(mode);
+}
+
+// A frozen trace can be scaled only so far before its saturated samples would lie.
+void CPulrec::LimitFrozenGain() {
+    GetItem(Gain)->SetMin(m_frozenGain - GetMaxGainDecrease(), true);
+    GetItem(Gain)->SetMax(m_frozenGain + GetMaxGainIncrease(), true);
+}
+
+void CPulrec::Unfreeze() {
+    SetFreezeMode(FreezeLive, false);
+}
+
+int CPulrec::StepFreezeMode() {
+    SetFreezeMode(m_nextFreezeMode, false);
+    return m_nextFreezeMode;
+}
+
+void CPulrec::ScaleFrozenTrace() {
+    const double factor = FactorOf(GetValue(Gain) - m_frozenGain);
+    const bool isSigned = IsSigned();
+    for (size_t i = 0; i < static_cast<size_t>(m_sampleCount); ++i) {
+        const int sample = m_frozenTrace[i];
+        const int scaled = Scaled(sample, factor);
+        // Saturated samples stay saturated: nobody knows how high the echo was.
+        int result = sample;
+        if (isSigned) {
+            if (sample > -511 && sample < 512) result = std::clamp(scaled, -511, 512);
+        } else if (sample < 1022) {
+            result = scaled > 1022 ? 1023 : std::max(scaled, 0);
+        }
+        m_trace[i] = static_cast<int16_t>(result);
+    }
+}
+
+void CPulrec::SaveFreezeState(RegistryKey& key) const {
+    key.WriteDword(OrgReject, static_cast<uint32_t>(m_savedReject));
+    key.WriteDword(Freeze, m_freezeMode != FreezeLive);
+    if (m_freezeMode == FreezeLive) return;
+    const auto bytes = [this](const Trace& trace) {
+        return QByteArray(reinterpret_cast<const char*>(trace.data()), m_sampleCount * qsizetype{sizeof(int16_t)});
+    };
+    key.WriteText(FrozenGain, QString::number(static_cast<double>(m_frozenGain), 'f', 1));
+    key.WriteDword(SampleCount, static_cast<uint32_t>(m_sampleCount));
+    key.WriteBinary(CurrentAScan, bytes(m_trace));
+    key.WriteBinary(FrozenAScan, bytes(m_frozenTrace));
+}
+
+void CPulrec::LoadFreezeState(const RegistryKey& key) {
+    m_savedReject = static_cast<int>(std::min(key.Dword(OrgReject), 99u));
+    SetFreezeMode(key.Dword(Freeze) != 0 ? FreezeFrozen : FreezeLive, false);
+    if (m_freezeMode != FreezeFrozen) return;
+
+    bool isNumber = false;
+    const float gain = QLocale::c().toFloat(key.Text(FrozenGain), &isNumber);
+    m_frozenGain = isNumber && gain >= 0 && gain <= 100 ? gain : GetValue(Gain);
+    LimitFrozenGain();
+
+    const uint32_t count = key.Dword(SampleCount);
+    m_sampleCount = count <= TraceSize ? static_cast<int>(count) : 0;
+    const auto load = [&key, this](const QString& name, Trace& trace) {
+        trace.fill(0);
+        const QByteArray bytes = key.ReadBinary(name).value_or(QByteArray());
+        if (bytes.size() == m_sampleCount * qsizetype{sizeof(int16_t)})
+            std::memcpy(trace.data(), bytes.constData(), static_cast<size_t>(bytes.size()));
+    };
+    load(CurrentAScan, m_trace);
+    load(FrozenAScan, m_frozenTrace);
+}
+
+// --- Gain of stored traces
+
+void CPulrec::SetChannelInfo(bool on, float dB) {
+    m_reviewGainOn = on;
+    m_reviewGain = dB;
+}
+
+void CPulrec::ProcessAScan(int16_t* to, const int16_t* from, int count, int first) const {
+    ApplyGain(to, from, m_reviewGain, GetIntValue(Display), count, first);
+}
+
+void CPulrec::ApplyGain(int16_t* to, const int16_t* from, float dB, int display, int count, int first, int threshold,
+                        int lower, int upper) {
+    const double factor = FactorOf(dB);
+    const bool ownLimits = lower > 0 && upper >= lower;
+    threshold = std::clamp(threshold, 0, 1023);
+    // A sample at the upper limit was saturated; made smaller, it keeps at least the lower one: a strong echo must not
+    // look like a weak one.
+    if (display >= DisplayRf) {
+        const int high = ownLimits ? upper : 512;
+        const int low = ownLimits ? lower : 256;
+        for (int i = first; i < count; ++i) {
+            const int sample = from[i];
+            const int scaled = Scaled(sample, factor);
+            const int inside = std::clamp(scaled, 1 - high, high);
+            const int saturated = sample > 0 ? std::clamp(scaled, low, high) : std::clamp(scaled, 1 - high, 1 - low);
+            const int result = sample > 1 - high && sample < high ? inside : saturated;
+            to[i] = static_cast<int16_t>(std::abs(sample) < threshold ? sample : result);
+        }
+    } else {
+        const int high = ownLimits ? upper : 1023;
+        const int low = ownLimits ? lower : 512;
+        for (int i = first; i < count; ++i) {
+            const int sample = from[i];
+            const int scaled = Scaled(sample, factor);
+            const int inside = scaled > high - 1 ? high : std::max(scaled, 0);
+            const int result = sample < high - 1 ? inside : std::clamp(scaled, low, high);
+            to[i] = static_cast<int16_t>(sample < threshold ? sample : result);
+        }
+    }
+}
+
+// --- FFT
+
+void CPulrec::UpdateFftLimits(bool apply) {
+    // A longer window is sampled at half the rate.
+    const float limit = GetWindowSamples() > 4096 ? 12.5f : 25;
+    if (std::abs(limit - m_fftTopLimit) < 0.09f) return;
+    m_fftTopLimit = limit;
+    if (!apply) return;
+    GetItem(HighFft)->SetMax(limit, false);
+    GetItem(LowFft)->SetMax(GetValue(HighFft) - 0.1f, false);
+}
+
+bool CPulrec::IsFftAllowed() const {
+    const int samples = GetWindowSamples();
+    return samples > 1 && samples < 4096 && GetIntValue(DacMode) != DacTcg;
+}
+
+// --- Windows
+
+CAScanView* CPulrec::GetPainter() const {
+    return m_batch == 0 ? m_window.Get() : nullptr;
+}
+
+void CPulrec::AttachPainter(CAScanView* window) {
+    m_window = window;
+    if (window)
+        RefreshWindows();
+    else
+        Measure().UpdateGates(CBaseMeasure::BothGates);
+}
+
+void CPulrec::RefreshWindows() {
+    if (CAScanView* window = GetPainter()) {
+        window->SetDisplayMode(std::min<int>(GetIntValue(Display), DisplayRf));
+        ShowDacCurve();
+        Measure().UpdateGates(CBaseMeasure::BothGates);
+        if (m_freezeMode == FreezeFrozen) ShowTrace();
+        window->SetRawState(m_freezeMode);
+    }
+    if (m_secondWindow && m_batch == 0) {
+        m_secondWindow->SetDisplayMode(DisplayFft);  // it shows the spectrum, whatever the display
+        m_secondWindow->SetCurvesVisible(false);
+    }
+    ShowLabels();
+}
+
+void CPulrec::ShowLabels() {
+    const CPulrecParam* readout = Measure().GetItem(CBaseMeasure::MeasValue);
+    for (CAScanView* window : {m_window.Get(), m_secondWindow.Get()}) {
+        if (!window || m_batch > 0) continue;
+        if (readout) window->SetReadoutLabel(readout->GetValueText());
+        window->SetGainLabel(GetItem(Gain)->GetValueText());
+    }
+}
+
+void CPulrec::ShowTrace() {
+    Measure().EvaluateAScan(m_trace.data(), m_sampleCount);
+    if (CAScanView* window = GetPainter()) window->ShowRawAScan(m_trace.data(), m_sampleCount);
+}

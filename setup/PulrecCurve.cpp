@@ -1,0 +1,59 @@
+#include "setup/PulrecCurve.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/base/Numbers.h"
+
+namespace {
+
+constexpr double FullHeight = 511;
+
+int16_t Sample(double value) {
+    return static_cast<int16_t>(std::clamp(RoundHalfAway(value), 1, 0x7fff));
+}
+
+}  // namespace
+
+int DacWindow::ColumnOf(float time) const {
+    return RoundHalfAway((static_cast<double>(time) - static_cast<double>(start)) * (Columns - 1) /
+                         static_cast<double>(length));
+}
+
+void DrawDacCurve(std::span<const DAC_POINT> points, const DacWindow& window, DacSamples& curve) {
+    const DAC_POINT& first = points.front();
+    const DAC_POINT& last = points.back();
+    if (!(window.length > 0) || first.time > window.start + window.length) return curve.fill(Sample(first.amplitude));
+    if (window.start > last.time) return curve.fill(Sample(last.amplitude));
+
+    // Level before the first point and behind the last one, straight lines between them.
+    int done = 0;  // columns
+    const auto level = [&](int end, const DAC_POINT& point) {
+        for (; done < std::min(end, DacWindow::Columns); ++done)
+            curve[static_cast<size_t>(done)] = Sample(point.amplitude);
+    };
+    level(window.ColumnOf(first.time) + 1, first);
+    for (size_t i = 1; i < points.size() && done < DacWindow::Columns; ++i) {
+        const double from = window.ColumnOf(points[i - 1].time);
+        const double to = window.ColumnOf(points[i].time);
+        if (to <= from) continue;
+        const double slope = (points[i].amplitude - points[i - 1].amplitude) / (to - from);
+        const double offset = points[i].amplitude - to * slope;
+        for (; done <= to && done < DacWindow::Columns; ++done)
+            curve[static_cast<size_t>(done)] = Sample(done * slope + offset);
+    }
+    level(DacWindow::Columns, last);
+}
+
+void GenerateDacPoints(std::span<DAC_POINT> points, const DacWindow& window, float entry, float speed,
+                       float attenuation) {
+    const float step = window.length / static_cast<float>(points.size() - 1);
+    for (size_t i = 0; i < points.size(); ++i) {
+        const float time = window.start + static_cast<float>(i) * step;
+        const double path = 2 * static_cast<double>((time - entry) * speed);
+        const double amplitude = path < 0 ? FullHeight : FullHeight * std::pow(10, -attenuation * path / 20);
+        points[i] = {time, -attenuation, Sample(amplitude), 0};
+        // The attenuation begins at the surface, not at the point before it.
+        if (path >= 0 && i > 0 && points[i - 1].time < entry) points[i - 1].time = entry;
+    }
+}

@@ -1,0 +1,161 @@
+// DAC and TCG curves of the pulser-receiver set: recording their points, drawing them, showing them.
+#include <cmath>
+
+#include "setup/Pulrec.h"
+#include "setup/ScanSetup.h"
+
+bool CPulrec::UsesDbPerMm() const {
+    return GetValue(DbPerMm) > LeastDbPerMm;
+}
+
+// Recorded points count their time from the entry into the part, generated ones from the firing.
+DacWindow CPulrec::GetDacWindow() const {
+    const float speed = GetSpeed();
+    const float delay = GetValue(DisplayDelay);
+    return {UsesDbPerMm() ? delay : delay - Law().GetProbeDelay(), speed > 0 ? GetValue(Range) / speed : 0};
+}
+
+void CPulrec::BuildEnvelope(int count) {
+    if (count < 2) {
+        m_gainCurve.fill(1);
+        return;
+    }
+    if (UsesDbPerMm()) BuildDbPerMmPoints();
+    BuildEnvelope(count, m_dacPoints, m_dacCurve);
+    const auto highest = static_cast<float>(std::max(GetHighestPoint(count), 1));
+    std::transform(m_dacCurve.begin(), m_dacCurve.end(), m_gainCurve.begin(),
+                   [highest](int16_t sample) { return highest / sample; });
+    if (CAScanView* window = GetPainter()) window->SetAScan(0, m_dacCurve);
+}
+
+void CPulrec::BuildEnvelope(int count, std::span<const DAC_POINT> points, Trace& curve) const {
+    if (count >= 2)
+        DrawDacCurve(points.first(std::min(static_cast<size_t>(count), points.size())), GetDacWindow(), curve);
+}
+
+void CPulrec::BuildDbPerMmPoints() {
+    GenerateDacPoints(m_dacPoints, GetDacWindow(), Law().GetProbeDelay(), GetSpeed(), GetValue(DbPerMm));
+}
+
+bool CPulrec::RecordDacPoint() {
+    const int count = GetIntValue(DacPoints);
+    if (count >= MaxDacPoints || GetIntValue(DacMode) != DacUpdate || UsesDbPerMm()) return false;
+    if (Measure().GetIntValue(CBaseMeasure::aSwitch) == 0) return false;
+
+    const DacWindow window = GetDacWindow();
+    const EchoPoint& echo = Measure().GetGateResults()[0].maximum;
+    const std::span points = std::span(m_dacPoints).first(static_cast<size_t>(count));
+    const float time = window.start + window.length * echo.position;
+    const float nearest = window.length / TraceSize * 2;  // two columns of the display
+    if (!echo.Exists() || (count > 0 && points[0].time > time)) return false;
+    for (const DAC_POINT& point : points)
+        if (std::abs(time - point.time) < nearest) return false;
+
+    constexpr float Lowest = 0.05f;  // of full height; weaker ones are noise
+    const float height = IsSigned() ? std::abs(echo.amplitude) : echo.amplitude;
+    if (height <= Lowest || height >= 1) return false;
+    // All amplitudes are those that the echoes have at the gain of the first point.
+    const float gain = GetValue(Gain);
+    const double correction = count > 0 ? std::pow(10.0, static_cast<double>(points[0].gain - gain) / 20) : 1;
+    const int amplitude = RoundHalfAway(static_cast<double>(height) * 511 * correction);
+    if (amplitude >= 1023) return false;
+
+    const auto next = std::find_if(points.begin(), points.end(), [time](const DAC_POINT& p) { return p.time > time; });
+    const auto at = static_cast<size_t>(next - points.begin());
+    std::copy_backward(points.begin() + static_cast<ptrdiff_t>(at), points.end(), m_dacPoints.begin() + count + 1);
+    m_dacPoints[at] = {time, gain, static_cast<int16_t>(amplitude), 0};
+    return true;
+}
+
+int CPulrec::GetHighestPoint(int count) const {
+    count = std::min(count, int{MaxDacPoints});
+    if (count < 2) return 0;
+    if (UsesDbPerMm()) return 511;
+    return std::max_element(m_dacPoints.begin(), m_dacPoints.begin() + count,
+                            [](const auto& a, const auto& b) { return a.amplitude < b.amplitude; })
+        ->amplitude;
+}
+
+void CPulrec::SetDacPoints(const DacTable& points, int count) {
+    m_dacPoints = points;
+    BuildEnvelope(count < 0 ? GetIntValue(DacPoints) : count);
+}
+
+void CPulrec::SetDacPointCount(int count) {
+    GetItem(DacPoints)->SetMax(MaxDacPoints, true);
+    ForceItemValue(DacPoints, static_cast<float>(count));
+    ResetCurveGains();
+    OnParameterChanged(GetItem(DacPoints)->GetId());
+}
+
+// No curve is left, so the modes that use it end.
+void CPulrec::DropDacPoints() {
+    if (const int mode = GetIntValue(DacMode); mode == DacOn || mode == DacTcg) {
+        ForceItemValue(DacMode, DacOff);
+        OnParameterChanged(GetItem(DacMode)->GetId());
+    }
+    SetDacPointCount(0);
+    BuildEnvelope(0);
+    FollowDacMode();
+}
+
+void CPulrec::ClearDbPerMm() {
+    const bool generated = UsesDbPerMm();
+    SetDbPerMm(0);
+    if (generated) DropDacPoints();
+    ShowDacCurve();
+    Unfreeze();
+}
+
+// --- Curves above and below
+
+void CPulrec::SetCurveValue(int curve, int dB) {
+    if (curve < 0 || curve > 2 || std::abs(dB) > MaxCurveGain || IsSigned() || GetIntValue(DacMode) != DacOn) return;
+    SetItemValue(Curve1 + curve, static_cast<float>(dB));
+    OnParameterChanged(GetItem(Curve1 + curve)->GetId());
+    ShowDacCurve();
+}
+
+void CPulrec::SaveCurveGains() {
+    for (int curve = 0; curve < 3; ++curve) {
+        m_savedCurveGains[static_cast<size_t>(curve)] = GetIntValue(Curve1 + curve);
+        SetItemValue(Curve1 + curve, 0);
+    }
+}
+
+void CPulrec::RestoreCurveGains() {
+    for (int curve = 0; curve < 3; ++curve)
+        SetItemValue(Curve1 + curve, static_cast<float>(m_savedCurveGains[static_cast<size_t>(curve)]));
+}
+
+void CPulrec::ResetCurveGains() {
+    ClearSavedCurveGains();
+    RestoreCurveGains();
+}
+
+int16_t CPulrec::GetCurveSample(int index) const {
+    return index >= 0 && index < TraceSize ? m_dacCurve[static_cast<size_t>(index)] : int16_t(0);
+}
+
+void CPulrec::ShowDacCurve() {
+    CAScanView* window = GetPainter();
+    if (!window) return;
+    const int mode = GetIntValue(DacMode);
+    const bool shown = GetIntValue(DacPoints) > 1 && (mode == DacOn || mode == DacUpdate);
+    const bool copies = shown && mode == DacOn && !IsSigned();
+    window->SetCurvesVisible(shown);
+    window->ShowCurve(0, shown, shown);
+    if (shown) window->SetAScan(0, m_dacCurve);
+    ShowCurveGains();
+    for (int curve = 1; curve <= 3; ++curve) window->ShowCurve(curve, copies, curve == 3);
+}
+
+void CPulrec::ShowCurveGains() {
+    CAScanView* window = GetPainter();
+    if (!window) return;
+    const bool copies = GetIntValue(DacMode) == DacOn && !IsSigned();
+    for (int curve = 1; curve <= 3; ++curve) {
+        const int dB = copies ? GetIntValue(Curve1 + curve - 1) : 0;
+        window->SetCurveGain(curve, static_cast<int16_t>(dB), curve == 3);
+    }
+}

@@ -1,0 +1,193 @@
+// What the pulser-receiver set does around a step of the operator: refuses, jumps over modes that make no sense, and
+// keeps everything else consistent with the new value.
+#include "setup/Pulrec.h"
+#include "setup/ScanSetup.h"
+
+// Without a curve there is nothing to show or to correct with: the modes between OFF and Update are left out.
+bool CPulrec::StepDacMode() {
+    const int mode = GetIntValue(DacMode);
+    if (mode == DacOn && !IsSigned()) SaveCurveGains();
+    if (GetIntValue(DacPoints) >= 2 || (mode != DacOff && mode != DacUpdate)) return false;
+    SetItemValue(DacMode, mode == DacOff ? DacUpdate : DacOff);
+    return true;
+}
+
+// FFT is left out while the trace isn't fit for it.
+bool CPulrec::StepDisplay(bool up) {
+    if (IsFftAllowed() || GetIntValue(Display) != (up ? DisplayRf : DisplayFull)) return false;
+    SetItemValue(Display, up ? DisplayFull : DisplayRf);
+    return true;
+}
+
+bool CPulrec::OnBeforeDecrease(int index) {
+    if (CParamCollection::OnBeforeDecrease(index)) return true;
+    switch (index) {
+        case DacCurve:
+            return GetIntValue(DacMode) != DacOn || IsSigned() || GetIntValue(DacCurve) == 1;
+        case DacMode:
+            return StepDacMode();
+        case DacPoints:
+            return UsesDbPerMm();
+        case Display:
+            return StepDisplay(false);
+        default:
+            return false;
+    }
+}
+
+bool CPulrec::OnBeforeIncrease(int index) {
+    if (CParamCollection::OnBeforeIncrease(index)) return true;
+    switch (index) {
+        case DacCurve:
+            return GetIntValue(DacMode) != DacOn || IsSigned();
+        case DacMode:
+            return StepDacMode();
+        case DacPoints:
+            return !RecordDacPoint();
+        case Display:
+            return StepDisplay(true);
+        default:
+            return false;
+    }
+}
+
+void CPulrec::OnAfterDecrease(int index, float oldValue) {
+    OnAfterStep(index, oldValue);
+}
+void CPulrec::OnAfterIncrease(int index, float oldValue) {
+    OnAfterStep(index, oldValue);
+}
+
+void CPulrec::OnAfterStep(int index, float oldValue) {
+    constexpr float LeastBand = 0.1f;  // MHz
+    const bool bandTooNarrow = GetValue(FrequencyMax) - GetValue(FrequencyMin) < LeastBand - 0.001f;
+    switch (index) {
+        case AttDisp:
+            if (GetIntValue(AttDisp) != 0) SetDisplayDelay(Law().GetProbeDelay(), true);
+            break;
+        case DacMode:
+            Unfreeze();
+            OnDacModeChanged();
+            break;
+        case DacPoints:
+            OnDacPointsChanged(RoundHalfAway(oldValue));
+            break;
+        case DbPerMm:
+            OnDbPerMmChanged(oldValue);
+            Unfreeze();
+            break;
+        case DisplayDelay:
+            SetAttDisp(0);
+            Unfreeze();
+            break;
+        case Display:
+            OnDisplayChanged(RoundHalfAway(oldValue));
+            Unfreeze();
+            break;
+        case Filter:
+            Unfreeze();
+            FollowFilter();
+            break;
+        case FrequencyMax:
+            Unfreeze();
+            if (bandTooNarrow) SetFrequencyMax(GetValue(FrequencyMin) + LeastBand, true, true);
+            break;
+        case FrequencyMin:
+            Unfreeze();
+            if (bandTooNarrow) SetFrequencyMin(GetValue(FrequencyMax) - LeastBand, true, true);
+            break;
+        case Gain:
+            OnGainChanged();
+            return;  // nothing else depends on it
+        case Range:
+            Unfreeze();
+            OnRangeChanged();
+            break;
+        case LowFft:
+            GetItem(HighFft)->SetMin(GetValue(LowFft) + LeastBand, false);
+            break;
+        case HighFft:
+            GetItem(LowFft)->SetMax(GetValue(HighFft) - LeastBand, false);
+            break;
+        case FiringLevel:
+        case Prf:
+        case PulseWidth:
+        case Reject:
+            Unfreeze();
+            break;
+        default:
+            break;
+    }
+    Measure().UpdateGates(CBaseMeasure::BothGates);
+    BuildEnvelope();
+    if (index == DacMode || index == DacPoints || index == DbPerMm || index == Display) ShowDacCurve();
+}
+
+void CPulrec::OnDacModeChanged() {
+    constexpr int AboveCurveA = 18;  // and for gate B: readouts against the DAC curve
+    const int mode = GetIntValue(DacMode);
+    if (mode != DacOn && Measure().GetIntValue(CBaseMeasure::MeasValue) >= AboveCurveA) Measure().SetMeasValue(0, true);
+    if (mode == DacOn && !IsSigned()) RestoreCurveGains();
+    if (mode == DacTcg && GetIntValue(Display) == DisplayFft) {
+        SetDisplay(DisplayFull, true, true);
+        OnDisplayChanged(DisplayFft);
+    }
+    FollowDacMode();
+}
+
+void CPulrec::OnDacPointsChanged(int oldCount) {
+    // Not more than the one point that was recorded.
+    if (GetIntValue(DacPoints) > oldCount + 1) SetItemValue(DacPoints, static_cast<float>(oldCount + 1));
+    const int count = GetIntValue(DacPoints);
+    if (count == oldCount) return;
+    Unfreeze();
+    if ((count < 2) != (oldCount < 2)) ResetCurveGains();
+    FollowDacMode();
+}
+
+void CPulrec::OnDbPerMmChanged(float oldValue) {
+    if (UsesDbPerMm()) {
+        if (GetIntValue(DacPoints) != MaxDacPoints) SetDacPointCount(MaxDacPoints);
+        FollowDacMode();
+    } else if (oldValue > LeastDbPerMm) {
+        DropDacPoints();
+    }
+}
+
+void CPulrec::OnDisplayChanged(int oldDisplay) {
+    const bool wasSigned = oldDisplay >= DisplayRf;
+    LimitThresholds();
+    if (IsSigned() && !wasSigned) {
+        if (GetIntValue(DacMode) == DacOn) SaveCurveGains();
+        m_savedReject = GetIntValue(Reject);
+        SetReject(0, true, true);
+        GetItem(Reject)->Enable(false);
+    } else if (!IsSigned() && wasSigned) {
+        if (GetIntValue(DacMode) == DacOn) RestoreCurveGains();
+        GetItem(Reject)->Enable(true);
+        SetReject(m_savedReject, true, true);
+    }
+    FollowDacMode();
+    if (CAScanView* window = GetPainter()) window->SetDisplayMode(std::min<int>(GetIntValue(Display), DisplayRf));
+}
+
+void CPulrec::OnGainChanged() {
+    // Reject has cut the small samples out of the frozen trace: it can't be scaled.
+    if (m_freezeMode == FreezeFrozen && GetIntValue(Reject) == 0) {
+        ScaleFrozenTrace();
+        ShowTrace();
+    } else {
+        Unfreeze();
+    }
+    if (CAScanView* window = GetPainter()) window->SetGainLabel(GetItem(Gain)->GetValueText());
+}
+
+void CPulrec::OnRangeChanged() {
+    if (GetOwner()->IsCoupling()) {  // the echo of the far side has to lie in the trace
+        Measure().GetItem(CBaseMeasure::bStart)->SetMax(GetValue(Range), true);
+        Measure()
+            .GetItem(CBaseMeasure::bWidth)
+            ->SetMax(GetValue(Range) - Measure().GetValue(CBaseMeasure::bStart), true);
+    }
+    FollowRange();
+}
