@@ -1,0 +1,30 @@
+// The tree of folders in the browser, the file picker and the file dialogs: the program's data, the user's own folder
+// and what is plugged in. The parent hears CmdSelectionChanged whenever another folder is selected, also by code.
+#pragma once
+
+#include "platform/QtControl.h"
+
+class QTreeWidget;
+class QTreeWidgetItem;
+
+class CFSTree : public CQtControl {
+ public:
+    CFSTree();
+
+    // Paths have the program's form ("C:\..."). Empty: nothing is selected.
+    QString GetItemPath() const;
+    // Opens the tree up to the folder and selects it. False, and the selection stays: there is no such folder here.
+    bool SelectPath(const QString& path);
+    void Refresh();  // folders came or went
+
+ protected:
+    void OnAttach() override;
+    void OnTimer(int id) override;
+
+ private:
+    void ReadPlaces();
+    void ReadFolders(QTreeWidgetItem& item);
+    QTreeWidgetItem* FindPlace(const QString& path) const;
+
+    QTreeWidget* m_tree;
+};

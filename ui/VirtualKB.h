@@ -1,0 +1,35 @@
+// The on-screen keyboard of name and file dialogs. It types into the window that its owner gives it, as a real keyboard
+// would, and is destroyed with its owner.
+#pragma once
+
+#include <vector>
+
+#include "ui/SmallButton.h"
+
+class CVirtualKB : public CWnd {
+ public:
+    static constexpr QSize Size{620, 224};
+
+    // Dialogs that a touch on a button ends leave out the Enter key.
+    explicit CVirtualKB(bool withEnter = true) : m_withEnter(withEnter) {}
+
+    void SetTarget(CWnd& target) { m_target = target.Handle(); }
+
+ protected:
+    void OnAttach() override;
+    void OnSize(int width, int height) override;
+    void OnPaint(QPainter& painter) override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+
+ private:
+    void Type(int key);
+    void UpdateCaptions();
+    void UpdateLatches();
+
+    bool m_withEnter;
+    bool m_shift = false;  // for the next key
+    bool m_caps = false;
+    WindowHandle m_target;
+    std::vector<OwnedWindow<CSmallButton>> m_keys;  // in the order of the key table
+};
