@@ -86,9 +86,10 @@ void CCScrollBar::DrawArrowButton(QPainter& painter, bool forward) const {
 }
 
 void CCScrollBar::Draw(QPainter& painter) {
-    painter.fillRect(ClientRect(), ToQColor(m_background));
+    const QRect track = Part(ArrowLength() - 2, Length() - 2 * ArrowLength() + 4);
     painter.setPen(ToQColor(TouchStyle::Border));
-    painter.drawRect(ClientRect().adjusted(0, 0, -1, -1));
+    painter.setBrush(ToQColor(m_background));
+    painter.drawRect(track.adjusted(0, 0, -1, -1));
     DrawArrowButton(painter, false);
     DrawArrowButton(painter, true);
     if (!IsEnabledSelf() || LastPosition() == m_minimum) return;

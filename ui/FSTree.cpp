@@ -4,6 +4,7 @@
 #include <QHeaderView>
 #include <QScrollBar>
 #include <QStorageInfo>
+#include <QStyledItemDelegate>
 #include <QTreeWidget>
 
 #include "platform/Paths.h"
@@ -39,10 +40,18 @@ QTreeWidgetItem* MakeItem(const QString& name, const QString& path) {
     auto* item = new QTreeWidgetItem({name});
     item->setData(0, PathRole, path);
     item->setIcon(0, LoadIcon(194, {20, 18}));
-    item->setSizeHint(0, {0, RowHeight});
     item->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
     return item;
 }
+
+// Rows that a finger hits.
+class FolderDelegate : public QStyledItemDelegate {
+ public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+        return {QStyledItemDelegate::sizeHint(option, index).width(), RowHeight};
+    }
+};
 
 struct Place {
     QString name, path;
@@ -65,6 +74,7 @@ std::vector<Place> FindPlaces() {
 }  // namespace
 
 CFSTree::CFSTree() : m_tree(new QTreeWidget) {
+    m_tree->setItemDelegate(new FolderDelegate(m_tree));
     m_tree->setHeaderHidden(true);
     m_tree->setUniformRowHeights(true);
     m_tree->setIndentation(22);

@@ -100,7 +100,7 @@ void CVirtualKB::OnAttach() {
     m_keys.clear();
     for (const KeyPlace& place : Keys) {
         auto key = MakeWindow<CSmallButton>();
-        key->SetFontSize(place.width > 2 ? 9 : 12);
+        key->SetFontSize(std::strlen(place.plain) > 1 ? 9 : 12);
         const bool leftOut = place.id == KeyReturn && !m_withEnter;
         key->Create({}, leftOut ? 0u : static_cast<quint32>(WndVisible), {}, this, place.id);
         if (place.id == KeyBack) {

@@ -1,0 +1,193 @@
+// A page of touch controls in all their states, for each screen size. Without arguments it opens the page to be tried;
+// with a folder it saves pictures there and ends. Not installed.
+#include "app/base/AppState.h"
+#include "platform/UiHost.h"
+#include "ui/CScrollBar.h"
+#include "ui/DynMenu.h"
+#include "ui/EncoderBitmap.h"
+#include "ui/FSTree.h"
+#include "ui/FilterSelect.h"
+#include "ui/LargeButton.h"
+#include "ui/MultiOptnSelector.h"
+#include "ui/MyMenuBar.h"
+#include "ui/ScrollButton.h"
+#include "ui/Splitter.h"
+#include "ui/ViewMenu.h"
+#include "ui/VirtualKB.h"
+
+namespace {
+
+constexpr MenuRow Menu[] = {
+    {0, 0, "File"},
+    {1, 1, "Open"},
+    {1, 2, "Save", MenuGrey},
+    {1, 0, ""},
+    {1, 0, "Print"},
+    {2, 3, "Current Map"},
+    {2, 4, "All"},
+    {1, 5, "Exit"},
+    {0, 0, "Edit"},
+    {1, 0, "Filtering"},
+    {2, 6, "ON"},
+    {2, 7, "OFF", MenuChecked},
+    {1, 0, "Skip Filter"},
+    {2, 8, "ALL"},
+    {0, 0, "Measurements"},
+    {1, 9, "OFF", MenuChecked},
+    {0, 0, "View"},
+    {1, 10, "Paint"},
+    {0, 0, "3D View", MenuGrey},
+};
+
+class Page : public CWnd {
+ public:
+    template <class T, class... Args>
+    T& Add(const QString& text, const QRect& rect, quint32 style = WndVisible, Args&&... args) {
+        auto window = MakeWindow<T>(std::forward<Args>(args)...);
+        T& control = *window;
+        control.Create(text, style, rect, this, 1000 + static_cast<int>(m_controls.size()));
+        m_controls.push_back(std::move(window));
+        return control;
+    }
+
+ protected:
+    void OnPaint(QPainter& painter) override { painter.fillRect(ClientRect(), ToQColor(TouchStyle::DialogBackground)); }
+    void OnClose() override { qApp->quit(); }
+
+ private:
+    std::vector<OwnedWindow<CWnd>> m_controls;
+};
+
+void AddButtons(Page& page, int left, int top) {
+    struct Sample {
+        const char* text;
+        QRect rect;
+        int icon;
+        QSize iconSize;
+    };
+    const Sample samples[] = {
+        {"Apply", {0, 0, 70, 40}, 196, {13, 14}},
+        {"Cancel", {75, 0, 70, 40}, 191, {14, 14}},
+        {"Save", {150, 0, 41, 41}, 195, {14, 14}},
+        {"Add Defect", {196, 0, 70, 40}, 294, {15, 15}},
+        {"Set Amplitude Filtering", {271, 0, 100, 40}, 0, {}},
+        {"Measurement Settings", {0, 45, 70, 40}, 0, {}},
+        {"", {75, 45, 40, 40}, 214, {29, 29}},
+        {"West - Inclined 45-70 sample.tcp", {120, 45, 130, 22}, 0, {}},
+        {"Detect", {255, 45, 60, 20}, 293, {15, 16}},
+        {"Full", {320, 45, 43, 20}, 0, {}},
+        {"Freeze", {120, 69, 130, 22}, 213, {14, 16}},
+    };
+    for (const Sample& s : samples) {
+        auto& button = page.Add<CSmallButton>(s.text, s.rect.translated(left, top));
+        button.SetIcon(s.icon, s.iconSize.width(), s.iconSize.height());
+    }
+    page.Add<CSmallButton>("Disabled", QRect(left, top + 95, 85, 40), WndVisible | WndDisabled).SetIcon(195, 14, 14);
+    page.Add<CSmallButton>("Latched", QRect(left + 90, top + 95, 85, 40)).SetLatched(true);
+    auto& large = page.Add<CSmallButton>("Recalibrate", QRect(left + 180, top + 95, 130, 40));
+    large.SetFontSize(12);
+    const struct { bool forward, enabled; } arrows[] = {{false, true}, {true, true}, {true, false}};
+    for (int i = 0; i < 3; ++i) {
+        auto* arrow = new CScrollButton;
+        arrow->CreateArrow(&page, arrows[i].forward, left + 320 + i * 18, top + 95, arrows[i].enabled, true, 4660 + i);
+    }
+}
+
+void AddSelectors(Page& page, int left, int top) {
+    page.Add<CDynMenu>("", QRect(left, top, 140, 210))
+        .SetItems({"BASICS", "PULSER", "RECEIVER", "GATE A", "GATE B", "MEASURE", "ALARM", "DAC", "TCG", "PROBE"},
+                  true);
+    auto& group = page.Add<CDynMenu>("", QRect(left + 150, top, 200, 22));
+    group.SetItems({"Amplitude", "Distance", "Thickness"}, false);
+    page.Add<CDynMenu>("", QRect(left + 150, top + 27, 200, 20), WndVisible | WndDisabled)
+        .SetItems({"West", "East"}, false);
+    auto& options = page.Add<CCTL_MultiOptnSelector>("", QRect(0, 0, 10, 10));
+    options.Setup(4, QRect(left + 150, top + 55, 200, 35), 1, false);
+    options.DisableOption(3, true);
+    options.SetBlink(2, true);
+    page.Add<CCTL_ViewMenu>("", QRect(left + 150, top + 98, 200, 20));
+
+    const struct {
+        int position;
+        ColorRef thumb;
+    } bars[] = {{-30, Rgb(64, 64, 255)}, {0, Rgb(255, 255, 255)}, {18, Rgb(255, 0, 255)}};
+    for (int i = 0; i < 3; ++i) {
+        auto& bar = page.Add<CCScrollBar>("", QRect(left + 370 + i * 55, top, 50, 157));
+        bar.SetScrollInfo(-30, 39, 10, bars[i].position, true);
+        bar.SetColours(0xF0F0F0, bars[i].thumb);
+    }
+}
+
+void AddFilterBar(Page& page, const QRect& rect) {
+    Palette palette{};
+    const ColorTable colors = BuildPalette(PaletteColdToHot, 255, 1, 1);
+    for (size_t i = 0; i < palette.size(); ++i) palette[i] = ToQRgb(colors[i]);
+    page.Add<CCTL_FilterSelect>("", rect).Begin(palette, false, 160, CColorRepresentation());
+}
+
+std::unique_ptr<Page> MakeControlsPage(QSize size) {
+    auto page = std::make_unique<Page>();
+    page->Create("Controls", WndTopLevel, QRect(QPoint(0, 0), size), nullptr);
+    auto& menu = page->Add<CMyMenuBar>("", QRect(5, 0, 400, CMyMenuBar::Height));
+    menu.SetMenu(Menu);
+    AddButtons(*page, 5, 30);
+    AddSelectors(*page, 5, 175);
+    AddFilterBar(*page, QRect(5, size.height() - 64, 560, 59));
+    if (size.width() >= 800) {
+        page->Add<CLargeButton>("File Selection", QRect(560, 30, 180, 110)).SetIcon(194, 48, 42);
+        page->Add<CLargeButton>("KORVEL Vorl Qorn Setup Files", QRect(560, 150, 180, 110)).SetIcon(195, 42, 42);
+        auto& tree = page->Add<CFSTree>("", QRect(560, 270, 110, 250));
+        auto& right = page->Add<CSmallButton>("", QRect(675, 270, 105, 250));
+        page->Add<CSplitter>("", QRect()).SetPanes(tree, right);
+    }
+    return page;
+}
+
+std::unique_ptr<Page> MakeKeyboardPage(QSize size) {
+    auto page = std::make_unique<Page>();
+    page->Create("Keyboard", WndTopLevel, QRect(QPoint(0, 0), size), nullptr);
+    page->Add<CVirtualKB>("", QRect(QPoint(5, 5), CVirtualKB::Size));
+    page->Add<CEncoderBitmap>("", QRect(QPoint(5, 240), CEncoderBitmap::Size)).SetStep(0);
+    page->Add<CEncoderBitmap>("", QRect(QPoint(315, 240), CEncoderBitmap::Size)).SetStep(1);
+    return page;
+}
+
+void Touch(CWnd& window, QPoint point) {
+    for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+        const Qt::MouseButtons buttons = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
+        QMouseEvent event(type, point, window.mapToGlobal(point), Qt::LeftButton, buttons, Qt::NoModifier);
+        QCoreApplication::sendEvent(&window, &event);
+    }
+}
+
+void SavePictures(const QString& folder) {
+    for (const QSize size : {QSize(800, 600), QSize(640, 480)}) {
+        const auto save = [&](CWnd& page, const char* name) {
+            page.Render().save(QString("%1/%2-%3.png").arg(folder, name).arg(size.width()));
+        };
+        const auto controls = MakeControlsPage(size);
+        controls->ShowWindow(true);
+        save(*controls, "controls");
+        CWnd* menu = controls->GetChildren().front();
+        Touch(*menu, {15, 10});
+        Touch(*controls->GetChildren().back(), {40, 114});
+        save(*controls, "menu");
+        const auto keyboard = MakeKeyboardPage(size);
+        save(*keyboard, "keyboard");
+    }
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    UiHost::Prepare();
+    QApplication application(argc, argv);
+    UiHost::Start(application);
+    if (argc > 1) {
+        SavePictures(argv[1]);
+        return 0;
+    }
+    const auto page = MakeControlsPage({800, 600});
+    page->ShowWindow(true);
+    return QApplication::exec();
+}
