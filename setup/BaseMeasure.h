@@ -8,6 +8,7 @@
 
 #include "setup/GateEvaluation.h"
 #include "setup/ParamCollection.h"
+#include "setup/SoundProjection.h"
 
 // An echo on the way into a map.
 struct HIT_RECORD {
@@ -64,10 +65,10 @@ class CBaseMeasure : public CParamCollection {
     void SetMeasValue(int value, bool announce);
     void SetLengthDecimals(int decimals) { m_lengthDecimals = decimals; }  // of the readouts that are lengths
 
-    // Where the sound is after path s on the current beam, in the set-up's unit. x: 0 at the wedge's front edge,
-    // growing towards the weld. y: 0 on the surface that the probe stands on, growing downwards.
-    virtual float SoundPathToX(float path) const = 0;
-    virtual float SoundPathToY(float path) const = 0;
+    // Where the sound is on the current beam. For many points take the projection once.
+    virtual SoundProjection GetProjection() const = 0;
+    float SoundPathToX(float path) const { return GetProjection().X(path); }
+    float SoundPathToY(float path) const { return GetProjection().Y(path); }
 
     uint16_t GetClassTag() const override { return 2; }
     void SetDefaults() override;
@@ -78,7 +79,23 @@ class CBaseMeasure : public CParamCollection {
     void OnAfterIncrease(int index, float oldValue) override;
     void OnItemSet(int index) override;
 
+ protected:
+    int GetLegCount() const;  // passes through the wall that the law was made for
+
  private:
+    enum class Quantity;
+    struct ReadoutCode;
+
+    void FollowStep(int index, float rfFloor);
+    void FollowGateSwitch();
+    void FollowDacPoints();
+    void ShowFrozenTrace();
+    int StepOverReadouts(bool up) const;
+    void ChooseEcho(int gate);
+    Readout FormatAmplitude(Quantity quantity, int gate, const int16_t* dacCurve) const;
+    Readout FormatLength(float length) const;
+    bool IsRf() const;
+
     std::array<GateRecord, 2> m_gates;
     std::array<GateEvaluation, 2> m_results;
     int m_lengthDecimals = 1;

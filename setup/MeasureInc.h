@@ -6,6 +6,5 @@
 class CMeasureInc : public CBaseMeasure {
  public:
     using CBaseMeasure::CBaseMeasure;
-    float SoundPathToX(float path) const override;
-    float SoundPathToY(float path) const override;
+    SoundProjection GetProjection() const override;
 };

@@ -11,7 +11,7 @@ enum ParamKind : int { ParamUndefined = -1, ParamNumeric = 0, ParamChoice = 1 };
 struct PARAM_DEFINITION {
     int16_t index = -1;  // position in the collection
     int16_t id = -1;     // sent with every message about the value
-    QString name{};        // value name in the settings; empty: not stored there
+    QString name{};      // value name in the settings; empty: not stored there
     int kind = ParamNumeric;
     int label = -1;  // language text; -1: ownLabel, 0: no label
     QString ownLabel{};

@@ -34,7 +34,7 @@ class CProbeInc : public CBaseProbe {
 
     float GetH1() const { return GetValue(H1); }
     float GetH2() const { return GetValue(H2); }
-    int GetNumOfElem() const override { return GetIntValue(NumOfElem); }
+    int GetNumOfElem() const override;  // 1 to 64
     float GetProbeAngle() const { return GetValue(ProbeAngle); }
     float GetProbeOffset() const { return GetValue(ProbeOffset); }
     float GetElementPitch() const { return GetValue(ProbePitch); }
@@ -79,7 +79,8 @@ class CProbeInc : public CBaseProbe {
     void Read(FileReader& file, int version) override;
     void SetDefaults() override;
     void SaveToRegistry(RegistryKey& key) override;  // all set-ups share one key, whatever the given one is
-    void LoadFromRegistry(const RegistryKey& key) override;
+    void LoadFromRegistry(const RegistryKey&) override { LoadStored(); }
+    void LoadStored();
     void ResetToDefaults() override;
     void Update(bool full) override;
     void CopyFrom(const CParamCollection& other) override;
@@ -99,11 +100,11 @@ class CProbeInc : public CBaseProbe {
     void AdjustWedge(Fit which);
     void KeepGeometry();
     void RestoreGeometry();
-    bool RowPassesW1() const;
+    void FollowElementCount();
+    bool RowOverruns() const;
     bool RowLeavesFace() const;
-    void TakeStoredExtender(int actualElements, int extender, bool known);
+    void TakeStoredExtender(int actualElements, int extender);
     void DisableW1();
-    void LoadOldProbeFile(FileReader& file);
     float Millimetres(int index) const;  // of an item
     float UnitFactor() const;
 

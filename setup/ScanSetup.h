@@ -9,6 +9,7 @@
 #include <span>
 #include <utility>
 
+#include "app/base/AppState.h"
 #include "setup/AScanLink.h"
 #include "setup/BaseMeasure.h"
 #include "setup/FocalLaw.h"
@@ -150,8 +151,8 @@ class ScanSetup : public CAScanSource {
     void CreateParts();
     void LoadFromRegistry();
     void UpdateAll();
-    std::array<CParamCollection*, SlotCount> InOrder(const std::array<Slot, SlotCount>& order) const;
-    QString RegistryName() const;
+    std::array<CParamCollection*, SlotCount> InLoadingOrder() const;
+    const float* TcgFactors(int shot, int count);
 
     ScanSetupOptions m_options;
     int m_unit = 0;
@@ -166,10 +167,13 @@ class ScanSetup : public CAScanSource {
     float m_tofdValue = 0;
     std::optional<ViewState> m_viewState;
     AScanRef<CAScanView> m_window;
+    std::array<int16_t, CPulrec::TraceSize> m_tcgIndex{};  // for shots of m_tcgCount samples
+    std::array<float, CPulrec::TraceSize> m_tcgFactors{};
+    int m_tcgCount = 0;
 
     ShotTable m_shots;
     CGainCorrTable m_gainTable;
-    std::shared_ptr<CColorRepresentation> m_colors;
+    std::unique_ptr<CColorRepresentation> m_colors;
     std::shared_ptr<CCoupling> m_coupling;
     std::unique_ptr<CPulrec> m_pulrec;
     std::unique_ptr<CProbeInc> m_probe;
@@ -196,13 +200,12 @@ class TofdProbeSelection {
 // The set-up whose coupling channel is made in this scope: the new one's range comes from it.
 class CouplingParent {
  public:
-    explicit CouplingParent(const ScanSetup* setup) : m_before(std::exchange(s_setup, setup)) {}
-    ~CouplingParent() { s_setup = m_before; }
+    explicit CouplingParent(ScanSetup* setup) : m_before(std::exchange(AppState::Get().couplingSourceSetup, setup)) {}
+    ~CouplingParent() { AppState::Get().couplingSourceSetup = m_before; }
     CouplingParent(const CouplingParent&) = delete;
     CouplingParent& operator=(const CouplingParent&) = delete;
-    static const ScanSetup* Get() { return s_setup; }
+    static const ScanSetup* Get() { return AppState::Get().couplingSourceSetup; }  // none in all other scopes
 
  private:
-    const ScanSetup* m_before;
-    static inline const ScanSetup* s_setup = nullptr;
+    ScanSetup* m_before;
 };

@@ -1,0 +1,27 @@
+#include "setup/BaseProbe.h"
+
+#include "app/base/LDBReader.h"
+
+void CBaseProbe::SetActualElementCount(int count) {
+    if (count >= 8 && count <= MaxElements) m_actualElements = count;
+}
+
+void CBaseProbe::SetExtenderType(int type) {
+    const int actual = m_actualElements;
+    m_extender = type;
+    SetNumOfElem(std::min(actual / GetElementGrouping(), MaxElements), true);
+    m_actualElements = actual;
+}
+
+QString CBaseProbe::GetProbeTypeText(int extenderType) {
+    switch (extenderType) {
+        case 0:
+            return LangText(77);
+        case 1:
+            return QStringLiteral("QP032");
+        case 2:
+            return QStringLiteral("QP016");
+        default:
+            return {};
+    }
+}

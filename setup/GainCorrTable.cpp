@@ -1,0 +1,79 @@
+#include "setup/GainCorrTable.h"
+
+#include <algorithm>
+#include <array>
+
+#include "app/base/Numbers.h"
+#include "platform/File.h"
+
+namespace {
+struct Layout {
+    uint16_t type;
+    int count;
+    int firstAngle, lastAngle;  // ten values for each degree
+};
+constexpr std::array<Layout, 4> layouts{{{CGainCorrTable::PerShot, 64, 0, 0},
+                                         {CGainCorrTable::Angle80, 1601, -80, 80},
+                                         {CGainCorrTable::Angle30, 601, -30, 30},
+                                         {CGainCorrTable::Angle10To87, 771, 10, 87}}};
+
+const Layout* FindLayout(uint16_t type) {
+    const auto found = std::find_if(layouts.begin(), layouts.end(), [type](const Layout& l) { return l.type == type; });
+    return found == layouts.end() ? nullptr : &*found;
+}
+}  // namespace
+
+bool CGainCorrTable::SetType(uint16_t type) {
+    const Layout* layout = FindLayout(type);
+    if (!layout) return false;
+    m_type = type;
+    m_values.assign(static_cast<size_t>(layout->count), 0);
+    return true;
+}
+
+int CGainCorrTable::GetFirstAngle() const {
+    return FindLayout(m_type)->firstAngle;
+}
+int CGainCorrTable::GetLastAngle() const {
+    return FindLayout(m_type)->lastAngle;
+}
+
+int CGainCorrTable::GetAngleIndex(float angle) const {
+    if (m_type == PerShot) return -1;
+    const int index = RoundHalfAway((static_cast<double>(angle) - GetFirstAngle()) * 10);
+    return index >= 0 && index < GetCount() ? index : -1;
+}
+
+float CGainCorrTable::GetCorrection(float angle) const {
+    return GetAt(GetAngleIndex(angle));
+}
+
+float CGainCorrTable::GetAt(int index) const {
+    return index >= 0 && index < GetCount() ? m_values[static_cast<size_t>(index)] : 0;
+}
+
+void CGainCorrTable::SetAt(int index, float dB) {
+    if (index >= 0 && index < GetCount()) m_values[static_cast<size_t>(index)] = dB;
+}
+
+void CGainCorrTable::Write(FileWriter& file) const {
+    file.Write<uint16_t>(m_type);
+    file.Write<uint16_t>(static_cast<uint16_t>(GetCount()));
+    file.WriteArray<float>(m_values);
+}
+
+void CGainCorrTable::Read(FileReader& file) {
+    const uint16_t type = file.Read<uint16_t>();
+    const uint16_t count = file.Read<uint16_t>();
+    // Older files hold fewer values; the rest stays 0.
+    const Layout* layout = FindLayout(type);
+    if (!layout || count > layout->count) file.Fail();
+    if (!file.Ok()) return;
+    std::vector<float> values(static_cast<size_t>(layout->count), 0.f);
+    file.ReadArray(std::span(values).first(count));
+    if (!file.Ok()) return;
+    for (float& value : values)
+        if (!std::isfinite(value)) value = 0;
+    m_type = type;
+    m_values = std::move(values);
+}

@@ -1,0 +1,55 @@
+#include "setup/GateEvaluation.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/base/Numbers.h"
+
+GateEvaluation EvaluateGate(std::span<const int16_t> samples, const GateRecord& gate, const SampleScale& scale,
+                            float saturated) {
+    GateEvaluation result;
+    const int end = static_cast<int>(samples.size()) - 1;
+    if (!gate.on || end < 1 || !std::isfinite(gate.start) || !std::isfinite(gate.width)) return result;
+
+    int first = RoundHalfAway(end * static_cast<double>(gate.start));
+    int last = RoundHalfAway(end * (static_cast<double>(gate.start) + static_cast<double>(gate.width)));
+    if (first > end || last <= 0) return result;
+    first = std::max(first, 0);
+    last = std::min(last, end);
+    result.inRange = true;
+
+    // Below the centre everything is mirrored, so that one comparison serves both directions.
+    const int level = RoundHalfAway(gate.level * scale.full / 100 + scale.centre);
+    const int sign = scale.isSigned && level < scale.centre ? -1 : 1;
+    const int threshold = level * sign;
+    int crossing = -1, peak = -1, maximum = -1;
+    int highest = 0;
+    for (int i = first; i <= last; ++i) {
+        const int x = samples[static_cast<size_t>(i)] * sign;
+        if (crossing < 0 && x >= threshold) crossing = i;
+        if (crossing >= 0 && peak < 0 && maximum >= 0 && x < highest && i > crossing) peak = i - 1;
+        if (maximum < 0 || x > highest) {
+            highest = x;
+            maximum = i;
+        }
+    }
+
+    const auto point = [&](int index) -> EchoPoint {
+        if (index < 0) return {};
+        const int value = samples[static_cast<size_t>(index)];
+        const bool beyond = saturated != 0 && (value <= scale.low || value >= scale.high);
+        return {static_cast<float>(index) / static_cast<float>(end),
+                beyond ? saturated : static_cast<float>((value - scale.centre) / scale.full)};
+    };
+    result.crossing = point(crossing);
+    result.firstPeak = point(peak);
+    result.maximum = point(maximum);
+    if (crossing > first) {
+        // Between two samples, where the line reaches the level.
+        const int now = samples[static_cast<size_t>(crossing)];
+        const int before = samples[static_cast<size_t>(crossing - 1)];
+        const double at = crossing + static_cast<double>(level - now) / (now - before);
+        result.crossing = {static_cast<float>(at / end), static_cast<float>((level - scale.centre) / scale.full)};
+    }
+    return result;
+}

@@ -1,0 +1,140 @@
+#include "setup/ParamCollection.h"
+
+#include <cmath>
+
+#include "platform/File.h"
+#include "setup/ScanSetup.h"
+
+// --- Changes by the operator
+
+void CParamCollection::Decrease(int index) {
+    CPulrecParam* item = GetItem(index);
+    if (!item) return;
+    const float old = item->GetValue();
+    if (!OnBeforeDecrease(index)) item->StepDown();
+    OnAfterDecrease(index, old);
+    if (item->GetId() >= 0) OnParameterChanged(item->GetId());
+}
+
+void CParamCollection::Increase(int index) {
+    CPulrecParam* item = GetItem(index);
+    if (!item) return;
+    const float old = item->GetValue();
+    if (!OnBeforeIncrease(index)) item->StepUp();
+    OnAfterIncrease(index, old);
+    if (item->GetId() >= 0) OnParameterChanged(item->GetId());
+}
+
+void CParamCollection::SetValue(int index, float value) {
+    CPulrecParam* item = GetItem(index);
+    if (!item) return;
+    const float old = item->GetValue();
+    const bool up = value > old;
+    if (!(up ? OnBeforeIncrease(index) : OnBeforeDecrease(index))) SetItemValue(index, value);
+    if (up)
+        OnAfterIncrease(index, old);
+    else
+        OnAfterDecrease(index, old);
+    if (item->GetId() >= 0) OnParameterChanged(item->GetId());
+}
+
+bool CParamCollection::OnBeforeDecrease(int index) {
+    constexpr uint32_t needed = CPulrecParam::Enabled | CPulrecParam::CanDecrease;
+    const CPulrecParam* item = GetItem(index);
+    return !item || (item->GetFlags() & needed) != needed;
+}
+
+bool CParamCollection::OnBeforeIncrease(int index) {
+    constexpr uint32_t needed = CPulrecParam::Enabled | CPulrecParam::CanIncrease;
+    const CPulrecParam* item = GetItem(index);
+    return !item || (item->GetFlags() & needed) != needed;
+}
+
+void CParamCollection::OnParameterChanged(int id) {
+    if (m_owner && m_owner->GetPulrec()) m_owner->GetPulrec()->OnParameterChanged(id);
+}
+
+// --- Storage
+
+void CParamCollection::WriteItems(FileWriter& file, bool withSteps) const {
+    for (const CPulrecParam& item : m_items) item.Write(file, withSteps);
+}
+
+void CParamCollection::ReadItems(FileReader& file, bool withSteps) {
+    for (CPulrecParam& item : m_items) item.Read(file, withSteps);
+}
+
+void CParamCollection::Write(bool withSteps, FileWriter& file) const {
+    file.Write<int32_t>(withSteps);
+    WriteItems(file, withSteps);
+}
+
+void CParamCollection::Read(FileReader& file, int) {
+    const bool withSteps = file.Read<int32_t>() != 0;
+    ReadItems(file, withSteps);
+}
+
+void CParamCollection::SaveToRegistry(RegistryKey& key) {
+    for (const CPulrecParam& item : m_items) item.SaveToRegistry(key);
+}
+
+void CParamCollection::LoadFromRegistry(const RegistryKey& key) {
+    for (CPulrecParam& item : m_items) item.LoadFromRegistry(key);
+}
+
+void CParamCollection::ResetToDefaults() {
+    for (CPulrecParam& item : m_items) item.ResetToDefault();
+}
+
+bool CParamCollection::IsEqual(const CParamCollection& other) const {
+    return std::equal(
+        m_items.begin(), m_items.end(), other.m_items.begin(), other.m_items.end(),
+        [](const CPulrecParam& a, const CPulrecParam& b) { return std::abs(a.GetValue() - b.GetValue()) <= 0.001f; });
+}
+
+void CParamCollection::CopyFrom(const CParamCollection& other) {
+    if (&other == this || m_items.size() != other.m_items.size()) return;
+    for (size_t i = 0; i < m_items.size(); ++i) m_items[i].CopyValueFrom(other.m_items[i]);
+}
+
+// --- Items
+
+CPulrecParam* CParamCollection::GetItem(int index) {
+    return index >= 0 && index < GetCount() ? &m_items[static_cast<size_t>(index)] : nullptr;
+}
+
+CPulrecParam* CParamCollection::FindById(int id) {
+    const auto found =
+        std::find_if(m_items.begin(), m_items.end(), [id](const CPulrecParam& item) { return item.GetId() == id; });
+    return found == m_items.end() ? nullptr : &*found;
+}
+
+float CParamCollection::GetValue(int index) const {
+    const CPulrecParam* item = GetItem(index);
+    return item ? item->GetValue() : 0;
+}
+
+void CParamCollection::SetItemValue(int index, float value) {
+    if (CPulrecParam* item = GetItem(index)) item->SetValue(value);
+}
+
+void CParamCollection::ForceItemValue(int index, float value) {
+    CPulrecParam* item = GetItem(index);
+    if (!item) return;
+    const bool enabled = item->IsEnabled();
+    if (!enabled) item->SetFlags(item->GetFlags() | CPulrecParam::Enabled);
+    item->SetValue(value);
+    if (!enabled) item->Enable(false);
+}
+
+void CParamCollection::CreateItems(int count) {
+    m_items.clear();
+    m_items.resize(static_cast<size_t>(std::max(count, 0)));
+}
+
+void CParamCollection::DefineItem(const PARAM_DEFINITION& definition, bool shared) {
+    CPulrecParam* item = GetItem(definition.index);
+    if (!item) return;
+    item->SetLive(m_owner && m_owner->IsLive());
+    item->Define(definition, shared);
+}

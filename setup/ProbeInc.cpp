@@ -1,0 +1,456 @@
+#include "setup/ProbeInc.h"
+
+#include <cmath>
+
+#include "app/base/FileTag.h"
+#include "platform/File.h"
+#include "platform/Registry.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr float Pi = 3.1415925f;
+constexpr uint16_t ProbeFileVersion = 5;
+
+QString ProbeKey() {
+    return QStringLiteral("Software\\KORVELVORL\\Inclined\\Probe");
+}
+
+// An item's numbers in one of the two units.
+struct Scale {
+    float minimum, maximum, defaultValue;
+    int decimals;
+    std::vector<float> steps;
+    int16_t step;
+};
+
+struct Row {
+    int16_t index, id;
+    const char* name;
+    int label;
+    int unitMm, unitInch;  // language texts
+    Scale mm, inch;
+};
+
+const std::vector<Row>& Rows() {
+    using P = CProbeInc;
+    static const std::vector<float> mm{0.01f, 0.1f, 1, 5, 10}, inch{0.001f, 0.01f, 0.05f, 0.1f, 0.5f};
+    static const Scale count{8, 64, 64, 1, {1}, 0};
+    static const Scale angle{0, 85, 30.9f, 2, {0.1f, 1, 5, 10}, 1};
+    static const Scale delay{0.01f, 5.5f, 0.3f, 3, {0.01f, 0.1f, 1}, 1};
+    static const std::vector<Row> rows{
+        {P::W2, 1084, "ProbeW2", 206, 16, 21, {0, 250, 79.5f, 2, mm, 1}, {0, 10, 3.13f, 2, inch, 1}},
+        {P::W1, 1083, "ProbeW1", 205, 16, 21, {0, 250, 26.2f, 2, mm, 1}, {0, 10, 1.03f, 2, inch, 1}},
+        {P::H1, 1038, "ProbeH1", 203, 16, 21, {0, 250, 37.2f, 2, mm, 1}, {0, 10, 1.46f, 2, inch, 1}},
+        {P::H2, 1039, "ProbeH2", 204, 16, 21, {0, 250, 5.3f, 2, mm, 1}, {0, 10, 0.21f, 2, inch, 1}},
+        {P::ProbeAngle, 1048, "ProbeAngle", 59, 92, 92, angle, angle},
+        {P::ProbeU,
+         1079,
+         "ProbeU",
+         207,
+         16,
+         21,
+         {0, 250, 3, 2, {0.1f, 1, 5, 10}, 1},
+         {0, 10, 0.12f, 2, {0.01f, 0.05f, 0.1f, 0.5f}, 1}},
+        {P::ProtectorDelay, 1059, "ProtectorDelay", 209, 19, 19, delay, delay},
+        {P::NumOfElem, 1043, "NumOfElem", 208, 0, 0, count, count},
+        {P::ProbeOffset,
+         1051,
+         "ProbeOffset",
+         211,
+         16,
+         21,
+         {0.01f, 1000, 4.85f, 3, {0.01f, 0.1f, 1}, 1},
+         {0.001f, 50, 0.19f, 4, {0.001f, 0.002f, 0.01f, 0.02f, 0.1f}, 1}},
+        {P::ProbePitch,
+         1054,
+         "ProbePitch",
+         212,
+         16,
+         21,
+         {0.1f, 20, 0.8f, 3, {0.01f, 0.1f, 1}, 1},
+         {0.004f, 5, 0.031f, 4, {0.001f, 0.002f, 0.01f}, 1}},
+        {P::WedgeVel,
+         1085,
+         "WedgeVel",
+         210,
+         17,
+         23,
+         {100, 20000, 2350, 1, {1, 10, 50}, 1},
+         {3.93f, 787.4f, 92.5f, 2, {0.01f, 0.1f, 1, 2}, 1}},
+    };
+    return rows;
+}
+
+// Values that files hold in millimetres or m/s, whatever the unit of the set-up.
+bool IsLength(int item) {
+    return item != CProbeInc::NumOfElem && item != CProbeInc::ProbeAngle && item != CProbeInc::ProtectorDelay;
+}
+
+}  // namespace
+
+std::unique_ptr<CProbeInc> CProbeInc::Clone(ScanSetup* newOwner) const {
+    auto copy = std::make_unique<CProbeInc>(newOwner);
+    copy->SetDefaults();
+    copy->CopyFrom(*this);
+    return copy;
+}
+
+void CProbeInc::CopyFrom(const CParamCollection& other) {
+    CParamCollection::CopyFrom(other);
+    if (const auto* probe = dynamic_cast<const CProbeInc*>(&other)) {
+        m_name = probe->m_name;
+        m_actualElements = probe->m_actualElements;
+        m_extender = probe->m_extender;
+        m_flip = probe->m_flip;
+    }
+    ComputeElementPositions();
+}
+
+// --- Values
+
+void CProbeInc::SetDefaults() {
+    CreateItems(ItemCount);
+    const bool inch = GetOwner() && GetOwner()->IsInch();
+    for (const Row& row : Rows()) {
+        const Scale& scale = inch ? row.inch : row.mm;
+        DefineItem({.index = row.index,
+                    .id = row.id,
+                    .name = QLatin1String(row.name),
+                    .label = row.label,
+                    .unit = inch ? row.unitInch : row.unitMm,
+                    .minimum = scale.minimum,
+                    .maximum = scale.maximum,
+                    .defaultValue = scale.defaultValue,
+                    .decimals = scale.decimals,
+                    .steps = scale.steps,
+                    .defaultStep = scale.step});
+    }
+    GetItem(W1)->SetNoKeypad(true);
+    DisableW1();
+    ComputeElementPositions();
+}
+
+// W1 follows from the other measures; the operator never edits it.
+void CProbeInc::DisableW1() {
+    GetItem(W1)->Enable(false);
+}
+
+void CProbeInc::ResetToDefaults() {
+    CParamCollection::ResetToDefaults();
+    DisableW1();
+    Update(true);
+}
+
+void CProbeInc::Update(bool) {
+    ComputeElementPositions();
+}
+
+int CProbeInc::GetNumOfElem() const {
+    return std::clamp(GetIntValue(NumOfElem), 1, MaxElements);
+}
+
+void CProbeInc::SetNumOfElem(int count, bool recompute) {
+    SetItemValue(NumOfElem, static_cast<float>(count));
+    FollowElementCount();
+    if (recompute) ComputeElementPositions();
+}
+
+// Extender and element count are stored side by side; the one is computed from the other when they are read back.
+void CProbeInc::FollowElementCount() {
+    m_actualElements = std::min(GetNumOfElem() * GetElementGrouping(), MaxElements);
+}
+
+void CProbeInc::SetAndCompute(int index, float value, bool recompute) {
+    ForceItemValue(index, value);
+    if (recompute) ComputeElementPositions();
+}
+
+float CProbeInc::UnitFactor() const {
+    return GetOwner() ? GetOwner()->ToUserUnits(1) : 1;
+}
+float CProbeInc::Millimetres(int index) const {
+    return GetValue(index) * UnitFactor();
+}
+
+bool CProbeInc::ApplyValues(std::span<const float> values, bool write) {
+    bool equal = static_cast<int>(values.size()) == GetCount();
+    const int count = std::min(GetCount(), static_cast<int>(values.size()));
+    for (int i = 0; i < count; ++i) {
+        const float value = values[static_cast<size_t>(i)];
+        if (!(std::abs(GetValue(i) - value) <= GetItem(i)->GetDefinedMax() / 1000)) equal = false;
+        if (write) ForceItemValue(i, value);
+    }
+    if (write) ComputeElementPositions();
+    return equal;
+}
+
+// --- Geometry
+
+void CProbeInc::ComputeElementPositions() {
+    m_faceAngle = GetProbeAngle() * Pi / 180;
+    const float sine = std::sin(m_faceAngle), cosine = std::cos(m_faceAngle);
+    const float offset = Millimetres(ProbeOffset);
+    const float pitch = GetEffectivePitch() * UnitFactor();
+    const float w1 = Millimetres(W1), w2 = Millimetres(W2), h1 = Millimetres(H1), h2 = Millimetres(H2);
+    for (size_t i = 0; i < static_cast<size_t>(GetNumOfElem()); ++i) {
+        const float along = static_cast<float>(i) * pitch + offset;  // the face, from its first end
+        m_x[i] = m_flip ? w1 + along * cosine : w2 - along * cosine;
+        m_z[i] = m_flip ? h1 - along * sine : h2 + along * sine;
+    }
+}
+
+float CProbeInc::GetElementX(int element) const {
+    return element >= 0 && element < GetNumOfElem() ? m_x[static_cast<size_t>(element)] : 0;
+}
+
+float CProbeInc::GetElementZ(int element) const {
+    return element >= 0 && element < GetNumOfElem() ? m_z[static_cast<size_t>(element)] : 0;
+}
+
+Vector3D CProbeInc::IntersectFace(float x0, float angle) const {
+    const double slope = std::tan(1.5707963 - static_cast<double>(angle * Pi / 180));
+    const double face = std::tan(static_cast<double>(m_faceAngle));
+    const double intercept = static_cast<double>(Millimetres(H2)) + static_cast<double>(Millimetres(W2)) * face;
+    double x = (intercept + slope * static_cast<double>(x0)) / (slope + face);
+    double z = slope * (x - static_cast<double>(x0));
+    if (x < static_cast<double>(Millimetres(W1))) {  // the wedge's top
+        z = static_cast<double>(Millimetres(H1));
+        x = z / slope + static_cast<double>(x0);
+    } else if (x > static_cast<double>(Millimetres(W2))) {  // its front
+        x = static_cast<double>(Millimetres(W2));
+        z = slope * (x - static_cast<double>(x0));
+    }
+    return {static_cast<float>(x), static_cast<float>(z), 0};
+}
+
+// Changes one measure so that the face has the probe angle again.
+void CProbeInc::AdjustWedge(Fit which) {
+    const float length = GetW2() - GetW1();
+    const float height = GetH1() - GetH2();
+    const float slope = std::tan(GetProbeAngle() * Pi / 180);
+    const bool flat = std::abs(slope) < 1e-6f;
+    switch (which) {
+        case Fit::H2:
+            SetItemValue(H2, std::max(0.f, GetH1() - slope * length));
+            break;
+        case Fit::H1: {
+            const float h1 = GetH2() + slope * length;
+            if (h1 < 0) return AdjustWedge(Fit::H2);
+            SetItemValue(H1, h1);
+            break;
+        }
+        case Fit::W2: {
+            const float w2 = flat ? -1 : GetW1() + height / slope;
+            if (w2 < 0) return AdjustWedge(Fit::H2);
+            SetItemValue(W2, w2);
+            break;
+        }
+        case Fit::W1: {
+            const float w1 = flat ? -1 : GetW2() - height / slope;
+            ForceItemValue(W1, std::max(0.f, w1));
+            if (w1 < 0) return AdjustWedge(Fit::H2);
+            break;
+        }
+    }
+    ComputeElementPositions();
+}
+
+void CProbeInc::KeepGeometry() {
+    m_kept = {GetW1(), GetW2(), GetH1(), GetH2(), GetProbeAngle()};
+}
+
+void CProbeInc::RestoreGeometry() {
+    SetW1(m_kept.w1, false);
+    SetW2(m_kept.w2, false);
+    SetH1(m_kept.h1, false);
+    SetH2(m_kept.h2, false);
+    SetProbeAngle(m_kept.angle, true);
+}
+
+// The last element lies beyond the far end of the face.
+bool CProbeInc::RowOverruns() const {
+    const float x = GetElementX(GetNumOfElem() - 1);
+    return m_flip ? x > Millimetres(W2) : x < Millimetres(W1);
+}
+
+bool CProbeInc::RowLeavesFace() const {
+    return RowOverruns() || GetElementZ(GetNumOfElem() - 1) > Millimetres(H1);
+}
+
+// --- Hooks
+
+bool CProbeInc::OnBeforeDecrease(int index) {
+    KeepGeometry();
+    return CBaseProbe::OnBeforeDecrease(index);
+}
+
+bool CProbeInc::OnBeforeIncrease(int index) {
+    KeepGeometry();
+    return CBaseProbe::OnBeforeIncrease(index);
+}
+
+void CProbeInc::OnAfterDecrease(int index, float) {
+    switch (index) {
+        case H1:
+        case W2:
+            AdjustWedge(Fit::W1);
+            if (RowLeavesFace()) RestoreGeometry();
+            break;
+        case H2:
+            AdjustWedge(Fit::H1);
+            break;
+        case ProbeAngle:
+            AdjustWedge(Fit::W1);
+            if (RowOverruns()) RestoreGeometry();
+            break;
+        case NumOfElem:
+            FollowElementCount();
+            ComputeElementPositions();
+            break;
+        case ProbeOffset:
+        case ProbePitch:
+            ComputeElementPositions();
+            break;
+        default:
+            break;
+    }
+}
+
+void CProbeInc::OnAfterIncrease(int index, float oldValue) {
+    switch (index) {
+        case H1:
+            AdjustWedge(Fit::W1);
+            break;
+        case NumOfElem:
+        case ProbeOffset:
+        case ProbePitch:
+            ComputeElementPositions();
+            if (RowOverruns()) SetAndCompute(index, oldValue, true);
+            if (index == NumOfElem) FollowElementCount();
+            break;
+        default:  // as downwards
+            OnAfterDecrease(index, oldValue);
+            break;
+    }
+}
+
+// --- Set-up files and settings
+
+void CProbeInc::Write(bool withSteps, FileWriter& file) const {
+    CParamCollection::Write(withSteps, file);
+    file.Write<int32_t>(m_flip);
+    WriteCountedString(file, m_name);
+    file.Write<int16_t>(static_cast<int16_t>(m_actualElements));
+    file.Write<int32_t>(m_extender);
+}
+
+void CProbeInc::Read(FileReader& file, int version) {
+    CParamCollection::Read(file, version);
+    const int elements = GetIntValue(NumOfElem);
+    if (elements < 1 || elements > MaxElements) file.Fail();
+    m_flip = version >= 2 && file.Read<int32_t>() != 0;
+    m_name = version >= 3 ? ReadCountedString(file) : QString();
+    int actual = GetNumOfElem();
+    int extender = 0;
+    if (version >= 4) {
+        actual = file.Read<int16_t>();
+        extender = file.Read<int32_t>();
+    }
+    if (file.Ok()) TakeStoredExtender(actual, extender);
+    DisableW1();
+    ComputeElementPositions();
+}
+
+// Without an extender the number of elements is the item's own, whatever was stored beside it.
+void CProbeInc::TakeStoredExtender(int actualElements, int extender) {
+    const bool valid = actualElements >= 1 && actualElements <= MaxElements;
+    m_actualElements = valid ? actualElements : GetNumOfElem();
+    const bool groupsOfFour = m_actualElements == 32 || m_actualElements == 64;
+    if (extender == 1 || (extender == 2 && groupsOfFour)) {
+        SetExtenderType(extender);
+    } else if (extender >= 0 && extender <= 2) {
+        m_extender = 0;
+        FollowElementCount();
+    }
+}
+
+void CProbeInc::SaveToRegistry(RegistryKey&) {
+    RegistryKey key = Registry::Create(ProbeKey());
+    key.WriteDword(QStringLiteral("FlipElements"), m_flip);
+    key.WriteDword(QStringLiteral("UsingExtenderType"), static_cast<uint32_t>(m_extender));
+    if (!GetOwner() || !GetOwner()->IsReviewCopy()) key.WriteText(QStringLiteral("IncSelectedProbeName"), m_name);
+    key.WriteDword(QStringLiteral("ActualNumOfElmnts"), static_cast<uint32_t>(m_actualElements));
+    CParamCollection::SaveToRegistry(key);
+}
+
+void CProbeInc::LoadStored() {
+    m_flip = false;
+    m_extender = 0;
+    const auto key = Registry::Open(ProbeKey());
+    if (!key) return;
+    m_flip = key->Dword(QStringLiteral("FlipElements")) == 1;
+    if (!GetOwner() || !GetOwner()->IsReviewCopy()) m_name = key->Text(QStringLiteral("IncSelectedProbeName"), m_name);
+    CParamCollection::LoadFromRegistry(*key);
+    const auto elements = static_cast<uint32_t>(GetNumOfElem());
+    TakeStoredExtender(static_cast<int>(std::min(key->Dword(QStringLiteral("ActualNumOfElmnts"), elements), 1000u)),
+                       static_cast<int>(std::min(key->Dword(QStringLiteral("UsingExtenderType")), 1000u)));
+    DisableW1();
+    ComputeElementPositions();
+}
+
+void CProbeInc::DeleteFlipElementsValue() {
+    if (auto key = Registry::Open(ProbeKey())) key->DeleteValue(QStringLiteral("FlipElements"));
+}
+
+// --- The operator's probe files
+
+bool CProbeInc::SaveProbeFile(const QString& path) const {
+    FileWriter file(path);
+    WriteFileTag(file, "PRBINC", ProbeFileVersion);
+    WriteCountedString(file, m_name);
+    for (int i = 0; i < ItemCount; ++i) {
+        float value = IsLength(i) ? Millimetres(i) : GetValue(i);
+        if (i == NumOfElem && m_extender != 0) value = static_cast<float>(m_actualElements);
+        file.Write<float>(value);
+    }
+    return file.Commit();
+}
+
+bool CProbeInc::LoadProbeFile(const QString& path) {
+    FileReader file(path);
+    if (!file.Ok()) return false;
+    std::array<float, ItemCount> values{};
+    QString name;
+    const FileTag tag = ReadFileTag(file, ProbeFileVersion);
+    if (!tag.found) {
+        // The older layout has no header; fields without a name here aren't used.
+        std::array<char16_t, 20> text{};
+        file.ReadArray(std::span(text));
+        name = QString::fromUtf16(text.data(), std::find(text.begin(), text.end(), u'\0') - text.begin());
+        values[ProbeAngle] = file.Read<float>();
+        file.Read<float>();
+        values[ProtectorDelay] = file.Read<float>();
+        values[NumOfElem] = file.Read<uint16_t>();
+        file.Read<float>();
+        file.Read<float>();
+        for (const Item item : {H1, H2, W2, W1, ProbeU, WedgeVel, ProbeOffset, ProbePitch})
+            values[item] = file.Read<float>();
+    } else if (tag.Is("PRBINC")) {
+        name = ReadCountedString(file);
+        file.ReadArray(std::span(values));
+    } else {
+        return false;
+    }
+    const bool finite = std::all_of(values.begin(), values.end(), [](float v) { return std::isfinite(v); });
+    if (!file.Ok() || !finite || values[NumOfElem] < 1 || values[NumOfElem] > MaxElements) return false;
+
+    m_name = name;
+    for (int i = 0; i < ItemCount; ++i) {
+        const float value = values[static_cast<size_t>(i)];
+        GetItem(i)->SetLoadedValue(IsLength(i) ? value / UnitFactor() : value);
+    }
+    TakeStoredExtender(static_cast<int>(values[NumOfElem]), m_extender);
+    Update(true);
+    return true;
+}

@@ -1,0 +1,386 @@
+#include "setup/PulrecParam.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "app/base/LDBReader.h"
+#include "app/base/Messages.h"
+#include "app/base/Numbers.h"
+#include "platform/File.h"
+#include "platform/Registry.h"
+#include "setup/DeviceLink.h"
+
+namespace {
+
+constexpr float MmPerInch = 25.4f;
+
+// Numbers are shown without their final zeros: "2.50" as "2.5", "3.0" as "3".
+QString Trimmed(QString text) {
+    if (text.contains(QLatin1Char('.'))) {
+        while (text.endsWith(QLatin1Char('0'))) text.chop(1);
+        if (text.endsWith(QLatin1Char('.'))) text.chop(1);
+    }
+    return text == QLatin1String("-0") || text == QLatin1String("+0") ? QStringLiteral("0") : text;
+}
+
+QString Fixed(float value, int decimals) {
+    return QString::number(static_cast<double>(value), 'f', decimals);
+}
+
+}  // namespace
+
+void CPulrecParam::Define(const PARAM_DEFINITION& d, bool shared) {
+    m_deviceCommand = d.deviceCommand;
+    m_index = d.index;
+    m_id = d.id;
+    m_kind = d.kind;
+    m_label = d.label;
+    m_ownLabel = d.ownLabel;
+    m_name = d.name;
+    m_shared = shared;
+    m_wrap = d.wrap;
+    m_signed = false;
+    m_twoRange = false;
+    m_steps.clear();
+    m_choices.clear();
+    m_unitText.clear();
+    m_stepIndex = 0;
+
+    if (IsNumeric()) {
+        m_decimals = d.decimals;
+        m_min = d.minimum;
+        m_max = d.maximum;
+        m_steps = d.steps;
+        m_stepIndex = d.defaultStep;
+        if (d.unit > 0) m_unitText = LangText(d.unit);
+        if (!m_unitText.isEmpty() && m_unitText != QLatin1String("%")) m_unitText.prepend(QLatin1Char(' '));
+        m_value = d.defaultValue;
+        m_twoRange = d.twoRange;
+        if (m_twoRange) {
+            m_lowerDecimals = d.lowerDecimals;
+            m_rangeThreshold = d.rangeThreshold;
+            m_stepFloor = d.stepFloor;
+            if (!IsLowerRange(m_value)) m_stepIndex = std::max<int16_t>(m_stepIndex, m_stepFloor + 1);
+        }
+        m_stepIndex = static_cast<int16_t>(std::clamp<int>(m_stepIndex, 0, std::max(0, int(m_steps.size()) - 1)));
+    } else {
+        m_choices = d.choices;
+        m_min = 0;
+        m_max = static_cast<float>(std::max(0, int(m_choices.size()) - 1));
+        m_value = static_cast<float>(RoundHalfAway(d.defaultValue));
+    }
+    m_definedMin = m_min;
+    m_definedMax = m_max;
+    m_default = m_value;
+    m_flags = d.enabled ? Enabled : 0;
+    if (m_wrap || m_value < m_max) m_flags |= CanIncrease;
+    if (m_wrap || m_value > m_min) m_flags |= CanDecrease;
+
+    if (m_deviceCommand) SendDeviceCommand();
+    if (m_window.ToParam()) m_window.Send(WMU_PARAM_CHANGED, static_cast<WParam>(m_id));
+}
+
+void CPulrecParam::CopyValueFrom(const CPulrecParam& other) {
+    const WindowHandle window = m_window;
+    const bool live = m_live;
+    *this = other;
+    m_window = window;
+    m_live = live;
+    Notify(ValueChanged | StepChanged | StateChanged);
+}
+
+void CPulrecParam::AttachWindow(WindowHandle window) {
+    if (!IsDefined()) return;
+    m_window = window;
+    Notify(ValueChanged | StepChanged | StateChanged);
+}
+
+// --- Changes
+
+// Moving from the lower into the upper range: steps that are too fine for it are given up, and so are decimals.
+int CPulrecParam::CrossUp(float oldValue) {
+    if (!IsLowerRange(oldValue) || IsLowerRange(m_value)) return 0;
+    m_value = Fixed(m_value, m_decimals).toFloat();
+    if (m_stepIndex > m_stepFloor) return 0;
+    m_stepIndex = static_cast<int16_t>(std::min<int>(m_stepFloor + 1, std::max(0, int(m_steps.size()) - 1)));
+    return StepChanged;
+}
+
+// A wrapping value can always move both ways.
+void CPulrecParam::SetMoveFlags(bool canDecrease, bool canIncrease) {
+    if (!m_wrap) m_flags &= ~(CanDecrease | CanIncrease);
+    if (canDecrease) m_flags |= CanDecrease;
+    if (canIncrease) m_flags |= CanIncrease;
+}
+
+void CPulrecParam::SetValue(float value) {
+    if (!IsDefined() || !IsEnabled() || std::isnan(value)) return;
+    const float old = m_value;
+    if (!IsNumeric()) value = static_cast<float>(RoundHalfAway(value));
+    SetMoveFlags(value > m_min, value < m_max);
+    m_value = std::min(std::max(value, m_min), m_max);
+    Notify(ValueChanged | StateChanged | CrossUp(old));
+}
+
+void CPulrecParam::SetLoadedValue(float value) {
+    if (!IsDefined()) return;
+    if (!std::isfinite(value)) value = m_default;
+    const float old = m_value;
+    if (!IsNumeric()) {
+        const int last = std::max(0, static_cast<int>(m_choices.size()) - 1);
+        value = static_cast<float>(std::clamp(RoundHalfAway(value), 0, last));
+    }
+    SetMoveFlags(value > m_min, value < m_max);
+    m_value = value;
+    Notify(ValueChanged | StateChanged | CrossUp(old));
+}
+
+void CPulrecParam::StepUp() {
+    if (!IsDefined() || !IsEnabled() || (IsNumeric() && m_steps.empty())) return;
+    const float old = m_value;
+    const uint32_t oldFlags = m_flags;
+    if (IsNumeric()) {
+        float value = m_value + GetStepSize();
+        m_flags |= CanDecrease;
+        if (value >= m_max) {
+            value = m_wrap ? value - m_max : m_max;
+            if (!m_wrap) m_flags &= ~CanIncrease;
+        }
+        m_value = value;
+    } else {
+        float value = m_value + 1;
+        if (value > m_max) {
+            if (!m_wrap) return;
+            value = m_min;
+        }
+        m_flags |= CanDecrease;
+        if (!m_wrap && value >= m_max) m_flags &= ~CanIncrease;
+        m_value = value;
+    }
+    Notify(ValueChanged | (m_flags != oldFlags ? StateChanged : 0) | CrossUp(old));
+}
+
+void CPulrecParam::StepDown() {
+    if (!IsDefined() || !IsEnabled() || (IsNumeric() && m_steps.empty())) return;
+    const uint32_t oldFlags = m_flags;
+    if (IsNumeric()) {
+        float value = m_value - GetStepSize();
+        m_flags |= CanIncrease;
+        if (value <= m_min) {
+            if (!m_wrap) {
+                value = m_min;
+                m_flags &= ~CanDecrease;
+            } else if (value < m_min) {
+                value += m_max;
+            }
+        }
+        m_value = value;
+    } else {
+        float value = m_value - 1;
+        if (value < m_min) {
+            if (!m_wrap) return;
+            value = m_max;
+        }
+        m_flags |= CanIncrease;
+        if (!m_wrap && value <= m_min) m_flags &= ~CanDecrease;
+        m_value = value;
+    }
+    Notify(ValueChanged | (m_flags != oldFlags ? StateChanged : 0));
+}
+
+void CPulrecParam::NextStep() {
+    if (!HasStepTable()) return;
+    int index = (m_stepIndex + 1) % static_cast<int>(m_steps.size());
+    if (m_twoRange && !IsLowerRange(m_value)) index = std::max(index, m_stepFloor + 1);
+    SetStepIndex(index);
+}
+
+void CPulrecParam::SetStepIndex(int index) {
+    if (!HasStepTable()) return;
+    m_stepIndex = static_cast<int16_t>(std::clamp(index, 0, static_cast<int>(m_steps.size()) - 1));
+    Notify(StepChanged);
+}
+
+void CPulrecParam::SetMax(float maximum, bool clampToDefined) {
+    if (!IsDefined()) return;
+    m_max = clampToDefined ? std::min(maximum, m_definedMax) : maximum;
+    if (m_value >= m_max) {
+        m_value = m_max;
+        m_flags &= ~CanIncrease;
+        Notify(ValueChanged | StateChanged);
+    } else if (!(m_flags & CanIncrease)) {
+        m_flags |= CanIncrease;
+        Notify(StateChanged);
+    }
+}
+
+void CPulrecParam::SetMin(float minimum, bool clampToDefined) {
+    if (!IsDefined()) return;
+    m_min = clampToDefined ? std::max(minimum, m_definedMin) : minimum;
+    if (m_value <= m_min) {
+        m_value = m_min;
+        m_flags &= ~CanDecrease;
+        Notify(ValueChanged | StateChanged);
+    } else if (!(m_flags & CanDecrease)) {
+        m_flags |= CanDecrease;
+        Notify(StateChanged);
+    }
+}
+
+void CPulrecParam::Enable(bool enabled) {
+    if (!IsDefined()) return;
+    m_flags = enabled ? m_flags | Enabled : m_flags & ~Enabled;
+    Notify(StateChanged);
+}
+
+void CPulrecParam::ResetToDefault() {
+    Enable(true);
+    SetValue(m_default);
+}
+
+void CPulrecParam::SetSignedFormat(bool on) {
+    if (IsNumeric()) m_signed = on;
+}
+
+void CPulrecParam::SetLabelText(const QString& text) {
+    m_ownLabel = text;
+    m_label = -1;
+}
+
+// --- Queries
+
+float CPulrecParam::GetValue() const {
+    return m_value;
+}
+int CPulrecParam::GetIntValue() const {
+    return RoundHalfAway(m_value);
+}
+
+float CPulrecParam::GetStepSize() const {
+    return m_steps.empty() ? 0 : m_steps[static_cast<size_t>(m_stepIndex)];
+}
+
+float CPulrecParam::GetStepAt(int index) const {
+    return HasStepTable() && index >= 0 && index < static_cast<int>(m_steps.size())
+               ? m_steps[static_cast<size_t>(index)]
+               : 0;
+}
+
+// --- Texts
+
+QString CPulrecParam::GetLabel() const {
+    return m_label == -1 ? m_ownLabel : LangText(m_label);
+}
+
+QString CPulrecParam::FormatValue(float value) const {
+    if (!IsNumeric()) return QString::number(RoundHalfAway(value));
+    const int decimals = IsLowerRange(value) ? m_lowerDecimals : m_decimals;
+    const double magnitude = std::abs(static_cast<double>(value));
+    if (m_signed && magnitude < std::pow(10.0, -decimals)) return QStringLiteral("0");
+    const QString text = Trimmed(Fixed(value, decimals));
+    return m_signed && value > 0 ? QLatin1Char('+') + text : text;
+}
+
+QString CPulrecParam::ValueText(float value) const {
+    if (IsNumeric()) return FormatValue(value) + m_unitText;
+    const int choice = RoundHalfAway(value);
+    return choice >= 0 && choice < static_cast<int>(m_choices.size()) ? m_choices[static_cast<size_t>(choice)]
+                                                                      : QString();
+}
+
+QString CPulrecParam::GetStepText() const {
+    if (!HasStepTable()) return {};
+    return Trimmed(Fixed(GetStepSize(), IsLowerRange(m_value) ? m_lowerDecimals : m_decimals));
+}
+
+QString CPulrecParam::GetNameValueText() const {
+    return GetCaptionText(false);
+}
+
+QString CPulrecParam::GetCaptionText(bool spaced, bool useOther, float other) const {
+    return GetLabel() + (spaced ? QStringLiteral(" = ") : QStringLiteral("=")) + ValueText(useOther ? other : m_value);
+}
+
+// --- Storage
+
+void CPulrecParam::SaveToRegistry(RegistryKey& key) const {
+    if (m_index < 0 || !IsDefined() || m_name.isEmpty()) return;
+    key.WriteText(m_name, FormatValue());
+    if (HasStepTable()) key.WriteDword(m_name + QStringLiteral("Stp"), static_cast<uint32_t>(m_stepIndex));
+}
+
+void CPulrecParam::LoadFromRegistry(const RegistryKey& key) {
+    if (m_index < 0 || !IsDefined() || m_name.isEmpty()) return;
+    if (const auto text = key.ReadText(m_name)) {
+        bool isNumber = false;
+        const float value = QLocale::c().toFloat(text->trimmed(), &isNumber);
+        m_flags |= Enabled;
+        SetLoadedValue(isNumber ? value : m_default);
+    } else {
+        ResetToDefault();
+    }
+    if (HasStepTable()) {
+        const uint32_t last = static_cast<uint32_t>(m_steps.size()) - 1;
+        const auto index = static_cast<uint32_t>(m_stepIndex);
+        SetStepIndex(static_cast<int>(std::min(key.Dword(m_name + QStringLiteral("Stp"), index), last)));
+    }
+}
+
+void CPulrecParam::Write(FileWriter& file, bool withStep, int currentUnit, int fileUnit) const {
+    float value = m_value;
+    if (IsNumeric() && fileUnit == 0 && currentUnit == 1) value *= MmPerInch;
+    if (IsNumeric() && fileUnit == 1 && currentUnit == 0) value /= MmPerInch;
+    file.Write<float>(value);
+    if (IsNumeric() && withStep) file.Write<int16_t>(m_stepIndex);
+}
+
+void CPulrecParam::Read(FileReader& file, bool withStep, int currentUnit, int fileUnit) {
+    float value = file.Read<float>();
+    const int stepIndex = IsNumeric() && withStep ? file.Read<int16_t>() : m_stepIndex;
+    if (!file.Ok() || !IsDefined()) return;
+    Enable(true);
+    if (IsNumeric() && fileUnit == 0 && currentUnit == 1) value /= MmPerInch;
+    if (IsNumeric() && fileUnit == 1 && currentUnit == 0) value *= MmPerInch;
+    m_stepIndex = static_cast<int16_t>(std::clamp(stepIndex, 0, std::max(0, static_cast<int>(m_steps.size()) - 1)));
+    SetLoadedValue(value);
+}
+
+// --- Who hears of a change
+
+void CPulrecParam::Notify(int messages) {
+    if (m_window.ToParam()) {
+        const auto id = static_cast<WParam>(m_id);
+        if (messages & ValueChanged) m_window.Send(WMU_PARAM_CHANGED, id);
+        if (messages & StepChanged) m_window.Send(WMU_PARAM_STEP_CHANGED, id);
+        if (messages & StateChanged) m_window.Send(WMU_PARAM_STATE_CHANGED, id);
+    }
+    if (m_deviceCommand && (messages & ValueChanged)) SendDeviceCommand();
+}
+
+void CPulrecParam::SendDeviceCommand() const {
+    struct Command {
+        int16_t id;
+        PulserCommand code;
+        bool isFloat;
+        int offset;
+    };
+    static constexpr std::array<Command, 6> commands{{
+        {1031, PulserCommand::Filter, false, 0},
+        {1032, PulserCommand::FrequencyMax, true, 0},
+        {1033, PulserCommand::FrequencyMin, true, 0},
+        {1034, PulserCommand::FiringLevel, false, -1},
+        {1047, PulserCommand::Prf, false, 0},
+        {1074, PulserCommand::Reject, false, 0},
+    }};
+    if (!m_live) return;
+    for (const Command& command : commands) {
+        if (command.id != m_id) continue;
+        Payload payload;
+        if (command.isFloat)
+            payload.Add<float>(m_value);
+        else
+            payload.Add<int16_t>(static_cast<int16_t>(GetIntValue() + command.offset));
+        SendPulserCommand(command.code, payload);
+    }
+}

@@ -1,0 +1,132 @@
+#include "setup/RaysManager.h"
+
+#include "platform/File.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+// A law makes 8 points at most; more than this is a damaged file.
+constexpr int MaxFilePoints = 1024;
+
+template <class Stored>
+void WriteOptional(FileWriter& file, const Stored* values) {
+    file.Write<int32_t>(values != nullptr);
+    if (values) file.WriteRaw(values->data(), sizeof(Stored));
+}
+
+template <class Stored>
+std::unique_ptr<Stored> ReadOptional(FileReader& file) {
+    if (file.Read<int32_t>() == 0) return nullptr;
+    auto values = std::make_unique<Stored>();
+    file.ReadRaw(values->data(), sizeof(Stored));
+    return values;
+}
+}  // namespace
+
+void CRaysManager::Resize(int count) {
+    m_rays.clear();
+    m_rays.resize(static_cast<size_t>(std::clamp(count, 0, int{std::numeric_limits<int16_t>::max()})));
+    SetCurrentRay(m_current);
+}
+
+void CRaysManager::SetCurrentRay(int ray) {
+    m_current = std::min(std::max(ray, 0), GetRayCount() - 1);
+}
+
+const RayRecord* CRaysManager::GetRay(int ray) const {
+    return ray >= 0 && ray < GetRayCount() ? &m_rays[static_cast<size_t>(ray)] : nullptr;
+}
+
+float CRaysManager::GetRayTotalMm(int ray) const {
+    const RayRecord* record = GetRay(ray);
+    return record ? record->total : 0;
+}
+
+float CRaysManager::GetRayPosition(int ray) const {
+    const float total = GetRayTotalMm(ray);
+    return GetOwner() && GetOwner()->IsInch() ? total / 25.4f : total;
+}
+
+bool CRaysManager::IsRayEnabled(int ray) const {
+    const RayRecord* record = GetRay(ray);
+    return record && !record->disabled;
+}
+
+void CRaysManager::SetRayDisabled(int ray, bool disabled) {
+    if (RayRecord* record = Ray(ray)) record->disabled = disabled;
+}
+
+void CRaysManager::SetRayPath(int ray, std::vector<Vector3D> points, float total, std::vector<float> legLengths) {
+    RayRecord* record = Ray(ray);
+    if (!record) return;
+    record->points = std::move(points);
+    record->legLengths = std::move(legLengths);
+    if (!record->legLengths.empty()) record->legLengths.resize(record->points.size());
+    record->total = total;
+}
+
+void CRaysManager::SetRaySamples(int ray, std::span<const int16_t, 400> samples) {
+    RayRecord* record = Ray(ray);
+    if (!record) return;
+    if (!record->samples) record->samples = std::make_unique<std::array<int16_t, 400>>();
+    std::copy(samples.begin(), samples.end(), record->samples->begin());
+}
+
+void CRaysManager::SetRayGains(int ray, std::span<const float, 400> gains) {
+    RayRecord* record = Ray(ray);
+    if (!record) return;
+    if (!record->gains) record->gains = std::make_unique<std::array<float, 400>>();
+    std::copy(gains.begin(), gains.end(), record->gains->begin());
+}
+
+const int16_t* CRaysManager::GetRaySamples(int ray) const {
+    const RayRecord* record = GetRay(ray);
+    return record && record->samples ? record->samples->data() : nullptr;
+}
+
+const float* CRaysManager::GetRayGains(int ray) const {
+    const RayRecord* record = GetRay(ray);
+    return record && record->gains ? record->gains->data() : nullptr;
+}
+
+void CRaysManager::Write(bool, FileWriter& file) const {
+    file.Write<int16_t>(static_cast<int16_t>(GetRayCount()));
+    for (const RayRecord& ray : m_rays) {
+        file.Write<int32_t>(ray.PointCount());
+        if (ray.points.empty()) continue;  // the rest is lost, and the ray reads back switched off
+        file.WriteArray<Vector3D>(ray.points);
+        file.Write<float>(ray.total);
+        file.Write<int32_t>(!ray.legLengths.empty());
+        file.WriteArray<float>(ray.legLengths);
+        WriteOptional(file, ray.samples.get());
+        WriteOptional(file, ray.gains.get());
+        file.WriteArray<uint32_t>(ray.reserved);
+        file.Write<int32_t>(ray.disabled);
+    }
+}
+
+void CRaysManager::Read(FileReader& file, int) {
+    const int count = file.Read<int16_t>();
+    if (count < 0 || !file.Has(count, sizeof(int32_t))) file.Fail();
+    if (!file.Ok()) return;
+    Resize(count);
+    for (RayRecord& ray : m_rays) {
+        const int points = file.Read<int32_t>();
+        ray.disabled = points < 1;
+        if (ray.disabled) continue;
+        if (points > MaxFilePoints || !file.Has(points, sizeof(Vector3D))) {
+            file.Fail();
+            return;
+        }
+        ray.points.resize(static_cast<size_t>(points));
+        file.ReadArray(std::span(ray.points));
+        ray.total = file.Read<float>();
+        if (file.Read<int32_t>() != 0) {
+            ray.legLengths.resize(ray.points.size());
+            file.ReadArray(std::span(ray.legLengths));
+        }
+        ray.samples = ReadOptional<std::array<int16_t, 400>>(file);
+        ray.gains = ReadOptional<std::array<float, 400>>(file);
+        file.ReadArray(std::span(ray.reserved));
+        ray.disabled = file.Read<int32_t>();
+    }
+}

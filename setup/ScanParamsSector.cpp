@@ -1,0 +1,94 @@
+#include "setup/ScanParamsSector.h"
+
+#include <array>
+
+#include "app/base/LDBReader.h"
+
+namespace {
+constexpr std::array<float, 6> increments{0.1f, 0.2f, 0.5f, 1, 2, 5};
+constexpr std::array<const char*, 6> incrementTexts{"0.1", "0.2", "0.5", "1", "2", "5"};
+constexpr float FirstAngle = 10, LastAngle = 87;
+constexpr int MaxBeams = 250;
+constexpr int Degree = 92;  // language text
+}  // namespace
+
+float CScanParamsSector::GetAngleIncValue() const {
+    const int index = GetAngleIncIndex();
+    return index >= 0 && index < static_cast<int>(increments.size()) ? increments[static_cast<size_t>(index)] : 0;
+}
+
+int CScanParamsSector::GetAngleCount() const {
+    const float step = GetAngleIncValue();
+    return step > 0 ? static_cast<int>((GetMaxAngle() - GetMinAngle()) / step + 0.001f) + 1 : 1;
+}
+
+void CScanParamsSector::SetAngleIncByValue(float degrees) {
+    for (size_t i = 0; i < increments.size(); ++i)
+        if (std::abs(degrees - increments[i]) < 0.001f) SetAngleIncIndex(static_cast<int>(i));
+}
+
+void CScanParamsSector::SetDefaults() {
+    PARAM_DEFINITION angle{.index = MinAngle,
+                           .id = 1099,
+                           .name = QStringLiteral("MinAngle"),
+                           .label = 369,
+                           .unit = Degree,
+                           .minimum = FirstAngle,
+                           .maximum = LastAngle,
+                           .defaultValue = 10,
+                           .decimals = 1,
+                           .steps = {increments.begin(), increments.end()},
+                           .defaultStep = 3};
+    CreateItems(3);
+    DefineItem(angle);
+
+    angle.index = MaxAngle;
+    angle.id = 1100;
+    angle.name = QStringLiteral("MaxAngle");
+    angle.label = 370;
+    angle.defaultValue = 80;
+    DefineItem(angle);
+
+    std::vector<QString> choices;
+    for (const char* text : incrementTexts) choices.push_back(QLatin1String(text) + LangText(Degree));
+    DefineItem({.index = AngleInc,
+                .id = 1101,
+                .name = QStringLiteral("AngleInc"),
+                .kind = ParamChoice,
+                .label = 371,
+                .defaultValue = 2,
+                .choices = std::move(choices)});
+}
+
+void CScanParamsSector::Update(bool) {
+    CPulrecParam* first = GetItem(MinAngle);
+    CPulrecParam* last = GetItem(MaxAngle);
+    if (!first || !last) return;
+    // Loaded angles aren't clamped, but the number of shots is computed from them.
+    first->SetMin(FirstAngle, false);
+    last->SetMin(FirstAngle + 0.1f, false);
+    last->SetMax(LastAngle, false);
+    first->SetMax(last->GetValue() - 0.1f, false);
+    last->SetMin(first->GetValue() + 0.1f, false);
+
+    const float span = GetMaxAngle() - GetMinAngle();
+    if (span > 25 && GetAngleIncIndex() == 0) SetAngleIncIndex(1);
+    if (span > 50 && GetAngleIncIndex() == 1) SetAngleIncIndex(2);
+}
+
+void CScanParamsSector::OnAfterChange(int index, float) {
+    if (index == MinAngle) GetItem(MaxAngle)->SetMin(GetMinAngle() + 0.1f, false);
+    if (index == MaxAngle) GetItem(MinAngle)->SetMax(GetMaxAngle() - 0.1f, false);
+
+    const float span = GetMaxAngle() - GetMinAngle();
+    if (span / GetAngleIncValue() + 1 > MaxBeams) SetAngleIncIndex(GetAngleIncIndex() + 1);
+
+    // The step is never wider than the sector.
+    static constexpr std::array<double, 5> widest{0.19, 0.49, 0.99, 1.99, 4.99};
+    for (int i = 0; i < static_cast<int>(widest.size()); ++i) {
+        if (static_cast<double>(span) < widest[static_cast<size_t>(i)]) {
+            if (GetAngleIncIndex() > i) SetAngleIncIndex(i);
+            break;
+        }
+    }
+}

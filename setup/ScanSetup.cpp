@@ -1,0 +1,322 @@
+#include "setup/ScanSetup.h"
+
+#include "app/base/AppState.h"
+#include "platform/File.h"
+#include "platform/Registry.h"
+#include "setup/MeasureCU.h"
+#include "setup/MeasureInc.h"
+#include "setup/PlainFocalLaw.h"
+#include "setup/SetupHub.h"
+#include "setup/SetupMakers.h"
+#include "ui/ColorRepresentation.h"
+
+namespace {
+
+constexpr int Samples = CPulrec::TraceSize;
+
+struct KindInfo {
+    int kind;
+    const char* registryName;
+    CGainCorrTable::Type gains;
+    bool numbered;  // sections of a TOFD pair have settings of their own
+};
+constexpr std::array<KindInfo, 5> kinds{{
+    {KindGeneral, "Inclined", CGainCorrTable::PerShot, false},
+    {KindInclined, "Inclined", CGainCorrTable::PerShot, false},
+    {KindSector, "Inclined\\Mavron\\ABISecScan", CGainCorrTable::Angle10To87, true},
+    {KindCurved, "Inclined\\TKY\\Mavron", CGainCorrTable::Angle10To87, true},
+    {KindAsymmetric, "Inclined\\Mavron A", CGainCorrTable::Angle10To87, false},
+}};
+
+const KindInfo* FindKind(int kind) {
+    const auto found = std::find_if(kinds.begin(), kinds.end(), [kind](const KindInfo& k) { return k.kind == kind; });
+    return found == kinds.end() ? nullptr : &*found;
+}
+
+const KindInfo& KindOrGeneral(int kind) {
+    const KindInfo* info = FindKind(kind);
+    return info ? *info : kinds.front();
+}
+
+const QString UpdatedData = QStringLiteral("UpdatedData");
+const QString Flipped = QStringLiteral("Fliped");
+const QString VerticallyFlipped = QStringLiteral("VerFliped");
+const QString GainTable = QStringLiteral("GainCorrTable");
+
+}  // namespace
+
+// --- Life
+
+ScanSetup::ScanSetup(const ScanSetupOptions& options)
+    : m_options(options),
+      m_unit(AppState::Get().measureUnit),
+      m_shots(this),
+      m_gainTable(KindOrGeneral(options.kind).gains),
+      m_colors(std::make_unique<CColorRepresentation>()) {
+    CreateParts();
+    LoadFromRegistry();
+    if (m_options.registerInHub && CSetupHub::Get()) CSetupHub::Get()->AppendSetup(this);
+}
+
+ScanSetup::~ScanSetup() {
+    m_colors->SaveToRegistry(GetBaseRegistryKey());
+    if (CAScanView* window = m_window.Get(); window && window->GetSource() == this) window->SetSource(nullptr);
+    if (m_hub) m_hub->UnlinkSetup(this);
+}
+
+void ScanSetup::CreateParts() {
+    const SetupMakers& makers = SetupMakers::Get();
+    m_pulrec = std::make_unique<CPulrec>(this);
+    m_probe = std::make_unique<CProbeInc>(this);
+    if (IsTofdPair()) m_secondProbe = std::make_unique<CProbeInc>(this);
+    if (IsCuKind())
+        m_measure = std::make_unique<CMeasureCU>(this);
+    else
+        m_measure = std::make_unique<CMeasureInc>(this);
+    const int kind = KindOrGeneral(m_options.kind).kind;
+    if (const auto maker = makers.laws.find(kind); maker != makers.laws.end()) m_law = maker->second(this);
+    if (!m_law) m_law = std::make_unique<CPlainFocalLaw>(this);
+    if (const auto maker = makers.geometries.find(kind); maker != makers.geometries.end())
+        m_geometry = maker->second(this);
+    m_params = std::make_unique<CScanParamsSector>(this);
+    m_rays = std::make_unique<CRaysManager>(this);
+    m_shots.Resize(1);
+
+    // The law is computed once, when everything has its values.
+    m_law->SetRecalcSuspended(true);
+    for (CParamCollection* part : InLoadingOrder())
+        if (part) part->SetDefaults();
+    if (m_secondProbe) m_secondProbe->SetDefaults();
+    if (makers.coupling) m_coupling = makers.coupling(this);
+}
+
+// The pulser-receiver comes last: its defaults read the measure and the law.
+std::array<CParamCollection*, ScanSetup::SlotCount> ScanSetup::InLoadingOrder() const {
+    return {m_probe.get(), m_params.get(),   m_rays.get(),  m_measure.get(),
+            m_law.get(),   m_geometry.get(), m_pulrec.get()};
+}
+
+void ScanSetup::UpdateAll() {
+    const PulrecBatch batch(*m_pulrec);
+    m_law->SetRecalcSuspended(true);
+    for (const Slot slot : {PulrecSlot, ProbeSlot, MeasureSlot, LawSlot, ParamsSlot, GeometrySlot, RaysSlot})
+        if (CParamCollection* part = GetCollection(slot)) part->Update(true);
+    if (m_secondProbe) m_secondProbe->Update(true);
+    m_law->SetRecalcSuspended(false);
+    m_law->Recalculate();
+}
+
+// --- Parts
+
+CParamCollection* ScanSetup::GetCollection(int slot) const {
+    switch (slot) {
+        case PulrecSlot:
+            return m_pulrec.get();
+        case ProbeSlot:
+            return GetProbe();
+        case MeasureSlot:
+            return m_measure.get();
+        case LawSlot:
+            return m_law.get();
+        case GeometrySlot:
+            return m_geometry.get();
+        case ParamsSlot:
+            return m_params.get();
+        case RaysSlot:
+            return m_rays.get();
+        default:
+            return nullptr;
+    }
+}
+
+std::pair<int, int> ScanSetup::FindParamPlace(int id) const {
+    for (int slot = 0; slot < SlotCount; ++slot)
+        if (CParamCollection* part = GetCollection(slot))
+            if (const CPulrecParam* item = part->FindById(id)) return {slot, item->GetIndex()};
+    return {-1, -1};
+}
+
+CPulrecParam* ScanSetup::FindParam(int id) const {
+    const auto [slot, index] = FindParamPlace(id);
+    return slot < 0 ? nullptr : GetCollection(slot)->GetItem(index);
+}
+
+bool ScanSetup::HasWeldGeometry() const {
+    return !IsKind(0) && !IsKind(KindGeneral) && !IsKind(12) && !IsKind(KindInclined);
+}
+bool ScanSetup::HasUnknownKind() const {
+    return !FindKind(m_options.kind);
+}
+
+bool ScanSetup::SelectTofdProbe(bool second) {
+    if (!m_secondProbe) return false;
+    m_secondSelected = second;
+    return true;
+}
+
+CProbeInc* ScanSetup::GetSecondProbe() const {
+    return m_secondProbe ? m_secondProbe.get() : m_probe.get();
+}
+
+bool ScanSetup::SetTofdSecondProbe(std::unique_ptr<CProbeInc> probe) {
+    if (!IsTofdPair() || !probe) return false;
+    m_secondProbe = std::move(probe);
+    return true;
+}
+
+void ScanSetup::SetTofdValue(float value) {
+    if (IsTofdPair()) m_tofdValue = value;
+}
+
+// --- State
+
+QString ScanSetup::GetName(bool whole) const {
+    return whole ? m_name : m_name.section(QLatin1Char('\\'), -1);
+}
+
+void ScanSetup::SetShotCount(int count) {
+    m_rays->Resize(count);
+    m_shots.Resize(count);
+}
+
+void ScanSetup::SetCurrentShot(int shot) {
+    m_rays->SetCurrentRay(shot);
+    m_shots.SetCurrentShot(shot);
+}
+
+// --- A-scan
+
+void ScanSetup::SetAScanWindow(CAScanView* window) {
+    // The old window may already belong to another set-up.
+    if (CAScanView* old = m_window.Get(); old && old != window && old->GetSource() == this) old->SetSource(nullptr);
+    m_window = window;
+    if (window) window->SetSource(this);
+    m_pulrec->AttachPainter(window);
+}
+
+void ScanSetup::ApplyGateDrag(int gate, float start, float width, int16_t level) {
+    m_measure->ApplyGateDrag(gate, start, width, level);
+}
+
+void ScanSetup::EvaluateAScan(const int16_t* samples, int count) {
+    m_measure->EvaluateAScan(samples, count);
+}
+
+void ScanSetup::SaveViewState() {
+    const CAScanView* window = m_window.Get();
+    m_viewState = {m_pulrec->GetValue(CPulrec::Gain), m_measure->GetValue(CBaseMeasure::aStart),
+                   m_measure->GetValue(CBaseMeasure::aWidth), m_measure->GetValue(CBaseMeasure::aThreshold),
+                   window && window->AreCurvesVisible()};
+}
+
+void ScanSetup::RestoreViewState() {
+    if (!m_viewState) return;
+    m_pulrec->SetGain(m_viewState->gain, true);
+    m_measure->SetItemValue(CBaseMeasure::aStart, m_viewState->aStart);
+    m_measure->SetItemValue(CBaseMeasure::aWidth, m_viewState->aWidth);
+    m_measure->SetItemValue(CBaseMeasure::aThreshold, m_viewState->aThreshold);
+    m_measure->UpdateGates(CBaseMeasure::GateA);
+    if (CAScanView* window = m_window.Get()) window->SetCurvesVisible(m_viewState->curves);
+}
+
+// Gain factors exist for 400 display samples; shorter shots take every so many of them.
+const float* ScanSetup::TcgFactors(int shot, int count) {
+    const float* factors = m_rays->GetRayGains(shot);
+    if (!factors) factors = m_pulrec->GetGainCurve();
+    if (count == Samples) return factors;
+    if (m_tcgCount != count) {
+        for (int i = 0; i < count; ++i)
+            m_tcgIndex[static_cast<size_t>(i)] =
+                static_cast<int16_t>(count > 1 ? RoundHalfAway(i * static_cast<double>(Samples - 1) / (count - 1)) : 0);
+        m_tcgCount = count;
+    }
+    for (size_t i = 0; i < static_cast<size_t>(count); ++i) m_tcgFactors[i] = factors[m_tcgIndex[i]];
+    return m_tcgFactors.data();
+}
+
+void ScanSetup::ApplySoftwareTcg(std::span<int16_t> samples) {
+    if (GetDacMode() != CPulrec::DacTcg) return;
+    constexpr int Noise = 40;  // samples up to this height stay as they are
+    const int display = m_pulrec->GetIntValue(CPulrec::Display);
+    const bool isSigned = display == CPulrec::DisplayRf || display == CPulrec::DisplayFft;
+    const float highest = isSigned ? 512 : 1023;
+    const float lowest = isSigned ? -511 : 0;
+    for (int shot = 0; shot < m_shots.GetCount(); ++shot) {
+        const auto offset = static_cast<size_t>(m_shots.GetShotOffset(shot));
+        if (offset >= samples.size()) break;
+        const size_t count = std::min({static_cast<size_t>(std::max<int>(m_shots.GetShotSamples(shot), 0)),
+                                       samples.size() - offset, static_cast<size_t>(Samples)});
+        const float* factors = TcgFactors(shot, static_cast<int>(count));
+        int16_t* at = samples.data() + offset;
+        for (size_t i = 0; i < count; ++i) {
+            const float value = at[i] * factors[i];
+            const float rounded = value + std::copysign(0.5f, value);
+            const auto amplified = static_cast<int16_t>(std::min(std::max(rounded, lowest), highest));
+            at[i] = std::abs(at[i]) > Noise ? amplified : at[i];
+        }
+    }
+}
+
+// --- Settings
+
+QString ScanSetup::GetBaseRegistryKey() const {
+    const KindInfo& kind = KindOrGeneral(m_options.kind);
+    QString key = QStringLiteral("Software\\KORVELVORL\\") + QLatin1String(kind.registryName);
+    if (kind.numbered && IsTofdPair() && m_options.section >= 0) key += QString::number(m_options.section);
+    if (IsCoupling()) key += GetSide() == 1 ? QStringLiteral("\\Coupling\\WEST") : QStringLiteral("\\Coupling\\EAST");
+    return key;
+}
+
+QString ScanSetup::GetOwnRegistryKey() const {
+    return GetBaseRegistryKey() + QStringLiteral("\\TPX3-5");
+}
+
+void ScanSetup::LoadFromRegistry() {
+    // Screens make the base key for view settings alone: only a marked one holds values.
+    std::optional<RegistryKey> key = Registry::Open(GetOwnRegistryKey());
+    if (key) {
+        m_registryKey = GetOwnRegistryKey();
+    } else if (key = Registry::Open(GetBaseRegistryKey()); key && key->Dword(UpdatedData) == 1) {
+        m_registryKey = GetBaseRegistryKey();
+    } else {
+        key.reset();
+    }
+
+    m_colors->LoadFromRegistry(GetBaseRegistryKey());
+    m_probe->LoadStored();
+    if (m_secondProbe) m_secondProbe->LoadStored();
+    if (key) {
+        m_flipped = key->Dword(Flipped) != 0;
+        m_verticallyFlipped = key->Dword(VerticallyFlipped) != 0;
+        if (const auto bytes = key->ReadBinary(GainTable)) {
+            FileReader reader(*bytes);
+            m_gainTable.Read(reader);
+        }
+        for (CParamCollection* part : InLoadingOrder())
+            if (part && part != m_probe.get()) part->LoadFromRegistry(*key);
+    }
+    if (IsReviewCopy() && GetSide() != 0) m_flipped = GetSide() == 1;
+    UpdateAll();
+}
+
+void ScanSetup::SaveToRegistry(const QString& path) {
+    m_registryKey = path.isEmpty() ? GetOwnRegistryKey() : path;
+    RegistryKey key = Registry::Create(m_registryKey);
+    key.WriteDword(UpdatedData, 1);
+    key.WriteDword(Flipped, m_flipped);
+    key.WriteDword(VerticallyFlipped, m_verticallyFlipped);
+    for (CParamCollection* part : InLoadingOrder())
+        if (part) part->SaveToRegistry(key);
+    FileWriter gains;
+    m_gainTable.Write(gains);
+    key.WriteBinary(GainTable, gains.Bytes());
+    m_colors->SaveToRegistry(GetBaseRegistryKey());
+}
+
+void ScanSetup::ReloadFromRegistry() {
+    const auto key = m_registryKey.isEmpty() ? std::nullopt : Registry::Open(m_registryKey);
+    if (!key) return;
+    const std::array<CParamCollection*, 3> parts{m_pulrec.get(), m_measure.get(), m_law.get()};
+    for (CParamCollection* part : parts) part->LoadFromRegistry(*key);
+    for (CParamCollection* part : parts) part->Update(true);
+}

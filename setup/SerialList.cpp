@@ -1,0 +1,20 @@
+#include "setup/SerialList.h"
+
+#include "app/base/FileTag.h"
+#include "platform/File.h"
+#include "setup/ParamCollection.h"
+
+void CSerialList::WriteAll(bool withSteps, FileWriter& file) const {
+    for (const CParamCollection* object : m_objects) file.Write<uint16_t>(object->GetClassTag());
+    for (const CParamCollection* object : m_objects) object->Write(withSteps, file);
+}
+
+bool CSerialList::ReadAll(FileReader& file) {
+    std::vector<int> versions;
+    for (const CParamCollection* object : m_objects) {
+        versions.push_back(ReadFormatVersion(file, object->GetClassTag()));
+        if (versions.back() < 0) return false;
+    }
+    for (size_t i = 0; i < m_objects.size() && file.Ok(); ++i) m_objects[i]->Read(file, versions[i]);
+    return file.Ok();
+}

@@ -1,0 +1,6 @@
+#include "setup/SetupMakers.h"
+
+SetupMakers& SetupMakers::Get() {
+    static SetupMakers makers;
+    return makers;
+}
