@@ -59,7 +59,7 @@ void CGainCorrTable::SetAt(int index, float dB) {
 void CGainCorrTable::Write(FileWriter& file) const {
     file.Write<uint16_t>(m_type);
     file.Write<uint16_t>(static_cast<uint16_t>(GetCount()));
-    file.WriteArray<float>(m_values);
+    file.WriteArray(std::span(m_values));
 }
 
 void CGainCorrTable::Read(FileReader& file) {

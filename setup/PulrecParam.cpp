@@ -73,7 +73,7 @@ void CPulrecParam::Define(const PARAM_DEFINITION& d, bool shared) {
     m_definedMin = m_min;
     m_definedMax = m_max;
     m_default = m_value;
-    m_flags = d.enabled ? Enabled : 0;
+    m_flags = d.enabled ? uint32_t{Enabled} : 0;
     if (m_wrap || m_value < m_max) m_flags |= CanIncrease;
     if (m_wrap || m_value > m_min) m_flags |= CanDecrease;
 

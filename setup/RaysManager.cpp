@@ -93,13 +93,13 @@ void CRaysManager::Write(bool, FileWriter& file) const {
     for (const RayRecord& ray : m_rays) {
         file.Write<int32_t>(ray.PointCount());
         if (ray.points.empty()) continue;  // the rest is lost, and the ray reads back switched off
-        file.WriteArray<Vector3D>(ray.points);
+        file.WriteArray(std::span(ray.points));
         file.Write<float>(ray.total);
         file.Write<int32_t>(!ray.legLengths.empty());
-        file.WriteArray<float>(ray.legLengths);
+        file.WriteArray(std::span(ray.legLengths));
         WriteOptional(file, ray.samples.get());
         WriteOptional(file, ray.gains.get());
-        file.WriteArray<uint32_t>(ray.reserved);
+        file.WriteArray(std::span(ray.reserved));
         file.Write<int32_t>(ray.disabled);
     }
 }

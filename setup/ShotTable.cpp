@@ -61,8 +61,8 @@ void ShotTable::NotifySession() const {
 
 void ShotTable::Write(FileWriter& file) const {
     file.Write<int16_t>(static_cast<int16_t>(GetCount()));
-    file.WriteArray<int32_t>(m_offsets);
-    file.WriteArray<int16_t>(m_samples);
+    file.WriteArray(std::span(m_offsets));
+    file.WriteArray(std::span(m_samples));
     file.Write<int32_t>(m_total);
 }
 
