@@ -8,7 +8,7 @@ enum class ButtonKind { Push, CheckBox, RadioButton };
 
 class CButton : public CWnd {
  public:
-    explicit CButton(ButtonKind kind = ButtonKind::Push) : m_kind(kind) {}
+    explicit CButton(ButtonKind kind = ButtonKind::Push) : m_kind(kind) { setFocusPolicy(Qt::StrongFocus); }
 
     ButtonKind GetKind() const { return m_kind; }
     void SetKind(ButtonKind kind);

@@ -29,6 +29,8 @@ QStyle* SharedStyle() {
 CComboBox::CComboBox() : m_combo(new QComboBox) {
     m_combo->setStyle(SharedStyle());
     m_combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    GiveRowsRoom(*m_combo->view());
+    m_combo->view()->installEventFilter(this);
     SetInner(m_combo);
     QObject::connect(m_combo, &QComboBox::activated, this, [this] { NotifyParent(CmdSelectionChanged); });
 }
@@ -87,7 +89,7 @@ void CComboBox::Select(int index) {
     m_combo->setCurrentIndex(index < GetCount() ? index : -1);
 }
 int CComboBox::GetClosedHeight() const {
-    return QFontMetrics(m_combo->font()).height() + 8;
+    return QFontMetrics(m_combo->font()).height() + 9;
 }
 
 void CComboBox::OnSize(int width, int height) {
@@ -103,7 +105,7 @@ void CComboBox::OnSize(int width, int height) {
 // The window keeps only the closed part, so that it doesn't cover the controls below it.
 void CComboBox::ApplyHeight() {
     constexpr int kFewest = 3, kUsual = 10;
-    const int closed = GetClosedHeight(), rowHeight = std::max(QFontMetrics(m_combo->font()).height() + 2, 1);
+    const int closed = GetClosedHeight(), rowHeight = std::max(QFontMetrics(m_combo->font()).height() + 5, 1);
     const int rows = (m_openHeight - closed) / rowHeight;
     m_combo->setMaxVisibleItems(rows < 1 ? kUsual : std::max(rows, kFewest));
     const QRect rect = RectInParent();
@@ -114,4 +116,14 @@ bool CComboBox::event(QEvent* event) {
     const bool done = CQtControl::event(event);
     if (event->type() == QEvent::FontChange && IsWindow() && RectInParent().height() > 0) ApplyHeight();
     return done;
+}
+
+bool CComboBox::eventFilter(QObject* object, QEvent* event) {
+    // The key that chose an entry and closed the list reaches it once more, and would choose again.
+    const bool key = event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress;
+    if (key && object != m_combo && object == m_combo->view() && !m_combo->view()->isVisible()) {
+        event->accept();
+        return true;
+    }
+    return CQtControl::eventFilter(object, event);
 }

@@ -33,6 +33,7 @@ class CComboBox : public CQtControl {
  protected:
     void OnSize(int width, int height) override;
     bool event(QEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
     void ApplyHeight();

@@ -74,7 +74,7 @@ void CEdit::TextEdited() {
         }
     }
     m_accepted = m_line != nullptr ? m_line->text() : m_lines->toPlainText();
-    SetText(m_accepted);
+    KeepText(m_accepted);
     m_setting = false;
     NotifyParent(CmdTextChanged);
 }

@@ -24,7 +24,8 @@ void CMenu::Insert(int position, Entry entry) {
 void CMenu::InsertItem(int position, int command, const QString& text) {
     auto* action = new QAction(text, m_widget);
     // Posted, so that the handler may take the whole menu away.
-    QObject::connect(action, &QAction::triggered, m_bar, [bar = m_bar, command] {
+    QObject::connect(action, &QAction::triggered, m_bar, [bar = m_bar, action, command] {
+        action->setChecked(action->isCheckable());  // check marks change by code only
         if (bar->m_window.isNull()) return;
         QMetaObject::invokeMethod(
             bar->m_window,

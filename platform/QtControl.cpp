@@ -1,6 +1,26 @@
 #include "platform/QtControl.h"
 
+#include <QAbstractItemView>
+#include <QStyledItemDelegate>
+
 #include "platform/Keys.h"
+
+namespace {
+
+class RowDelegate : public QStyledItemDelegate {
+ public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+        const QSize size = QStyledItemDelegate::sizeHint(option, index);
+        return QSize(size.width(), std::max(size.height(), option.fontMetrics.height() + 5));
+    }
+};
+
+}  // namespace
+
+void CQtControl::GiveRowsRoom(QAbstractItemView& view) {
+    view.setItemDelegate(new RowDelegate(&view));
+}
 
 void CQtControl::SetInner(QWidget* inner, QWidget* surface) {
     delete m_inner;
@@ -11,6 +31,7 @@ void CQtControl::SetInner(QWidget* inner, QWidget* surface) {
     inner->setEnabled(IsEnabledSelf());
     inner->installEventFilter(this);
     if (m_surface != inner) m_surface->installEventFilter(this);
+    setFocusPolicy(Qt::StrongFocus);
     setFocusProxy(inner);
     inner->show();
 }
@@ -27,19 +48,14 @@ void CQtControl::OnEnable(bool enable) {
     if (m_inner != nullptr) m_inner->setEnabled(enable);
 }
 
+void CQtControl::OnFocus(bool got) {
+    NotifyParent(got ? CmdFocusGot : CmdFocusLost);
+}
+
 bool CQtControl::eventFilter(QObject* object, QEvent* event) {
     switch (event->type()) {
         case QEvent::Paint:
             if (object == m_surface) ApplyColors();
-            break;
-        case QEvent::FocusIn:
-        case QEvent::FocusOut:
-            // A list that drops down borrows the focus; the control keeps it as far as the parent is concerned.
-            if (object == m_inner && static_cast<QFocusEvent*>(event)->reason() != Qt::PopupFocusReason) {
-                object->event(event);
-                NotifyParent(event->type() == QEvent::FocusIn ? CmdFocusGot : CmdFocusLost);
-                return true;
-            }
             break;
         case QEvent::KeyPress:
         case QEvent::KeyRelease: {
