@@ -9,6 +9,7 @@
 #include <QJsonObject>
 #include <QSaveFile>
 #include <QTimer>
+#include <cstdlib>
 #include <map>
 #include <variant>
 
@@ -194,8 +195,14 @@ class RegistryStore {
 };
 
 namespace {
+// Never destroyed, so that settings can be used until the very end of the program.
 std::shared_ptr<RegistryStore>& Current() {
-    static std::shared_ptr<RegistryStore> store;
+    static auto& store = *[] {
+        const auto flush = [] { Registry::Flush(); };
+        qAddPostRoutine(flush);
+        std::atexit(flush);
+        return new std::shared_ptr<RegistryStore>;
+    }();
     return store;
 }
 
@@ -204,7 +211,6 @@ std::shared_ptr<RegistryStore> Store() {
     if (!store) {
         const QString file = Paths::Join(Paths::Known(KnownFolder::Settings), QStringLiteral("settings.json"));
         store = std::make_shared<RegistryStore>(Paths::ToNative(file));
-        qAddPostRoutine([] { Registry::Flush(); });
     }
     return store;
 }

@@ -33,6 +33,10 @@ int main(int argc, char** argv) {
         return 1;
     }
 
-    testing::UnitTest::GetInstance()->listeners().Append(new TestHome);
-    return RUN_ALL_TESTS();
+    auto& listeners = testing::UnitTest::GetInstance()->listeners();
+    auto* const home = new TestHome;
+    listeners.Append(home);
+    const int result = RUN_ALL_TESTS();
+    delete listeners.Release(home);
+    return result;
 }
