@@ -1,0 +1,192 @@
+#include "ascan/AScanPainter.h"
+
+#include <QTimer>
+
+#include "app/base/LDBReader.h"
+#include "app/base/Messages.h"
+#include "platform/UiHost.h"
+#include "ui/Icons.h"
+#include "ui/TouchStyle.h"
+
+namespace {
+
+constexpr int kNoAScanMark = 671, kSettingsScanMode = 3, kDacRecording = 3;
+
+Palette MakePalette(bool report) {
+    Palette palette;
+    palette.fill(qRgb(0, 0, 0));
+    palette[AScanBackground] = report ? qRgb(255, 255, 255) : qRgb(0, 0, 0);
+    palette[AScanTrace] = qRgb(0, 255, 0);
+    palette[AScanGateA] = qRgb(0, 255, 0);
+    palette[AScanGateB] = qRgb(64, 64, 255);
+    palette[AScanOutline] = qRgb(128, 128, 128);
+    palette[AScanCurve0] = qRgb(255, 0, 0);
+    palette[AScanCursor] = qRgb(255, 255, 0);
+    if (!report) {
+        palette[AScanCurve0 + 1] = qRgb(64, 64, 255);
+        palette[AScanCurve0 + 2] = qRgb(255, 255, 255);
+        palette[AScanCurve0 + 3] = qRgb(255, 0, 255);
+    }
+    return palette;
+}
+
+}  // namespace
+
+CAScanPainter::CAScanPainter() {
+    m_palette = MakePalette(false);
+}
+
+void CAScanPainter::OnAttach() {
+    m_wasCreated = true;
+    m_source = {};
+    m_noticeText = kNoAScanMark;
+    CAScanWindow::OnAttach();
+}
+
+void CAScanPainter::OnDestroy() {
+    CAScanWindow::OnDestroy();
+    m_source = {};
+}
+
+void CAScanPainter::SetSource(CAScanSource* source) {
+    if (source != m_source.Get()) CancelDrag();
+    m_source = source;
+    if (source != nullptr) m_canvas.SetCentredSamples(false);
+}
+
+void CAScanPainter::SetDisplayMode(int mode) {
+    ChangeDisplayMode(mode);
+    if (m_wasCreated) return;
+    // Later: the caller may be in the middle of a frame or of opening a screen.
+    QTimer::singleShot(0, qApp, [] {
+        RunMessageBox(nullptr, QStringLiteral("Failed to create AScan"), QStringLiteral("Error"), BoxIcon::Error,
+                      {{BoxOk, QStringLiteral("OK")}});
+    });
+}
+
+void CAScanPainter::SetAScan(int curve, std::span<const int16_t, 400> samples) {
+    if (curve == 0) m_canvas.SetCurve(0, samples);
+}
+
+void CAScanPainter::SetCurveGain(int curve, int16_t dB, bool redraw) {
+    if (curve < 1 || curve > 3) return;
+    const CAScanSource* source = m_source.Get();
+    // A curve that is being recorded has no copies on the live screens.
+    if (source && source->GetScanMode() != kSettingsScanMode && source->GetDacMode() == kDacRecording) dB = 0;
+    m_canvas.SetCurveGain(curve, dB);
+    if (dB == 0) m_canvas.ShowCurve(curve, false);
+    if (redraw) ReshowWhenFrozen();
+}
+
+void CAScanPainter::ShowCurve(int curve, bool shown, bool redraw) {
+    if (curve < 0 || curve > 3) return;
+    m_canvas.ShowCurve(curve, shown && (curve == 0 || m_canvas.GetCurveGain(curve) != 0));
+    if (redraw) ReshowWhenFrozen();
+}
+
+void CAScanPainter::SetCurvesVisible(bool visible) {
+    m_canvas.SetCurvesVisible(visible);
+    ReshowWhenFrozen();
+}
+
+void CAScanPainter::SetRawState(int state) {
+    if (m_rawState == state) return;
+    m_rawState = state;
+    Invalidate();
+}
+
+void CAScanPainter::ShowRawAScan(const int16_t* samples, int count) {
+    m_canvas.SetSamples(samples, count);
+    if (!m_canvas.HasSamples()) CancelDrag();
+    Reshow();
+}
+
+void CAScanPainter::SetGate(int gate, bool on, float start, float width, int16_t level) {
+    m_canvas.SetGate(gate, {on, start, width, level});
+}
+
+void CAScanPainter::SetMarker(int marker, float position, float height) {
+    m_canvas.SetMarker(marker, position, height);
+}
+
+void CAScanPainter::EnableGateDrag(bool enable) {
+    m_gateDrag = enable;
+    if (!enable) CancelDrag();
+}
+
+void CAScanPainter::SetNoticeText(int text) {
+    m_noticeText = text;
+    if (!m_canvas.HasSamples()) Reshow();
+}
+
+// --- Gates
+
+bool CAScanPainter::MayDragGates() const {
+    return m_gateDrag && m_source && m_canvas.HasSamples();  // without a trace the gates are not on show
+}
+
+void CAScanPainter::GateDragged(const DraggedGate& gate) {
+    Watch watch(this);
+    m_source->ApplyGateDrag(gate.gate, gate.start, gate.width, gate.level);
+    if (!watch.IsAlive()) return;
+    Reshow();
+    if (!m_source || !m_source->IsReviewCopy()) return;
+    // A stored trace doesn't come again: it is measured anew here.
+    m_source->EvaluateAScan(m_canvas.GetSamples().data(), static_cast<int>(m_canvas.GetSamples().size()));
+    if (!watch.IsAlive()) return;
+    if (CWnd* parent = GetParentWindow()) parent->Send(WMU_PA_ASCAN);
+}
+
+void CAScanPainter::OnLButtonDblClk(QPoint p) {
+    if (!m_canvas.IsSmall()) {
+        CAScanWindow::OnLButtonDblClk(p);
+    } else if (CWnd* parent = GetParentWindow()) {
+        parent->Send(WMU_ASCAN_DBLCLK);
+    }
+}
+
+// --- Pictures
+
+void CAScanPainter::Compose(Surface& surface) {
+    // Echo markers belong to the settings dialogs, where gates are set up.
+    const CAScanSource* source = m_source.Get();
+    m_canvas.ShowMarkers(source && source->GetScanMode() == kSettingsScanMode);
+    if (m_canvas.HasSamples()) {
+        CAScanWindow::Compose(surface);
+    } else {
+        surface.BlitIndexed({0, 0}, m_canvas.Background(), surface.Rect(), m_palette);
+        DrawNotice(surface);
+    }
+}
+
+void CAScanPainter::DrawNotice(Surface& surface) const {
+    constexpr ColorRef kGreen = Rgb(0, 255, 0);
+    TextStyle style;
+    style.font = TouchStyle::Font(8);
+    style.color = kGreen;
+    style.x = TextX::Center;
+    style.y = TextY::Baseline;
+    const QString text = LangText(m_noticeText);
+    const QFontMetrics metrics(style.font);
+    const int width = metrics.horizontalAdvance(text) + 16, height = metrics.height() + 12;
+    const QPoint centre(surface.Width() / 2, surface.Height() / 2);
+    const QRect box(centre.x() - width / 2 - 1, centre.y() - height / 2, width + 2, height / 2 * 2 + 2);
+    surface.FillRect(box, Rgb(0, 0, 0));
+    surface.FrameRect(box, Pen{kGreen});
+    surface.Text(QPoint(centre.x(), centre.y() + height / 4), text, style);
+}
+
+void CAScanPainter::OnPaint(QPainter& painter) {
+    CAScanWindow::OnPaint(painter);
+    if (m_rawState != 0) painter.drawPixmap(0, 0, LoadIcon(m_rawState == 2 ? 163 : 162, QSize(32, 32)));
+}
+
+QImage CAScanPainter::CreatePrintBitmap() {
+    const CAScanSource* source = m_source.Get();
+    m_canvas.ShowMarkers(source && source->GetScanMode() == kSettingsScanMode);
+    Surface picture(m_canvas.Width(), m_canvas.Height() + 1, Rgb(255, 255, 255));  // an empty row on top
+    const ByteImage trace = m_canvas.ReportPicture();
+    picture.BlitIndexed({0, 1}, trace, QRect(0, 0, trace.Width(), trace.Height()), MakePalette(true));
+    DrawGateLetters(picture.Image());
+    return picture.Image();
+}

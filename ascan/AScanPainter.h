@@ -1,0 +1,53 @@
+// The A-scan of one phased-array set-up: live or stored trace, reference curve with up to three raised copies, gates,
+// echo markers and a cursor line. Tiles, live and review screens and settings dialogs own one; the set-up's
+// pulser-receiver and measure drive most of it through CAScanView.
+#pragma once
+
+#include "ascan/AScanWindow.h"
+#include "setup/AScanLink.h"
+
+class CAScanPainter : public CAScanWindow, public CAScanView {
+ public:
+    CAScanPainter();
+    ~CAScanPainter() override { DestroyWindow(); }
+
+    // Binding goes through ScanSetup::SetAScanWindow. A set-up sends signed samples.
+    void SetSource(CAScanSource* source) override;
+    CAScanSource* GetSource() const override { return m_source.Get(); }
+
+    void SetDisplayMode(int mode) override;
+    void SetAScan(int curve, std::span<const int16_t, 400> samples) override;  // curve 0 only
+    void SetCurveGain(int curve, int16_t dB, bool redraw) override;
+    void ShowCurve(int curve, bool shown, bool redraw) override;
+    void SetCurvesVisible(bool visible) override;
+    bool AreCurvesVisible() const override { return m_canvas.AreCurvesVisible(); }
+    void SetRawState(int state) override;  // 1 and 2 show a lock
+    void ShowRawAScan(const int16_t* samples, int count) override;
+    void SetGate(int gate, bool on, float start, float width, int16_t level) override;
+    void SetMarker(int marker, float position, float height) override;
+
+    void SetCursorSample(int sample) { m_canvas.SetCursorSample(sample); }  // seen with the next trace; -1: none
+    // True: RF samples lie about 511 as the instrument sends them. After the binding, which sets it back.
+    void SetRawSampleFormat(bool centred) { m_canvas.SetCentredSamples(centred); }
+    void EnableGateDrag(bool enable);
+    void SetNoticeText(int text);  // language text, shown while there is no trace
+
+    QImage CreatePrintBitmap() override;
+
+ protected:
+    bool MayDragGates() const override;
+    void GateDragged(const DraggedGate& gate) override;
+    void Compose(Surface& surface) override;
+    void OnAttach() override;
+    void OnDestroy() override;
+    void OnPaint(QPainter& painter) override;
+    void OnLButtonDblClk(QPoint p) override;
+
+ private:
+    void DrawNotice(Surface& surface) const;
+
+    AScanRef<CAScanSource> m_source;
+    bool m_gateDrag = false;
+    int m_noticeText = 0;
+    bool m_wasCreated = false;
+};

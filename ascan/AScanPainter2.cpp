@@ -1,0 +1,163 @@
+#include "ascan/AScanPainter2.h"
+
+#include "app/base/AppState.h"
+#include "platform/Registry.h"
+#include "ui/TouchStyle.h"
+
+namespace {
+
+struct Scheme {
+    QRgb background, trace, gateB, curve2, curve3, outline;
+};
+constexpr Scheme kSchemes[] = {
+    {qRgb(0, 0, 0), qRgb(0, 255, 0), qRgb(64, 64, 255), qRgb(255, 255, 255), qRgb(255, 0, 255), qRgb(128, 128, 128)},
+    {qRgb(128, 128, 128), qRgb(255, 255, 0), qRgb(255, 0, 255), qRgb(255, 255, 255), qRgb(0, 255, 0),
+     qRgb(192, 192, 192)},
+    {qRgb(0, 0, 176), qRgb(255, 255, 0), qRgb(255, 128, 0), qRgb(255, 255, 255), qRgb(255, 0, 255),
+     qRgb(128, 128, 128)},
+    {qRgb(255, 255, 255), qRgb(0, 0, 0), qRgb(0, 0, 255), qRgb(0, 0, 0), qRgb(255, 0, 255), qRgb(128, 128, 128)}};
+
+Palette MakePalette(const Scheme& scheme) {
+    Palette palette;
+    palette.fill(qRgb(0, 0, 0));
+    palette[AScanBackground] = scheme.background;
+    palette[AScanTrace] = palette[AScanGateA] = scheme.trace;
+    palette[AScanGateB] = palette[AScanCurve0 + 1] = scheme.gateB;
+    palette[AScanOutline] = scheme.outline;
+    palette[AScanCurve0] = qRgb(255, 0, 0);
+    palette[AScanCurve0 + 2] = scheme.curve2;
+    palette[AScanCurve0 + 3] = scheme.curve3;
+    palette[AScanCursor] = qRgb(128, 128, 255);
+    palette[AScanCaption] = qRgb(176, 176, 176);
+    return palette;
+}
+
+Palette ReportPalette() {
+    Palette palette;
+    palette.fill(qRgb(0, 0, 0));
+    palette[AScanBackground] = qRgb(255, 255, 255);
+    return palette;
+}
+
+int StoredScheme() {
+    const auto key = Registry::Open(ViewRegistryKey);
+    const uint32_t scheme = key ? key->Dword(QStringLiteral("AScanColor")) : 0;
+    return scheme < std::size(kSchemes) ? static_cast<int>(scheme) : 0;
+}
+
+}  // namespace
+
+CAScanPainter2::CAScanPainter2() {
+    m_palette = MakePalette(kSchemes[0]);
+}
+
+void CAScanPainter2::OnAttach() {
+    m_caption.clear();
+    SetColorScheme(StoredScheme());
+    CAScanWindow::OnAttach();
+    m_canvas.SetCentredSamples(true);
+}
+
+void CAScanPainter2::OnSize(int width, int height) {
+    CAScanWindow::OnSize(width, height);
+    Reshow();
+}
+
+void CAScanPainter2::SetColorScheme(int scheme) {
+    if (scheme >= 0 && scheme < static_cast<int>(std::size(kSchemes))) Repalette(MakePalette(kSchemes[scheme]));
+}
+
+void CAScanPainter2::SetDisplayMode(int mode) {
+    ChangeDisplayMode(mode);
+}
+
+void CAScanPainter2::SetAScan(int curve, std::span<const int16_t, 400> samples, bool redraw) {
+    if (curve < 0 || curve > 3) return;
+    m_canvas.SetCurve(curve, samples);
+    if (curve > 0) m_canvas.ShowCurve(curve, true);
+    if (redraw) ReshowWhenFrozen();
+}
+
+void CAScanPainter2::SetCurveGain(int curve, int16_t dB, bool redraw) {
+    if (curve < 1 || curve > 3) return;
+    m_canvas.SetCurveGain(curve, dB);
+    m_canvas.ShowCurve(curve, dB != 0);
+    if (redraw) ReshowWhenFrozen();
+}
+
+void CAScanPainter2::SetCurvesVisible(bool visible) {
+    m_canvas.SetCurvesVisible(visible);
+    ReshowWhenFrozen();
+}
+
+void CAScanPainter2::ShowRawAScan(const int16_t* samples, int count) {
+    m_canvas.SetSamples(samples, count);
+    Reshow();
+}
+
+void CAScanPainter2::SetGate(int gate, bool on, float start, float width, int16_t level, bool redraw) {
+    m_canvas.SetGate(gate, {on, start, width, level});
+    if (redraw) Reshow();
+}
+
+void CAScanPainter2::SetMarker(int marker, float position, float height) {
+    m_canvas.SetMarker(marker, position, height);
+}
+
+void CAScanPainter2::SetCursorLines(float first, float second) {
+    m_canvas.SetCursorLines(first, second);
+    Reshow();
+}
+
+void CAScanPainter2::SetSelection(float start, float width) {
+    if (m_canvas.IsSmall() && m_canvas.IsRF()) m_selection = {start, width};
+}
+
+void CAScanPainter2::SetZoomed(bool zoomed) {
+    if (m_canvas.IsSmall() && m_canvas.IsRF()) m_zoomed = zoomed;
+}
+
+void CAScanPainter2::SetCaption(const QString& caption) {
+    if (m_caption == caption) return;
+    m_caption = caption;
+    DrawCaption();
+    Reshow();
+}
+
+void CAScanPainter2::DrawCaption() {
+    if (m_caption.isEmpty()) {
+        m_canvas.SetCaption({});
+        return;
+    }
+    Surface text(m_canvas.Width(), m_canvas.Height());
+    TextStyle style;
+    style.font = m_canvas.IsSmall() ? TouchStyle::Font(7, false) : TouchStyle::Font(9);
+    style.color = Rgb(255, 255, 255);
+    style.x = TextX::Right;
+    text.Text(QPoint(m_canvas.IsSmall() ? 195 : 395, 5), m_caption, style);
+    ByteImage mask(text.Width(), text.Height());
+    for (int y = 0; y < text.Height(); ++y) {
+        for (int x = 0; x < text.Width(); ++x) mask.Set(x, y, text.GetPixel(x, y) != 0);
+    }
+    m_canvas.SetCaption(std::move(mask));
+}
+
+bool CAScanPainter2::MayDragGates() const {
+    return !m_canvas.IsSmall() && m_canvas.GetMode() >= AScanRectified && m_canvas.GetMode() <= AScanRF;
+}
+
+void CAScanPainter2::OnPaint(QPainter& painter) {
+    if (IsBlack()) {
+        painter.fillRect(ClientRect(), Qt::black);
+    } else {
+        CAScanWindow::OnPaint(painter);
+    }
+}
+
+QImage CAScanPainter2::CreatePrintBitmap() {
+    Surface picture(m_canvas.Width(), m_canvas.Height());
+    const ByteImage trace = m_canvas.ReportPicture();
+    picture.BlitIndexed({0, 0}, trace, picture.Rect(), ReportPalette());
+    if (!m_canvas.IsSmall() && m_canvas.GetMode() != AScanFFT) DrawGateLetters(picture.Image());
+    return picture.Image();
+}

@@ -1,0 +1,49 @@
+// The A-scan of a conventional channel, pulse-echo or TOFD: as CAScanPainter, but in one of four colour schemes, with a
+// caption in its grid and two cursor lines, and bound to no set-up. Tiles, live and review screens and the TOFD views
+// own one; the channel drives it through CAScanView2.
+#pragma once
+
+#include "ascan/AScanWindow.h"
+#include "setup/AScanLink.h"
+
+class CAScanPainter2 : public CAScanWindow, public CAScanView2 {
+ public:
+    CAScanPainter2();
+    ~CAScanPainter2() override { DestroyWindow(); }
+
+    void SetDisplayMode(int mode) override;  // 4 draws no trace; the large window then stays black
+    void SetAScan(int curve, std::span<const int16_t, 400> samples, bool redraw) override;
+    void SetCurveGain(int curve, int16_t dB, bool redraw) override;  // 0 hides the copy
+    void SetCurvesVisible(bool visible) override;
+    void SetRawState(int state) override { m_rawState = state; }
+    void ShowRawAScan(const int16_t* samples, int count) override;
+    void SetGate(int gate, bool on, float start, float width, int16_t level, bool redraw) override;
+    void SetMarker(int marker, float position, float height) override;
+
+    void SetCursorLines(float first, float second);  // fractions of the trace, RF display only; negative: none
+    void SetCaption(const QString& caption);
+    void SetColorScheme(int scheme);  // 0 to 3; when the window is made it takes the one from the settings
+
+    // The part that the TOFD views have chosen; it is not drawn. Kept only by the small RF display.
+    void SetSelection(float start, float width);
+    void SetZoomed(bool zoomed);
+    std::pair<float, float> GetSelection() const { return m_selection; }
+    bool IsZoomed() const { return m_zoomed; }
+
+    QImage CreatePrintBitmap() override;
+
+ protected:
+    bool MayDragGates() const override;
+    void LayoutChanged() override { DrawCaption(); }
+    void OnAttach() override;
+    void OnSize(int width, int height) override;
+    void OnPaint(QPainter& painter) override;
+
+ private:
+    bool IsBlack() const { return m_canvas.GetMode() == AScanFFT && !m_canvas.IsSmall(); }
+    void DrawCaption();
+
+    QString m_caption;
+    std::pair<float, float> m_selection{0, 0};
+    bool m_zoomed = false;
+};

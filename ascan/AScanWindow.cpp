@@ -1,0 +1,200 @@
+#include "ascan/AScanWindow.h"
+
+#include <QMouseEvent>
+
+#include "app/base/Numbers.h"
+#include "ui/Icons.h"
+#include "ui/TouchStyle.h"
+
+void CAScanWindow::OnAttach() {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    const int mode = m_canvas.GetMode();
+    m_canvas = CAScanCanvas();
+    m_canvas.SetSmall(ClientRect().width() == 200);
+    m_canvas.SetMode(mode);
+    m_rawState = 0;
+    m_pointer.reset();
+    LayoutChanged();
+    Reshow();
+    const QPoint place = RectInParent().topLeft();
+    MoveWindow(place.x(), place.y(), m_canvas.Width(), m_canvas.Height());
+}
+
+void CAScanWindow::OnSize(int width, int) {
+    if ((width == 200) == m_canvas.IsSmall()) return;
+    CancelDrag();
+    m_canvas.SetSmall(width == 200);
+    LayoutChanged();
+    Reshow();
+}
+
+void CAScanWindow::ChangeDisplayMode(int mode) {
+    CancelDrag();
+    m_canvas.SetMode(mode);
+    if (!IsWindow()) return;
+    const QRect rect = RectInParent();
+    if (rect.height() != m_canvas.Height()) MoveWindow(rect.x(), rect.y(), rect.width(), m_canvas.Height());
+}
+
+void CAScanWindow::Reshow() {
+    m_canvas.Reshow();
+    m_surfaceStale = true;
+    Invalidate();
+}
+
+void CAScanWindow::ReshowWhenFrozen() {
+    if (m_rawState == 1) Reshow();
+}
+
+void CAScanWindow::Repalette(const Palette& palette) {
+    m_palette = palette;
+    m_surfaceStale = true;
+    Invalidate();
+}
+
+void CAScanWindow::Compose(Surface& surface) {
+    surface.BlitIndexed({0, 0}, m_canvas.TracePicture(), surface.Rect(), m_palette);
+}
+
+void CAScanWindow::OnPaint(QPainter& painter) {
+    if (m_surface.Width() != m_canvas.Width() || m_surface.Height() != m_canvas.Height()) {
+        m_surface.Create(m_canvas.Width(), m_canvas.Height());
+        m_surfaceStale = true;
+    }
+    if (std::exchange(m_surfaceStale, false)) Compose(m_surface);
+    painter.drawImage(0, 0, m_surface.Image());
+    const QRect client = ClientRect();
+    painter.fillRect(m_canvas.Width(), 0, client.width() - m_canvas.Width(), client.height(), Qt::black);
+    painter.fillRect(0, m_canvas.Height(), m_canvas.Width(), client.height() - m_canvas.Height(), Qt::black);
+}
+
+// --- Dragging gates
+
+CAScanWindow::Hit CAScanWindow::HitTest(QPoint p, bool finger) const {
+    // A finger is wider than the lines that it wants to grasp.
+    const int rows = finger ? 14 : 2;
+    for (int gate = 0; gate < 2; ++gate) {
+        const auto line = m_canvas.GetGateLine(gate);
+        if (!line || std::abs(p.y() - line->y) >= rows) continue;
+        const int columns = finger ? std::clamp((line->x1 - line->x0) / 4, 3, 14) : 3;
+        if (std::abs(p.x() - line->x0) < columns) return {gate, GatePart::Start};
+        if (std::abs(p.x() - line->x1) < columns) return {gate, GatePart::End};
+        if (p.x() >= line->x0 && p.x() <= line->x1) return {gate, GatePart::Body};
+    }
+    return {};
+}
+
+void CAScanWindow::ShowPointer(GatePart part) {
+    if (m_pointer == part) return;
+    m_pointer = part;
+    setCursor(LoadPointer(part == GatePart::None ? 165 : part == GatePart::Body ? 164 : 166));
+}
+
+bool CAScanWindow::event(QEvent* event) {
+    if (event->type() == QEvent::MouseButtonPress) {
+        const QPointingDevice* device = static_cast<QMouseEvent*>(event)->pointingDevice();
+        m_finger = device != nullptr && device->type() == QInputDevice::DeviceType::TouchScreen;
+    }
+    return CWnd::event(event);
+}
+
+void CAScanWindow::OnLButtonDown(QPoint p) {
+    if (!MayDragGates()) return;
+    Hit hit = HitTest(p, false);
+    if (hit.part == GatePart::None && m_finger) hit = HitTest(p, true);
+    if (hit.part == GatePart::None) return;
+    const AScanGateLine line = *m_canvas.GetGateLine(hit.gate);
+    m_drag = Drag{hit, p, line, line};
+    ShowPointer(hit.part);
+    Confine(m_canvas.PlotRect());
+    CapturePointer();
+    m_canvas.SetOutline(line);
+    Reshow();
+}
+
+void CAScanWindow::OnMouseMove(QPoint p, Qt::MouseButtons) {
+    if (m_drag) {
+        MoveDrag(p);
+    } else if (MayDragGates()) {
+        ShowPointer(HitTest(p, false).part);
+    } else if (m_pointer) {
+        m_pointer.reset();
+        unsetCursor();
+    }
+}
+
+void CAScanWindow::MoveDrag(QPoint p) {
+    const QPoint moved = p - m_drag->press;
+    AScanGateLine line = m_drag->from;
+    if (m_drag->hit.part != GatePart::End) line.x0 += moved.x();
+    if (m_drag->hit.part != GatePart::Start) line.x1 += moved.x();
+    if (m_drag->hit.part == GatePart::Body) line.y += moved.y();
+    if (line.x1 < line.x0) std::swap(line.x0, line.x1);
+    m_drag->now = line;
+    m_canvas.SetOutline(line);
+    Reshow();
+}
+
+void CAScanWindow::CancelDrag() {
+    if (!m_drag) return;
+    m_drag.reset();
+    ReleaseConfine();
+    ReleasePointer();
+    m_canvas.SetOutline(std::nullopt);
+    Reshow();
+}
+
+void CAScanWindow::OnLButtonUp(QPoint p) {
+    if (!m_drag) return;
+    MoveDrag(p);
+    const auto result = DragResult(*m_drag);
+    CancelDrag();
+    if (result) GateDragged(*result);  // last: may end in the deletion of this window
+}
+
+// Only what was moved gets a new value: pixels are coarser than the gate's own numbers.
+std::optional<CAScanWindow::DraggedGate> CAScanWindow::DragResult(const Drag& drag) const {
+    const AScanGate& gate = m_canvas.GetGate(drag.hit.gate);
+    const double w = m_canvas.LastColumn(), start = gate.start, end = start + gate.width;
+    const int16_t level = drag.now.y == drag.from.y ? gate.level : LevelOfRow(drag.now.y);
+    if (drag.now.x0 == drag.from.x0 && drag.now.x1 == drag.from.x1 && drag.now.y == drag.from.y) return std::nullopt;
+    if (drag.hit.part == GatePart::Body) {
+        const double newStart = start + (drag.now.x0 - drag.from.x0) / w;
+        return DraggedGate{drag.hit.gate, static_cast<float>(newStart), -1.0F, level};
+    }
+    // The edge that stays keeps its exact place, also when the other one was pulled across it.
+    const double fixed = drag.hit.part == GatePart::Start ? end : start;
+    const int fixedColumn = drag.hit.part == GatePart::Start ? drag.from.x1 : drag.from.x0;
+    const double moved = (drag.now.x0 == fixedColumn ? drag.now.x1 : drag.now.x0) / w;
+    return DraggedGate{drag.hit.gate, static_cast<float>(std::min(fixed, moved)),
+                       static_cast<float>(std::abs(fixed - moved)), level};
+}
+
+// Gates stay clear of the edges and, in the RF display, of the zero line.
+int16_t CAScanWindow::LevelOfRow(int row) const {
+    const int zero = m_canvas.LevelRow();
+    const int level = RoundHalfAway((zero - row) * 100.0 / zero);
+    if (!m_canvas.IsRF()) return static_cast<int16_t>(std::clamp(level, 5, 95));
+    const int size = std::clamp(std::abs(level), 5, 95);
+    return static_cast<int16_t>(level < 0 ? -size : size);
+}
+
+// --- Reports
+
+void CAScanWindow::DrawGateLetters(QImage& picture) const {
+    const QFont font = TouchStyle::Font(8);
+    const QFontMetrics metrics(font);
+    QPainter painter(&picture);
+    painter.setFont(font);
+    for (int gate : {1, 0}) {
+        const auto line = m_canvas.GetGateLine(gate);
+        if (!line) continue;
+        const QString letter = gate == 0 ? QStringLiteral("A") : QStringLiteral("B");
+        const int middle = (std::max(line->x0, 0) + std::min(line->x1, m_canvas.LastColumn())) / 2;
+        const QSize size(metrics.horizontalAdvance(letter), metrics.height());
+        const QRect box(QPoint(middle - size.width() / 2, line->y - size.height() / 2), size);
+        painter.fillRect(box, QColor(192, 192, 192));
+        painter.setPen(Qt::black);
+        painter.drawText(box.x(), box.y() + metrics.ascent(), letter);
+    }
+}

@@ -1,0 +1,82 @@
+// What both A-scan windows share: they put the canvas on the screen and let the operator drag a gate with pointer or
+// finger. Derived classes say when a gate may be dragged and what happens with the new one.
+//
+// Nothing is drawn when a value changes: values are stored, and `Reshow` asks for a new picture with the next paint.
+#pragma once
+
+#include "ascan/AScanCanvas.h"
+#include "platform/Surface.h"
+#include "platform/Window.h"
+
+class CAScanWindow : public CWnd {
+ public:
+    ~CAScanWindow() override { DestroyWindow(); }
+
+    int GetDisplayMode() const { return m_canvas.GetMode(); }
+    // The samples on show; good until the next trace.
+    std::span<const int16_t> GetRawSamples() const { return m_canvas.GetSamples(); }
+    // For reports: a picture of its own, drawn anew, also of a window that was never shown.
+    virtual QImage CreatePrintBitmap() = 0;
+
+ protected:
+    enum class GatePart { None, Body, Start, End };
+    struct DraggedGate {
+        int gate;
+        float start;  // fractions of the trace
+        float width;  // -1: unchanged
+        int16_t level;
+    };
+
+    // Also ends a drag, and gives the window the height of its layout when it has another one.
+    void ChangeDisplayMode(int mode);
+    void Reshow();
+    void ReshowWhenFrozen();
+    void Repalette(const Palette& palette);
+    void CancelDrag();
+
+    virtual bool MayDragGates() const = 0;
+    virtual void GateDragged(const DraggedGate&) {}
+    virtual void LayoutChanged() {}  // the canvas has another size
+    // Draws what is on show into the surface, which has the canvas' size.
+    virtual void Compose(Surface& surface);
+    // Letters on the gates of a report picture.
+    void DrawGateLetters(QImage& picture) const;
+
+    void OnAttach() override;
+    void OnSize(int width, int height) override;
+    void OnDestroy() override { CancelDrag(); }
+    void OnPaint(QPainter& painter) override;
+    void OnLButtonDown(QPoint p) override;
+    void OnLButtonUp(QPoint p) override;
+    void OnMouseMove(QPoint p, Qt::MouseButtons buttons) override;
+    void OnCaptureLost() override { CancelDrag(); }
+    bool event(QEvent* event) override;
+
+    CAScanCanvas m_canvas;
+    Palette m_palette{};
+    int m_rawState = 0;  // 1: frozen, and redrawn after changes
+
+ private:
+    struct Hit {
+        int gate = 0;
+        GatePart part = GatePart::None;
+    };
+    struct Drag {
+        Hit hit;
+        QPoint press;
+        AScanGateLine from;  // as the gate lay
+        AScanGateLine now;
+    };
+
+    Hit HitTest(QPoint p, bool finger) const;
+    void ShowPointer(GatePart part);
+    void MoveDrag(QPoint p);
+    std::optional<DraggedGate> DragResult(const Drag& drag) const;
+    int16_t LevelOfRow(int row) const;
+
+    Surface m_surface;
+    bool m_surfaceStale = true;
+    std::optional<Drag> m_drag;
+    std::optional<GatePart> m_pointer;  // whose shape the pointer has
+    bool m_finger = false;              // the last press came from a touch screen
+};
