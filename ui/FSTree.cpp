@@ -2,19 +2,16 @@
 
 #include <QFileInfo>
 #include <QHeaderView>
-#include <QScrollBar>
 #include <QStorageInfo>
-#include <QStyledItemDelegate>
 #include <QTreeWidget>
 
 #include "platform/Paths.h"
 #include "ui/Icons.h"
-#include "ui/TouchStyle.h"
+#include "ui/TouchList.h"
 
 namespace {
 
 constexpr int PathRole = Qt::UserRole;
-constexpr int RowHeight = 28;
 constexpr int PlacesTimer = 1;
 constexpr int PlacesInterval = 3000;  // ms; a memory stick shows up by itself
 
@@ -44,15 +41,6 @@ QTreeWidgetItem* MakeItem(const QString& name, const QString& path) {
     return item;
 }
 
-// Rows that a finger hits.
-class FolderDelegate : public QStyledItemDelegate {
- public:
-    using QStyledItemDelegate::QStyledItemDelegate;
-    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
-        return {QStyledItemDelegate::sizeHint(option, index).width(), RowHeight};
-    }
-};
-
 struct Place {
     QString name, path;
 };
@@ -74,12 +62,11 @@ std::vector<Place> FindPlaces() {
 }  // namespace
 
 CFSTree::CFSTree() : m_tree(new QTreeWidget) {
-    m_tree->setItemDelegate(new FolderDelegate(m_tree));
+    MakeTouchable(*m_tree);
     m_tree->setHeaderHidden(true);
     m_tree->setUniformRowHeights(true);
     m_tree->setIndentation(22);
     m_tree->setIconSize({20, 18});
-    m_tree->setFont(TouchStyle::Font(9, false));
     m_tree->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
     // Long names scroll sideways instead of being cut.
     m_tree->header()->setStretchLastSection(false);

@@ -9,6 +9,7 @@ constexpr int SmallestMargin = 3;  // when the bar is too narrow
 
 CMyMenuBar::CMyMenuBar() {
     m_popups.ItemChosen = [this](MENUBAR_ITEM& item) { Choose(item); };
+    m_popups.Cancelled = [this] { Close(); };
     m_popups.TouchedOutside = [this](QPoint onScreen) {
         const MENUBAR_ITEM* before = m_open;
         MENUBAR_ITEM* item = ItemAt(ScreenToClient(onScreen));

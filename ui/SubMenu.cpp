@@ -1,5 +1,7 @@
 #include "ui/SubMenu.h"
 
+#include "app/base/AppState.h"
+#include "app/base/Messages.h"
 #include "ui/TouchStyle.h"
 
 namespace {
@@ -29,17 +31,22 @@ void CSubMenu::Open(CWnd& topWindow, MENUBAR_ITEM& item, const QRect& place) {
     m_pressed = nullptr;
     // Over the caption and the border too: a touch there closes the menu like any other.
     const QRect cover = topWindow.ClientRect().marginsAdded(topWindow.GetClientMargins());
-    if (!IsWindow())
-        Create({}, WndVisible | WndNoActivate, cover, &topWindow);
-    else
-        MoveWindow(cover);
+    Create({}, WndVisible | WndNoActivate, cover, &topWindow);
     BringToTop();
+    // The keys belong to the menu while it is open; the dialog behind it would take Escape for its own.
+    AppState& state = AppState::Get();
+    m_keyTargetBefore = std::exchange(state.keyTarget, Handle());
+    m_capturedBefore = std::exchange(state.captureArrowKeys, true);
     OpenPanel(item, QRect(ScreenToClient(place.topLeft()), place.size()), true);
 }
 
 void CSubMenu::OnDestroy() {
     m_panels.clear();
     m_pressed = nullptr;
+    AppState& state = AppState::Get();
+    if (state.keyTarget != Handle()) return;
+    state.keyTarget = m_keyTargetBefore;
+    state.captureArrowKeys = m_capturedBefore;
 }
 
 void CSubMenu::Refresh() {
@@ -141,15 +148,26 @@ void CSubMenu::OnLButtonDown(QPoint point) {
     if (level == m_panels.size()) return TouchedOutside(ClientToScreen(point));
     if (!item || !item->CanBeTouched()) return;
 
-    const bool wasOpen = IsOpen(*item);
+    if (item->items.empty()) {
+        m_panels.resize(level + 1);
+        m_pressed = item;
+        Invalidate();
+    } else {
+        OpenNext(*item, level);
+    }
+}
+
+// Opens the item's popup beside its own, or closes it when it was open.
+void CSubMenu::OpenNext(MENUBAR_ITEM& item, size_t level) {
+    const bool wasOpen = IsOpen(item);
     m_panels.resize(level + 1);
-    m_pressed = item->items.empty() ? item : nullptr;
-    if (!item->items.empty() && !wasOpen) OpenPanel(*item, item->rect, false);
+    m_pressed = nullptr;
+    if (!wasOpen) OpenPanel(item, item.rect, false);
     Invalidate();
 }
 
-void CSubMenu::OnMouseMove(QPoint point, Qt::MouseButtons) {
-    if (!m_pressed || m_pressed == ItemAt(point)) return;
+void CSubMenu::OnMouseMove(QPoint point, Qt::MouseButtons buttons) {
+    if (!(buttons & Qt::LeftButton) || !m_pressed || m_pressed == ItemAt(point)) return;
     m_pressed = nullptr;  // the finger slid away: nothing is chosen
     Invalidate();
 }
@@ -157,4 +175,45 @@ void CSubMenu::OnMouseMove(QPoint point, Qt::MouseButtons) {
 void CSubMenu::OnLButtonUp(QPoint point) {
     MENUBAR_ITEM* item = std::exchange(m_pressed, nullptr);
     if (item && item == ItemAt(point)) ItemChosen(*item);
+}
+
+LResult CSubMenu::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message != WMU_KEY) return CWnd::OnMessage(message, wParam, lParam);
+    HandleKey(static_cast<int>(wParam));
+    return 0;
+}
+
+void CSubMenu::HandleKey(int key) {
+    constexpr int Left = 13, Up = 14, Right = 15, Down = 16, Escape = 17, Enter = 18;
+    if (m_panels.empty()) return;
+    if (key == Up) MoveMark(-1);
+    if (key == Down) MoveMark(1);
+    if (key == Left && m_panels.size() > 1) {
+        m_pressed = m_panels.back().owner;
+        m_panels.pop_back();
+        Invalidate();
+    }
+    if ((key == Right || key == Enter) && m_pressed) {
+        if (!m_pressed->items.empty())
+            OpenNext(*m_pressed, m_panels.size() - 1);
+        else if (key == Enter)
+            return ItemChosen(*m_pressed);
+    }
+    if (key == Escape) Cancelled();
+}
+
+// To the next item that can be chosen in the popup opened last, round its ends.
+void CSubMenu::MoveMark(int direction) {
+    const MenuItems& items = m_panels.back().owner->items;
+    const int count = static_cast<int>(items.size());
+    int at = direction > 0 ? -1 : count;
+    for (int i = 0; i < count; ++i)
+        if (items[static_cast<size_t>(i)].get() == m_pressed) at = i;
+    for (int step = 0; step < count; ++step) {
+        at = (at + direction + count) % count;
+        if (!items[static_cast<size_t>(at)]->CanBeTouched()) continue;
+        m_pressed = items[static_cast<size_t>(at)].get();
+        break;
+    }
+    Invalidate();
 }

@@ -11,6 +11,7 @@ class CSubMenu : public CWnd {
  public:
     std::function<void(MENUBAR_ITEM&)> ItemChosen;        // an enabled item that opens nothing
     std::function<void(QPoint onScreen)> TouchedOutside;  // none of the popups
+    std::function<void()> Cancelled;                      // by a key
 
     // Below `place`, which is the item's rectangle on the screen.
     void Open(CWnd& topWindow, MENUBAR_ITEM& item, const QRect& place);
@@ -21,6 +22,7 @@ class CSubMenu : public CWnd {
     void OnLButtonDown(QPoint point) override;
     void OnLButtonUp(QPoint point) override;
     void OnMouseMove(QPoint point, Qt::MouseButtons buttons) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     void OnDestroy() override;
 
  private:
@@ -36,6 +38,12 @@ class CSubMenu : public CWnd {
     bool IsOpen(const MENUBAR_ITEM& item) const;
     MENUBAR_ITEM* ItemAt(QPoint point, size_t* level = nullptr) const;
 
-    std::vector<Panel> m_panels;  // from the bar outwards
-    MENUBAR_ITEM* m_pressed = nullptr;
+    void OpenNext(MENUBAR_ITEM& item, size_t level);
+    void MoveMark(int direction);
+    void HandleKey(int key);
+
+    std::vector<Panel> m_panels;        // from the bar outwards
+    MENUBAR_ITEM* m_pressed = nullptr;  // under the finger, or marked by the arrow keys
+    WindowHandle m_keyTargetBefore;
+    bool m_capturedBefore = false;
 };

@@ -1,0 +1,132 @@
+#include <gtest/gtest.h>
+
+#include "app/base/Messages.h"
+#include "tests/ui/Host.h"
+#include "ui/ScrollButton.h"
+#include "ui/SmallButton.h"
+
+namespace {
+
+constexpr QRect Place(10, 10, 70, 40);
+const std::vector<Told> OneCommit = {{WMU_PARAM_COMMIT, 0, 0}};
+
+TEST(SmallButton, EachTapIsOneCommand) {
+    Host host;
+    CSmallButton button;
+    button.Create("Apply", WndVisible, Place, &host, 7);
+    Host::Touch(button);
+    EXPECT_EQ(host.commands, std::vector<int>({7}));
+    // The second of two fast taps arrives as a double click.
+    QTest::mouseClick(&button, Qt::LeftButton, {}, {5, 5});
+    QTest::mouseDClick(&button, Qt::LeftButton, {}, {5, 5});
+    QTest::mouseRelease(&button, Qt::LeftButton, {}, {5, 5});
+    EXPECT_EQ(host.commands.size(), 3u);
+
+    host.commands.clear();
+    QTest::mousePress(&button, Qt::LeftButton, {}, {5, 5});
+    QTest::mouseMove(&button, {-20, 5});
+    QTest::mouseRelease(&button, Qt::LeftButton, {}, {-20, 5});
+    button.EnableWindow(false);
+    Host::Touch(button);
+    EXPECT_TRUE(host.commands.empty());
+    EXPECT_TRUE(host.messages.empty());
+    button.DestroyWindow();
+}
+
+TEST(SmallButton, RepeatsWhileHeldAndCommitsOnce) {
+    Host host;
+    CSmallButton button;
+    button.Create("+", WndVisible, Place, &host, 7);
+    button.SetRepeatInterval(5);
+
+    Host::Touch(button);
+    EXPECT_EQ(host.commands.size(), 1u);
+    EXPECT_EQ(host.messages, OneCommit);
+
+    host.messages.clear();
+    QTest::mousePress(&button, Qt::LeftButton, {}, {5, 5});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return host.commands.size() >= 10; }));
+    EXPECT_TRUE(host.messages.empty());
+    QTest::mouseRelease(&button, Qt::LeftButton, {}, {5, 5});
+    const size_t count = host.commands.size();
+    QTest::qWait(30);
+    EXPECT_EQ(host.commands.size(), count);
+    EXPECT_EQ(host.messages, OneCommit);
+    button.DestroyWindow();
+}
+
+// A press that nobody can end any more must end by itself.
+TEST(SmallButton, NeverKeepsRepeatingByItself) {
+    struct Case {
+        const char* name;
+        std::function<void(Host&, CSmallButton&)> act;
+        size_t commits;
+    };
+    const Case cases[] = {
+        {"disabled", [](Host&, CSmallButton& b) { b.EnableWindow(false); }, 1},
+        {"hidden", [](Host&, CSmallButton& b) { b.ShowWindow(false); }, 1},
+        {"parent disabled", [](Host& h, CSmallButton&) { h.EnableWindow(false); }, 1},
+        {"parent hidden", [](Host& h, CSmallButton&) { h.ShowWindow(false); }, 1},
+        {"destroyed", [](Host&, CSmallButton& b) { b.DestroyWindow(); }, 0},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        Host host;
+        CSmallButton button;
+        button.Create("+", WndVisible, Place, &host, 7);
+        button.SetRepeatInterval(5);
+        host.onCommand = [&] {
+            if (host.commands.size() == 3) c.act(host, button);
+        };
+        QTest::mousePress(&button, Qt::LeftButton, {}, {5, 5});
+        EXPECT_TRUE(QTest::qWaitFor([&] { return host.commands.size() >= 3; }));
+        QTest::qWait(30);
+        EXPECT_EQ(host.commands.size(), 3u);
+        EXPECT_EQ(host.messages.size(), c.commits);
+        button.DestroyWindow();
+    }
+}
+
+TEST(SmallButton, MayBeDeletedByItsOwnCommand) {
+    for (const int interval : {0, 5}) {
+        Host host;
+        auto button = MakeWindow<CSmallButton>();
+        button->Create("Close", WndVisible, Place, &host, 7);
+        button->SetRepeatInterval(interval);
+        CSmallButton* raw = button.get();
+        host.onCommand = [&] { button.reset(); };
+        QTest::mousePress(raw, Qt::LeftButton, {}, {5, 5});
+        if (button) QTest::mouseRelease(raw, Qt::LeftButton, {}, {5, 5});
+        QTest::qWait(20);
+        EXPECT_EQ(host.commands.size(), 1u);
+        EXPECT_TRUE(host.messages.empty());
+    }
+}
+
+class ScrollTarget : public Host {
+ public:
+    std::vector<ScrollCode> codes;
+
+ protected:
+    void OnScroll(bool vertical, ScrollCode code, int, CWnd*) override {
+        EXPECT_FALSE(vertical);
+        codes.push_back(code);
+    }
+};
+
+TEST(ScrollButton, ScrollsByLinesThenByPages) {
+    ScrollTarget target;
+    CScrollButton arrow;
+    arrow.CreateArrow(&target, true, 5, 5, true, true, 4662);
+    EXPECT_EQ(arrow.ClientRect().size(), QSize(15, 15));
+    QTest::mousePress(&arrow, Qt::LeftButton, {}, {5, 5});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return target.codes.size() == 11; }));
+    QTest::mouseRelease(&arrow, Qt::LeftButton, {}, {5, 5});
+    EXPECT_EQ(target.codes,
+              std::vector<ScrollCode>({ScrollLineForward, ScrollLineForward, ScrollLineForward, ScrollLineForward,
+                                       ScrollLineForward, ScrollLineForward, ScrollLineForward, ScrollLineForward,
+                                       ScrollLineForward, ScrollLineForward, ScrollPageForward}));
+    arrow.DestroyWindow();
+}
+
+}  // namespace

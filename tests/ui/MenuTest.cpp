@@ -1,0 +1,91 @@
+#include <gtest/gtest.h>
+
+#include "app/base/AppState.h"
+#include "app/base/Messages.h"
+#include "tests/ui/Host.h"
+#include "ui/MyMenuBar.h"
+
+namespace {
+
+constexpr MenuRow Rows[] = {
+    {0, 0, "File"},           {1, 11, "Open"}, {1, 0, ""},      {1, 0, "Print"}, {2, 21, "Map"},
+    {2, 22, "All", MenuGrey}, {0, 0, "Edit"},  {1, 31, "Undo"}, {0, 5, "3D"},
+};
+
+class MenuBar : public testing::Test {
+ protected:
+    MenuBar() {
+        bar.Create("", WndVisible, QRect(5, 0, 400, CMyMenuBar::Height), &host, 1040);
+        bar.SetMenu(Rows);
+        file = bar.GetItem(nullptr, 0);
+        edit = bar.GetItem(nullptr, 1);
+    }
+    ~MenuBar() override { bar.DestroyWindow(); }
+
+    void TouchBar(const MENUBAR_ITEM* item) { Host::Touch(bar, item->rect.center()); }
+    bool IsOpen() const { return host.GetChildren().size() > 1; }
+    void TouchPopup(const MENUBAR_ITEM* item) {
+        ASSERT_TRUE(IsOpen());
+        Host::Touch(*host.GetChildren().back(), item->rect.center());
+    }
+
+    Host host;
+    CMyMenuBar bar;
+    MENUBAR_ITEM* file = nullptr;
+    MENUBAR_ITEM* edit = nullptr;
+};
+
+TEST_F(MenuBar, SendsTheChosenCommandOnceAfterItClosed) {
+    bool wasOpen = true;
+    host.onCommand = [&] { wasOpen = IsOpen(); };
+    TouchBar(file);
+    TouchPopup(bar.GetItem(file, 2));                  // opens a list of its own; the separator is position 1
+    TouchPopup(bar.GetItem(bar.GetItem(file, 2), 1));  // grey
+    EXPECT_TRUE(host.commands.empty());
+    TouchPopup(bar.GetItem(bar.GetItem(file, 2), 0));
+    EXPECT_EQ(host.commands, std::vector<int>({21}));
+    EXPECT_FALSE(wasOpen);
+
+    TouchBar(bar.GetItem(nullptr, 2));  // without a list
+    EXPECT_EQ(host.commands, std::vector<int>({21, 5}));
+}
+
+TEST_F(MenuBar, ClosesWithoutACommand) {
+    TouchBar(file);
+    Host::Touch(*host.GetChildren().back(), {500, 400});
+    EXPECT_FALSE(IsOpen());
+
+    TouchBar(file);
+    AppState::Get().keyTarget.Send(WMU_KEY, 17);
+    EXPECT_FALSE(IsOpen());
+    EXPECT_FALSE(AppState::Get().keyTarget.IsWindow());
+
+    bar.EnableItem(edit, false);
+    TouchBar(edit);
+    EXPECT_FALSE(IsOpen());
+    EXPECT_TRUE(host.commands.empty());
+}
+
+TEST_F(MenuBar, HandlesSurviveHidingAndNewTexts) {
+    MENUBAR_ITEM* print = bar.SetItemText(file, 2, "  Drucken ");
+    ASSERT_NE(print, nullptr);
+    EXPECT_EQ(print->caption, "Drucken");
+    EXPECT_EQ(bar.SetItemText(file, 2, "  "), nullptr);
+    EXPECT_EQ(bar.SetItemText(file, 9, "x"), nullptr);
+    EXPECT_EQ(print->caption, "Drucken");
+
+    const int before = edit->rect.left();
+    bar.ShowItem(file, false);
+    EXPECT_LT(edit->rect.left(), before);
+    bar.ShowItem(file, true);
+    EXPECT_EQ(edit->rect.left(), before);
+    EXPECT_EQ(bar.GetItem(file, 2), print);
+
+    bar.CheckItemAt(nullptr, 0, true);  // no list, nothing happens
+    EXPECT_FALSE(bar.IsItemChecked(file));
+    bar.CheckItemAt(file, 0, true);
+    EXPECT_TRUE(bar.IsItemChecked(bar.GetItem(file, 0)));
+    EXPECT_FALSE(bar.IsItemEnabled(nullptr));
+}
+
+}  // namespace
