@@ -35,7 +35,7 @@ CWnd::~CWnd() {
     DestroyWindow();
     Detach();
     WindowTable::Instance().Forget(this);
-    for (Watch* watch = m_watches; watch; watch = watch->m_next) watch->m_window = nullptr;
+    for (Watch* watch : m_watches) watch->m_window = nullptr;
 }
 
 bool CWnd::Create(const QString& text, quint32 style, const QRect& rect, CWnd* parent, int id) {
@@ -118,7 +118,7 @@ void CWnd::Release() {
 void CWnd::Delete(CWnd* window) {
     if (!window) return;
     window->DestroyWindow();
-    if (window->m_watches) {
+    if (!window->m_watches.empty()) {
         WindowTable::Instance().Bury(window);
     } else {
         delete window;
@@ -127,7 +127,7 @@ void CWnd::Delete(CWnd* window) {
 
 bool CWnd::MayDelete() const {
     // Code of an object can only stand below event loops that began after the object was made.
-    return !m_watches && QThread::currentThread()->loopLevel() <= std::max(1, m_loopLevel);
+    return m_watches.empty() && QThread::currentThread()->loopLevel() <= std::max(1, m_loopLevel);
 }
 
 // Leaves nothing of the window behind; the object is then as new.

@@ -202,9 +202,9 @@ class CWnd : public QWidget {
     // Says whether the object survived a call into code that may delete it.
     class Watch {
      public:
-        explicit Watch(CWnd* window) : m_window(window), m_next(window->m_watches) { window->m_watches = this; }
+        explicit Watch(CWnd* window) : m_window(window) { window->m_watches.push_back(this); }
         ~Watch() {
-            if (m_window) m_window->m_watches = m_next;
+            if (m_window) m_window->m_watches.pop_back();
         }
         Watch(const Watch&) = delete;
         Watch& operator=(const Watch&) = delete;
@@ -213,7 +213,6 @@ class CWnd : public QWidget {
      private:
         friend class CWnd;
         CWnd* m_window;
-        Watch* m_next;
     };
 
  private:
@@ -244,7 +243,7 @@ class CWnd : public QWidget {
     bool m_destroying = false;
     bool m_framePressed = false;            // the button went down in the margins
     int m_loopLevel;                        // of the event loop in which the object was made
-    Watch* m_watches = nullptr;             // innermost call into this object
+    std::vector<Watch*> m_watches;          // calls into this object, the innermost last
     std::unordered_map<int, int> m_timers;  // own id -> Qt's
 };
 
