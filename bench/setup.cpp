@@ -1,0 +1,77 @@
+// What the set-up model costs on live data: one frame of 250 beams with 400 samples each, and the changes of values that
+// go with every beam of a recording.
+#include <benchmark/benchmark.h>
+
+#include <random>
+
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr int Beams = 250, Samples = 400;
+
+std::unique_ptr<ScanSetup> MakeSetup() {
+    auto setup = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = KindSector, .side = 1, .mode = 4});
+    setup->SetShotCount(Beams);
+    for (int i = 0; i < Beams; ++i) setup->GetShotTable().SetShotSamples(i, Samples, i == Beams - 1);
+    return setup;
+}
+
+std::vector<int16_t> MakeFrame() {
+    std::mt19937 random(1);
+    std::vector<int16_t> frame(Beams * Samples);
+    for (int16_t& sample : frame) sample = static_cast<int16_t>(random() % 512);
+    return frame;
+}
+
+void SoftwareTcg(benchmark::State& state) {
+    const auto setup = MakeSetup();
+    setup->GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacTcg);
+    std::array<float, Samples> gains;
+    gains.fill(1.01f);
+    for (int i = 0; i < Beams; ++i) setup->GetRaysManager()->SetRayGains(i, gains);
+    auto frame = MakeFrame();
+    for (auto _ : state) setup->ApplySoftwareTcg(frame);
+}
+BENCHMARK(SoftwareTcg)->Unit(benchmark::kMicrosecond);
+
+void EvaluateSelectedLine(benchmark::State& state) {
+    const auto setup = MakeSetup();
+    setup->GetMeasure()->SetItem5FromInt(1, true);
+    const auto frame = MakeFrame();
+    for (auto _ : state) setup->EvaluateAScan(frame.data(), Samples);
+}
+BENCHMARK(EvaluateSelectedLine);
+
+void SetValueWithoutWindow(benchmark::State& state) {
+    const auto setup = MakeSetup();
+    float gain = 0;
+    for (auto _ : state) setup->GetPulrec()->SetItemValue(CPulrec::Gain, gain = gain < 90 ? gain + 1 : 0);
+}
+BENCHMARK(SetValueWithoutWindow);
+
+// All beams of one recorded position.
+void HitsOfOnePosition(benchmark::State& state) {
+    const auto setup = MakeSetup();
+    const auto frame = MakeFrame();
+    CBaseMeasure& measure = *setup->GetMeasure();
+    std::array<HIT_RECORD, CBaseMeasure::MaxHits> hits;
+    for (auto _ : state) {
+        for (int i = 0; i < Beams; ++i) {
+            setup->SetCurrentShot(i);
+            setup->GetPulrec()->SetRange(static_cast<float>(50 + i % 50), false);
+            measure.UpdateGates(CBaseMeasure::GateA);
+            const std::span samples(frame.data() + i * Samples, Samples);
+            benchmark::DoNotOptimize(measure.EvaluateHits(samples, hits, -1, -1));
+        }
+    }
+}
+BENCHMARK(HitsOfOnePosition)->Unit(benchmark::kMicrosecond);
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    const QApplication application(argc, argv);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

@@ -1,0 +1,107 @@
+#include "setup/ScanSnapshotRecord.h"
+
+#include <QBuffer>
+
+#include "app/base/FileTag.h"
+#include "platform/File.h"
+
+namespace {
+
+constexpr uint16_t Version = 3;
+constexpr qint64 MaxPicture = 64 * 1024 * 1024;  // bytes in the file
+
+// Writes and reads the plain values in one order. Flags take four bytes.
+struct ValueWriter {
+    FileWriter& file;
+    void operator()(bool flag) const { file.Write<int32_t>(flag); }
+    template <class T>
+    void operator()(T value) const {
+        file.Write<T>(value);
+    }
+};
+struct ValueReader {
+    FileReader& file;
+    void operator()(bool& flag) const { flag = file.Read<int32_t>() != 0; }
+    template <class T>
+    void operator()(T& value) const {
+        value = file.Read<T>();
+    }
+};
+
+template <class Record, class Visitor>
+void VisitValues(Record& r, const Visitor& visit) {
+    visit(r.zoom);
+    visit(r.lineLocked);
+    visit(r.selectedLine);
+    visit(r.aSwitch);
+    visit(r.aStart);
+    visit(r.aWidth);
+    visit(r.aThreshold);
+    visit(r.gain);
+    visit(r.scrollX);
+    visit(r.scrollY);
+    visit(r.dacMode);
+    visit(r.measModeZero);
+    visit(r.paint);
+    visit(r.flipped);
+    visit(r.verticallyFlipped);
+    visit(r.filterLevelEnd);
+    visit(r.filterLevel);
+}
+
+void WritePicture(FileWriter& file, const QImage& picture) {
+    QByteArray png;
+    QBuffer buffer(&png);
+    buffer.open(QIODevice::WriteOnly);
+    if (!picture.isNull() && !picture.save(&buffer, "PNG")) file.Fail();
+    file.Write<uint32_t>(static_cast<uint32_t>(png.size()));
+    file.WriteBytes(png);
+}
+
+QImage ReadPicture(FileReader& file) {
+    const qint64 size = file.Read<uint32_t>();
+    if (size > MaxPicture) file.Fail();
+    return size > 0 && file.Ok() ? QImage::fromData(file.ReadBytes(size), "PNG") : QImage();
+}
+
+}  // namespace
+
+void ScanSnapshotRecord::Write(FileWriter& file, bool withPictures) const {
+    file.Write<uint16_t>(Version);
+    VisitValues(*this, ValueWriter{file});
+    for (const std::vector<QString>& list : texts) {
+        file.Write<uint16_t>(static_cast<uint16_t>(list.size()));
+        for (const QString& text : list) WriteCountedString(file, text);
+    }
+    const auto pairs = static_cast<int16_t>(markers.size() / 2);
+    file.Write<int16_t>(pairs);
+    file.WriteArray(std::span(markers).first(static_cast<size_t>(pairs) * 2));
+    file.Write<int32_t>(valid);
+    file.Write<int16_t>(skipFilter);
+    if (!withPictures) return;
+    WritePicture(file, view);
+    WritePicture(file, aScan);
+}
+
+void ScanSnapshotRecord::Read(FileReader& file, bool withPictures) {
+    ScanSnapshotRecord record;
+    if (ReadFormatVersion(file, Version) != Version) file.Fail();
+    VisitValues(record, ValueReader{file});
+    for (std::vector<QString>& list : record.texts) {
+        const int count = file.Read<uint16_t>();
+        if (count > MaxTexts) file.Fail();
+        for (int i = 0; i < count && file.Ok(); ++i) list.push_back(ReadCountedString(file));
+    }
+    const int pairs = file.Read<int16_t>();
+    if (pairs < 0 || pairs > MaxMarkerPairs) file.Fail();
+    if (!file.Ok()) return;
+    record.markers.resize(static_cast<size_t>(pairs) * 2);
+    file.ReadArray(std::span(record.markers));
+    record.valid = file.Read<int32_t>() != 0;
+    record.skipFilter = file.Read<int16_t>();
+    if (withPictures) {
+        record.view = ReadPicture(file);
+        record.aScan = ReadPicture(file);
+    }
+    if (file.Ok()) *this = std::move(record);
+}

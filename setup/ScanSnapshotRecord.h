@@ -1,0 +1,54 @@
+// A saved view of a B-scan: what was shown and how, with its pictures and readouts. B-scan views keep up to ten, and
+// the technique B-scan files store them. A plain value.
+#pragma once
+
+#include <QImage>
+#include <QString>
+#include <array>
+#include <cstdint>
+#include <vector>
+
+class FileReader;
+class FileWriter;
+
+struct ScanSnapshotRecord {
+    struct Marker {
+        int32_t set = 0;
+        float position = 0;
+        bool operator==(const Marker&) const = default;
+    };
+    enum List { FirstList, SecondList, Readouts };
+    static constexpr int MaxTexts = 64;
+    static constexpr int MaxMarkerPairs = 2;
+
+    float zoom = 1;
+    bool lineLocked = false;
+    int16_t selectedLine = -1;
+    bool aSwitch = false;
+    float aStart = 0;
+    float aWidth = 0;
+    int16_t aThreshold = 0;
+    float gain = 0;  // dB
+    int32_t scrollX = 0;
+    int32_t scrollY = 0;
+    int32_t dacMode = 0;
+    bool measModeZero = false;
+    bool paint = false;
+    bool flipped = false;
+    bool verticallyFlipped = false;
+    int16_t filterLevelEnd = 253;
+    int16_t filterLevel = 253;  // 253: off
+    std::array<std::vector<QString>, 3> texts;
+    std::vector<Marker> markers;  // pairs
+    bool valid = false;
+    int16_t skipFilter = 0;
+    QImage view;
+    QImage aScan;
+
+    QString GetText(List list, size_t index) const {  // empty when there is none
+        return index < texts[list].size() ? texts[list][index] : QString();
+    }
+
+    void Write(FileWriter& file, bool withPictures) const;
+    void Read(FileReader& file, bool withPictures);  // a damaged record: the file fails, this one stays as it was
+};

@@ -1,0 +1,202 @@
+#include <gtest/gtest.h>
+
+#include "tests/setup/Fakes.h"
+
+namespace {
+
+using M = CBaseMeasure;
+
+class MeasureTest : public testing::Test {
+ protected:
+    MeasureTest() {
+        setup.SetAScanWindow(&view);
+        pulrec.SetDisplayDelay(0, false);
+        pulrec.SetRange(100, false);
+        measure.SetItemValue(M::aSwitch, 1);
+        measure.SetItemValue(M::aStart, 10);
+        measure.SetItemValue(M::aWidth, 50);
+        measure.SetItemValue(M::aThreshold, 40);
+        measure.UpdateGates(M::BothGates);
+    }
+    ~MeasureTest() override { setup.SetAScanWindow(nullptr); }
+
+    void Choose(int mode, int value) {
+        measure.SetItemValue(M::MeasMode, float(mode));
+        measure.SetMeasValue(value, false);
+    }
+
+    WithTestLaws laws;
+    RecordingView view;
+    ScanSetup setup{{.mode = 3}};
+    CPulrec& pulrec = *setup.GetPulrec();
+    CBaseMeasure& measure = *setup.GetMeasure();
+};
+
+// 101 samples over 100 mm, so that sample and millimetre agree: a small echo, a higher one behind it.
+std::vector<int16_t> TwoEchoes(int sign = 1) {
+    std::vector<int16_t> trace(101, 0);
+    trace[29] = int16_t(100 * sign);
+    trace[30] = int16_t(300 * sign);
+    trace[31] = int16_t(100 * sign);
+    trace[40] = int16_t(500 * sign);
+    return trace;
+}
+
+TEST_F(MeasureTest, FindsFlankTopAndFirstPeak) {
+    const double flank = 29 + (204 - 100) / 200.0;  // 40 % of 511 is 204
+    struct {
+        int mode, value;
+        double position, amplitude;
+    } const cases[] = {
+        {0, 2, flank, 204 / 511.0}, {1, 2, 40, 500 / 511.0}, {2, 2, flank, 204 / 511.0}, {3, 2, 30, 300 / 511.0},
+        {0, 5, 40, 500 / 511.0},    {2, 5, 30, 300 / 511.0}, {0, 0, -100, -1},
+    };
+    const auto trace = TwoEchoes();
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << "mode " << c.mode << " value " << c.value);
+        Choose(c.mode, c.value);
+        measure.EvaluateAScan(trace.data(), int(trace.size()));
+        EXPECT_NEAR(view.markers[0].position, c.position / 100, 1e-4);
+        EXPECT_NEAR(view.markers[0].height, c.amplitude, 1e-4);
+        EXPECT_EQ(view.markers[1].position, -1);
+    }
+    EXPECT_EQ(pulrec.GetSampleCount(), 101);
+    EXPECT_EQ(pulrec.GetAScanBuffer()[40], 500);
+}
+
+TEST_F(MeasureTest, LooksBelowTheCentreInRf) {
+    pulrec.SetDisplay(CPulrec::DisplayRf, true, false);
+    measure.SetItemValue(M::aThreshold, -40);
+    measure.UpdateGates(M::GateA);
+    Choose(1, 2);
+    std::vector<int16_t> trace(101, 0);
+    trace[20] = 250;
+    trace[50] = -200;
+    measure.EvaluateAScan(trace.data(), 101);
+    EXPECT_NEAR(view.markers[0].position, 0.5, 1e-4);
+    EXPECT_NEAR(view.markers[0].height, -200 / 256.0, 1e-4);
+}
+
+TEST_F(MeasureTest, FormatsReadouts) {
+    struct {
+        int mode, code;
+        const char* text;
+    } const cases[] = {{1, 1, "26.67 µs"},    {1, 2, "40.0 mm"}, {3, 2, "30.0 mm"},     {1, 5, "8.3 mm"},
+                       {1, 6, "28.3 mm"},     {1, 7, "7.8 dB"},  {1, 8, "97.8%"},       {3, 8, "58.7%"},
+                       {1, 4, "80.0 mm"},     {1, 0, ""},        {1, 9, "< Threshold"}, {1, 16, "< Threshold"},
+                       {1, 17, "< Threshold"}};
+    auto trace = TwoEchoes();
+    LawOf(setup).SetItemValue(TestLaw::Skip, 1.5f);
+    for (const auto& c : cases) {
+        Choose(c.mode, 2);
+        measure.EvaluateAScan(trace.data(), 101);
+        EXPECT_EQ(measure.FormatReadout(c.code).text.toStdString(), c.text) << c.code;
+    }
+    trace[40] = 1023;
+    measure.EvaluateAScan(trace.data(), 101);
+    EXPECT_EQ(measure.FormatReadout(8).text.toStdString(), "> 130%");
+    EXPECT_EQ(measure.FormatReadout(99).text.toStdString(), "");
+
+    std::array<int16_t, 400> curve;
+    curve.fill(250);
+    trace[40] = 500;
+    Choose(1, 18);
+    measure.EvaluateAScan(trace.data(), 101);
+    EXPECT_EQ(measure.FormatReadout(-1, curve.data()).text.toStdString(), "6.0 dB");
+}
+
+TEST_F(MeasureTest, DraggingAGateIsTheInverseOfShowingIt) {
+    LawOf(setup).SetItemValue(TestLaw::ProbeDelay, 4);
+    pulrec.SetDisplayDelay(2, false);
+    measure.UpdateGates(M::BothGates);
+    EXPECT_NEAR(view.gates[0].start, (10 + 2 * 1.5) / 100, 1e-5);
+    const RecordingView::Gate shown = view.gates[0];
+    measure.ApplyGateDrag(0, shown.start + 0.05f, -1, shown.level);
+    EXPECT_NEAR(measure.GetValue(M::aStart), 15, 1e-3);
+    EXPECT_FLOAT_EQ(measure.GetValue(M::aWidth), 50);
+    EXPECT_NEAR(view.gates[0].start, shown.start + 0.05, 1e-5);
+}
+
+TEST_F(MeasureTest, StepsOverReadoutsThatHaveNoGate) {
+    measure.SetValue(M::aSwitch, 0);
+    EXPECT_FALSE(measure.GetItem(M::MeasValue)->IsEnabled());
+    measure.SetValue(M::bSwitch, 1);
+    measure.Increase(M::MeasValue);
+    EXPECT_EQ(measure.GetIntValue(M::MeasValue), 7);
+    measure.Decrease(M::MeasValue);
+    measure.Decrease(M::MeasValue);
+    EXPECT_EQ(measure.GetIntValue(M::MeasValue), 12);
+    measure.SetValue(M::bSwitch, 0);
+    EXPECT_EQ(measure.GetIntValue(M::MeasValue), 0);
+}
+
+TEST_F(MeasureTest, AlarmsOnEchoesOrOnTheirLoss) {
+    const auto trace = TwoEchoes();
+    const std::vector<int16_t> silence(101, 0);
+    const auto state = [&](const std::vector<int16_t>& samples) {
+        measure.EvaluateAScan(samples.data(), 101);
+        return measure.GetAlarmState(0);
+    };
+    EXPECT_FALSE(state(trace));
+    measure.SetItemValue(M::AlarmSwitchA, 1);
+    EXPECT_TRUE(state(trace));
+    EXPECT_FALSE(state(silence));
+    measure.SetItemValue(M::AlarmLogicA, 1);
+    EXPECT_FALSE(state(trace));
+    EXPECT_TRUE(state(silence));
+    EXPECT_FALSE(measure.GetAlarmState(1));
+}
+
+TEST_F(MeasureTest, ListsHitsForTheMaps) {
+    auto trace = TwoEchoes();
+    trace[59] = trace[60] = trace[61] = 210;  // still open where the gate ends
+    std::array<HIT_RECORD, CBaseMeasure::MaxHits> hits;
+    ASSERT_EQ(measure.EvaluateHits(trace, hits, -1, -1), 6);
+    EXPECT_EQ(hits[0].kind, 2);
+    EXPECT_EQ(hits[1].kind, 1);
+    EXPECT_EQ(hits[1].sampleIndex, 30);
+    EXPECT_EQ(hits[1].amplitude, 300);
+    EXPECT_NEAR(hits[1].indexPosition, 30 * std::sqrt(0.5), 1e-3);
+    EXPECT_NEAR(hits[1].depth, -1.213, 1e-3);
+    EXPECT_EQ(hits[5].sampleIndex, 59);
+    EXPECT_EQ(measure.EvaluateHits(trace, hits, 35, 59), 2);
+    EXPECT_EQ(hits[1].sampleIndex, 40);
+
+    std::vector<int16_t> comb(400);
+    for (size_t i = 0; i < comb.size(); i += 2) comb[i] = 500;
+    measure.SetItemValue(M::aStart, 0);
+    measure.SetItemValue(M::aWidth, 100);
+    measure.UpdateGates(M::GateA);
+    EXPECT_EQ(measure.EvaluateHits(comb, hits, -1, -1), CBaseMeasure::MaxHits);
+    EXPECT_EQ(measure.EvaluateHits(std::span(comb).first(1), hits, -1, -1), 0);
+}
+
+TEST(SoundProjection, FoldsTheBeam) {
+    const float x = 3;
+    const auto plate = [x](int legs) { return SoundProjection::OnPlate(45, x, 10, legs); };
+    struct {
+        int legs;
+        float path, across, depth;
+    } const cases[] = {{2, 10, 7.071f, 7.071f},
+                       {2, 20, 14.142f, 5.858f},
+                       {2, 30, 21.213f, -1.213f},
+                       {3, 30, 21.213f, 1.213f},
+                       {1, 20, 14.142f, 14.142f}};
+    for (const auto& c : cases) {
+        EXPECT_NEAR(plate(c.legs).X(c.path), x + c.across, 2e-3);
+        EXPECT_NEAR(plate(c.legs).Y(c.path), c.depth, 2e-3);
+    }
+    EXPECT_NEAR(SoundProjection::OnPlate(45, x, 0, 2).Y(30), 21.213, 2e-3);
+
+    // A pipe so wide that it is nearly a plate, and one whose bore the beam reaches and leaves again.
+    const SoundProjection wide = SoundProjection::OnPipe(45, x, 10, 1e5f, 2);
+    EXPECT_NEAR(wide.X(20), plate(2).X(20), 0.05);
+    EXPECT_NEAR(wide.Y(20), plate(2).Y(20), 0.05);
+    EXPECT_NEAR(wide.Y(30), plate(2).Y(30), 0.05);
+    const SoundProjection pipe = SoundProjection::OnPipe(30, 0, 10, 100, 2);
+    float deepest = 0;
+    for (float path = 0; path < 30; path += 0.01f) deepest = std::max(deepest, pipe.Y(path));
+    EXPECT_NEAR(deepest, 10, 0.01);
+}
+
+}  // namespace

@@ -1,0 +1,251 @@
+#include <gtest/gtest.h>
+
+#include <clocale>
+
+#include "app/base/Messages.h"
+#include "platform/File.h"
+#include "platform/Registry.h"
+#include "platform/Window.h"
+#include "setup/ParamCollection.h"
+#include "tests/setup/Fakes.h"
+
+namespace {
+
+class Listener : public CWnd {
+ public:
+    std::string heard;  // v value, s step, e state
+
+ protected:
+    LResult OnMessage(int message, WParam, LParam) override {
+        heard += message == WMU_PARAM_CHANGED ? 'v' : message == WMU_PARAM_STEP_CHANGED ? 's' : 'e';
+        return 0;
+    }
+};
+
+PARAM_DEFINITION Numeric(float minimum, float maximum, float value, std::vector<float> steps, int16_t step = 0) {
+    return {.index = 0,
+            .id = 1047,
+            .name = QStringLiteral("Value"),
+            .minimum = minimum,
+            .maximum = maximum,
+            .defaultValue = value,
+            .decimals = 1,
+            .steps = std::move(steps),
+            .defaultStep = step};
+}
+
+PARAM_DEFINITION Wrapping(float value) {
+    PARAM_DEFINITION d = Numeric(0, 360, value, {5});
+    d.wrap = true;
+    return d;
+}
+
+PARAM_DEFINITION Choice(int count, float value, bool wrap) {
+    return {.index = 0,
+            .id = 5,
+            .name = QStringLiteral("Choice"),
+            .kind = ParamChoice,
+            .defaultValue = value,
+            .choices = std::vector<QString>(size_t(count), QStringLiteral("x")),
+            .wrap = wrap};
+}
+
+PARAM_DEFINITION RangeMm(float value, int16_t step) {
+    PARAM_DEFINITION d = Numeric(0.5f, 20000, value, {0.1f, 0.2f, 0.5f, 1, 2, 5, 10, 20, 50, 100}, step);
+    d.decimals = 0;
+    d.lowerDecimals = 1;
+    d.twoRange = true;
+    d.rangeThreshold = 100;
+    d.stepFloor = 2;
+    return d;
+}
+
+PARAM_DEFINITION Disabled() {
+    PARAM_DEFINITION d = Numeric(0, 10, 5, {1});
+    d.enabled = false;
+    return d;
+}
+
+using Act = void (*)(CPulrecParam&);
+constexpr Act Up = [](CPulrecParam& p) { p.StepUp(); };
+constexpr Act Down = [](CPulrecParam& p) { p.StepDown(); };
+
+struct ItemCase {
+    const char* what;
+    PARAM_DEFINITION definition;
+    Act act;
+    float value;
+    bool canIncrease, canDecrease;
+    float step;
+    const char* messages;
+};
+
+TEST(Param, StepsAndSets) {
+    const ItemCase cases[] = {
+        {"wrap onto the end", Wrapping(355), Up, 0, true, true, 0, "v"},
+        {"wrap beyond the end", Wrapping(359), Up, 4, true, true, 0, "v"},
+        {"wrap downwards", Wrapping(0), Down, 355, true, true, 0, "v"},
+        {"wrap stays on the minimum", Wrapping(5), Down, 0, true, true, 0, "v"},
+        {"up to the maximum", Numeric(0, 20, 19.9f, {0.5f}), Up, 20, false, true, 0, "ve"},
+        {"no further", Numeric(0, 20, 20, {0.5f}), Up, 20, false, true, 0, "v"},
+        {"clamped", Numeric(0, 20, 5, {1, 2}, 1), [](CPulrecParam& p) { p.SetValue(25); }, 20, false, true, 2, "ve"},
+        {"not a number", Numeric(0, 20, 5, {1}), [](CPulrecParam& p) { p.SetValue(std::nanf("")); }, 5, true, true, 0,
+         ""},
+        {"loaded beyond the limits", Numeric(0, 20, 5, {1}), [](CPulrecParam& p) { p.SetLoadedValue(25); }, 25, false,
+         true, 0, "ve"},
+        {"loaded rubbish", Numeric(0, 20, 5, {1}), [](CPulrecParam& p) { p.SetLoadedValue(INFINITY); }, 5, true, true,
+         0, "ve"},
+        {"disabled", Disabled(), Up, 5, true, true, 0, ""},
+        {"no steps", Numeric(0, 20, 5, {}), Up, 5, true, true, 0, ""},
+        {"pulled down by a new maximum", Numeric(0, 20, 15, {1}), [](CPulrecParam& p) { p.SetMax(10, true); }, 10,
+         false, true, 0, "ve"},
+        {"a new maximum sets free", Numeric(0, 20, 20, {1}), [](CPulrecParam& p) { p.SetMax(30, false); }, 20, true,
+         true, 0, "e"},
+        {"last choice", Choice(2, 1, false), Up, 1, false, true, 0, ""},
+        {"last choice wraps", Choice(2, 1, true), Up, 0, true, true, 0, "v"},
+        {"loaded choice outside the list", Choice(3, 0, false), [](CPulrecParam& p) { p.SetLoadedValue(7); }, 2, false,
+         true, 0, "ve"},
+        {"into the upper range", RangeMm(99.5f, 2), Up, 100, true, true, 1, "vs"},
+        {"rounded in the upper range", RangeMm(50, 0), [](CPulrecParam& p) { p.SetValue(123.4f); }, 123, true, true, 1,
+         "vse"},
+        {"no fine steps in the upper range", RangeMm(150, 9), [](CPulrecParam& p) { p.NextStep(); }, 150, true, true, 1,
+         "s"},
+    };
+    Listener window;
+    ASSERT_TRUE(window.Create({}, WndTopLevel, QRect(0, 0, 10, 10), nullptr));
+    for (const ItemCase& c : cases) {
+        SCOPED_TRACE(c.what);
+        CPulrecParam item;
+        item.Define(c.definition);
+        item.AttachWindow(window.Handle());
+        EXPECT_EQ(window.heard, "vse");
+        window.heard.clear();
+        c.act(item);
+        EXPECT_FLOAT_EQ(item.GetValue(), c.value);
+        EXPECT_EQ(bool(item.GetFlags() & CPulrecParam::CanIncrease), c.canIncrease);
+        EXPECT_EQ(bool(item.GetFlags() & CPulrecParam::CanDecrease), c.canDecrease);
+        EXPECT_FLOAT_EQ(item.GetCurrentStep(), c.step);
+        EXPECT_EQ(window.heard, c.messages);
+        window.heard.clear();
+    }
+    window.DestroyWindow();
+}
+
+TEST(Param, FormatsWithAPointWhateverTheLocale) {
+    for (const char* locale : {"de_DE.UTF-8", "C"}) {
+        std::setlocale(LC_NUMERIC, locale);
+        CPulrecParam item;
+        item.Define(Numeric(-100, 100, 0, {0.25f, 1}));
+        const auto text = [&item](float value) {
+            item.SetValue(value);
+            return item.GetValueText().toStdString();
+        };
+        EXPECT_EQ(text(0.00004f), "0");
+        EXPECT_EQ(text(2.5f), "2.5");
+        EXPECT_EQ(text(3), "3");
+        EXPECT_EQ(text(-0.04f), "0");
+        EXPECT_EQ(text(10), "10");
+        item.SetSignedFormat(true);
+        EXPECT_EQ(text(2.5f), "+2.5");
+        EXPECT_EQ(text(-0.04f), "0");
+        EXPECT_EQ(text(-7), "-7");
+
+        RegistryKey key = Registry::Create(QStringLiteral("Software\\Test"));
+        item.SetSignedFormat(false);
+        item.SetValue(12.34f);
+        item.SetStepIndex(1);
+        item.SaveToRegistry(key);
+        EXPECT_EQ(key.Text(QStringLiteral("Value")), QStringLiteral("12.3"));
+        key.WriteDword(QStringLiteral("ValueStp"), 9);
+        item.SetValue(0);
+        item.SetStepIndex(0);
+        item.LoadFromRegistry(key);
+        EXPECT_FLOAT_EQ(item.GetValue(), 12.3f);
+        EXPECT_EQ(item.GetStepIndexWord(), 1);
+        key.DeleteValue(QStringLiteral("Value"));
+        item.LoadFromRegistry(key);
+        EXPECT_EQ(item.GetValue(), 0);
+    }
+}
+
+TEST(Param, FileHoldsTheWantedUnit) {
+    CPulrecParam item;
+    item.Define(Numeric(0, 100, 1, {1, 2}, 1));
+    FileWriter out;
+    item.Write(out, true, 1, 0);  // an inch into a file of millimetres
+    FileReader raw(out.Bytes());
+    EXPECT_FLOAT_EQ(raw.Read<float>(), 25.4f);
+    EXPECT_EQ(raw.Read<int16_t>(), 1);
+    item.SetValue(50);
+    FileReader in(out.Bytes());
+    item.Read(in, true, 1, 0);
+    EXPECT_FLOAT_EQ(item.GetValue(), 1);
+    EXPECT_TRUE(in.Ok());
+
+    FileReader cut(out.Bytes().left(3));
+    item.Read(cut, true, 1, 0);
+    EXPECT_FALSE(cut.Ok());
+    EXPECT_FLOAT_EQ(item.GetValue(), 1);
+}
+
+TEST(Param, SendsToTheInstrumentOnlyWhenLive) {
+    RecordingLink link;
+    PARAM_DEFINITION prf = Numeric(16, 5000, 1500, {1});
+    prf.deviceCommand = true;
+    CPulrecParam item;
+    item.Define(prf);
+    item.SetValue(1000);
+    EXPECT_TRUE(link.commands.empty());
+
+    item.SetLive(true);
+    item.SetValue(1000);
+    prf.id = 1034;  // the firing level counts from 0 in the instrument
+    item.Define(prf);
+    {
+        const SendBlock block;
+        item.SetValue(20);
+    }
+    prf.id = 1037;  // the gain travels in the beam records
+    item.Define(prf);
+    EXPECT_EQ(link.commands, (std::vector<RecordingLink::Command>{{0x1004, QByteArray::fromHex("e803")},
+                                                                  {0x1005, QByteArray::fromHex("db05")}}));
+}
+
+// Hooks are run around the step also when it is refused, and an item without an id announces nothing.
+class Recorder : public CParamCollection {
+ public:
+    Recorder() {
+        CreateItems(2);
+        DefineItem(Numeric(0, 10, 10, {1}));
+        PARAM_DEFINITION anonymous = Numeric(0, 10, 5, {1});
+        anonymous.index = 1;
+        anonymous.id = -1;
+        DefineItem(anonymous);
+    }
+    void OnAfterDecrease(int, float old) override { log += "-" + std::to_string(int(old)); }
+    void OnAfterIncrease(int, float old) override { log += "+" + std::to_string(int(old)); }
+    void OnParameterChanged(int) override { log += "!"; }
+    std::string log;
+};
+
+TEST(ParamCollection, RunsHooksAroundEveryChange) {
+    Recorder set;
+    set.Increase(0);  // at its maximum: refused
+    set.Decrease(0);
+    set.SetValue(0, 3);
+    set.SetValue(0, 3);  // no change counts as downwards
+    set.SetValue(0, 7);
+    set.Increase(1);
+    set.Increase(2);
+    EXPECT_EQ(set.log, "+10!-10!-9!-3!+3!+5");
+    EXPECT_EQ(set.GetValue(0), 7);
+
+    set.GetItem(0)->Enable(false);
+    set.SetItemValue(0, 1);
+    EXPECT_EQ(set.GetValue(0), 7);
+    set.ForceItemValue(0, 1);
+    EXPECT_EQ(set.GetValue(0), 1);
+    EXPECT_FALSE(set.GetItem(0)->IsEnabled());
+}
+
+}  // namespace

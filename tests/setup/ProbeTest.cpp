@@ -1,0 +1,174 @@
+#include <gtest/gtest.h>
+
+#include "platform/File.h"
+#include "platform/Paths.h"
+#include "platform/Registry.h"
+#include "setup/ProbeInc.h"
+#include "tests/support/TestHome.h"
+
+namespace {
+
+using P = CProbeInc;
+
+std::unique_ptr<CProbeInc> MakeProbe() {
+    auto probe = std::make_unique<CProbeInc>();
+    probe->SetDefaults();
+    return probe;
+}
+
+TEST(Probe, PlacesElementsOnTheFace) {
+    const auto probe = MakeProbe();
+    EXPECT_NEAR(probe->GetElementX(0), 75.34, 0.01);
+    EXPECT_NEAR(probe->GetElementZ(0), 7.79, 0.01);
+    EXPECT_NEAR(probe->GetElementX(63), 32.09, 0.01);
+    EXPECT_NEAR(probe->GetElementZ(63), 33.67, 0.01);
+    EXPECT_EQ(probe->GetElementX(64), 0);
+    probe->SetFlipElements(true);
+    probe->ComputeElementPositions();
+    EXPECT_NEAR(probe->GetElementX(0), 30.36, 0.01);
+    EXPECT_NEAR(probe->GetElementZ(0), 34.71, 0.01);
+
+    // From the surface under the face, and past its two ends.
+    probe->SetFlipElements(false);
+    probe->ComputeElementPositions();
+    const Vector3D face = probe->IntersectFace(40, -20);
+    EXPECT_NEAR((probe->GetElementX(0) - face.x) * std::tan(30.9 * 3.1415925 / 180), face.y - probe->GetElementZ(0),
+                0.01);
+    EXPECT_FLOAT_EQ(probe->IntersectFace(20, 0.01f).y, 37.2f);
+    EXPECT_FLOAT_EQ(probe->IntersectFace(79, 45).x, 79.5f);
+}
+
+// After each step the face still has the probe angle, and the elements lie on it.
+TEST(Probe, KeepsTheWedgeConsistent) {
+    const auto slopeError = [](const CProbeInc& p) {
+        return std::abs((p.GetH1() - p.GetH2()) / (p.GetW2() - p.GetW1()) -
+                        std::tan(p.GetProbeAngle() * 3.1415925f / 180));
+    };
+    struct {
+        const char* what;
+        int item;
+        float value;
+        float kept;  // the item afterwards
+        float w1;    // 0: any
+    } const cases[] = {
+        {"higher back", P::H1, 38.2f, 38.2f, 24.53f},
+        {"back below the elements", P::H1, 20, 37.2f, 26.2f},
+        {"higher front", P::H2, 6, 6, 26.2f},
+        {"steeper face", P::ProbeAngle, 32, 32, 28.45f},
+        {"so flat that the wedge would begin behind 0", P::ProbeAngle, 15, 15, 0},
+        {"shorter wedge", P::W2, 79, 79, 25.7f},
+        {"pitch too wide for the face", P::ProbePitch, 1, 0.8f, 26.2f},
+        {"row too far back", P::ProbeOffset, 20, 4.85f, 26.2f},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const auto probe = MakeProbe();
+        probe->SetValue(c.item, c.value);
+        EXPECT_NEAR(probe->GetValue(c.item), c.kept, 0.001);
+        if (c.w1 != 0) {
+            EXPECT_NEAR(probe->GetW1(), c.w1, 0.02);
+        }
+        EXPECT_LT(slopeError(*probe), 0.001);
+        EXPECT_GE(probe->GetElementX(63), probe->GetW1());
+        EXPECT_FALSE(probe->GetItem(P::W1)->IsEnabled());
+    }
+}
+
+TEST(Probe, UndoesElementsBeyondTheFace) {
+    const auto probe = MakeProbe();
+    probe->SetValue(P::NumOfElem, 40);
+    probe->SetValue(P::ProbePitch, 1);
+    EXPECT_FLOAT_EQ(probe->GetElementPitch(), 1);
+    probe->SetValue(P::NumOfElem, 64);
+    EXPECT_EQ(probe->GetNumOfElem(), 40);
+    EXPECT_EQ(probe->GetActualElementCount(), 40);
+}
+
+TEST(Probe, FlatFaceMakesNoRubbish) {
+    const auto probe = MakeProbe();
+    probe->SetH1(10, false);
+    probe->SetH2(10, false);
+    probe->SetProbeAngle(1, true);
+    probe->SetValue(P::ProbeAngle, 0);
+    for (int i = 0; i < P::ItemCount; ++i) EXPECT_TRUE(std::isfinite(probe->GetValue(i))) << i;
+}
+
+TEST(Probe, GroupsElements) {
+    const auto probe = MakeProbe();
+    probe->SetExtenderType(1);
+    EXPECT_EQ(probe->GetNumOfElem(), 32);
+    EXPECT_EQ(probe->GetActualElementCount(), 64);
+    EXPECT_FLOAT_EQ(probe->GetEffectivePitch(), 1.6f);
+    const auto copy = probe->Clone(nullptr);
+    EXPECT_FLOAT_EQ(copy->GetElementPitch(), 0.8f);
+    EXPECT_EQ(copy->GetNumOfElem(), 32);
+    EXPECT_FLOAT_EQ(copy->GetElementX(31), probe->GetElementX(31));
+}
+
+TEST(Probe, ComesBackFromSettingsAndFiles) {
+    const auto probe = MakeProbe();
+    probe->SetProbeName(QStringLiteral("Probe Ä"));
+    probe->SetFlipElements(true);
+    probe->SetValue(P::NumOfElem, 32);
+    probe->SetValue(P::H1, 38);
+    RegistryKey unused = Registry::Create(QStringLiteral("Software\\Unused"));
+    probe->SaveToRegistry(unused);
+    FileWriter block;
+    probe->Write(true, block);
+    const QString path = QStringLiteral("C:\\probe.prb");
+    ASSERT_TRUE(probe->SaveProbeFile(path));
+
+    const auto expectSame = [&](const CProbeInc& other, bool flip) {
+        for (int i = 0; i < P::ItemCount; ++i) EXPECT_NEAR(other.GetValue(i), probe->GetValue(i), 0.006) << i;
+        EXPECT_EQ(other.GetName(), probe->GetName());
+        EXPECT_EQ(other.GetActualElementCount(), 32);
+        EXPECT_EQ(other.GetFlipElements(), flip);
+        EXPECT_FALSE(other.GetItem(P::W1)->IsEnabled());
+    };
+    const auto stored = MakeProbe();
+    stored->LoadStored();
+    expectSame(*stored, true);
+    const auto read = MakeProbe();
+    FileReader in(block.Bytes());
+    read->Read(in, 5);
+    EXPECT_TRUE(in.Ok());
+    expectSame(*read, true);
+    const auto loaded = MakeProbe();
+    ASSERT_TRUE(loaded->LoadProbeFile(path));
+    expectSame(*loaded, false);
+
+    // The first version ended with the items.
+    const auto first = MakeProbe();
+    FileReader old(block.Bytes().left(4 + 11 * 6));
+    first->Read(old, 1);
+    EXPECT_TRUE(old.Ok());
+    EXPECT_TRUE(first->GetName().isEmpty());
+    EXPECT_EQ(first->GetActualElementCount(), 32);
+}
+
+TEST(Probe, ReadsTheOldestProbeFilesAndRefusesOthers) {
+    FileWriter out(QStringLiteral("C:\\old.prb"));
+    std::array<char16_t, 20> name{u'O', u'l', u'd'};
+    out.WriteArray(std::span(name));
+    for (const float value : {35.f, 0.f, 0.5f}) out.Write<float>(value);
+    out.Write<uint16_t>(16);
+    for (const float value : {0.f, 0.f, 30.f, 4.f, 70.f, 32.f, 2.f, 2300.f, 5.f, 0.6f}) out.Write<float>(value);
+    for (int i = 0; i < 32; ++i) out.Write<float>(0);
+    ASSERT_TRUE(out.Commit());
+    const auto probe = MakeProbe();
+    ASSERT_TRUE(probe->LoadProbeFile(QStringLiteral("C:\\old.prb")));
+    EXPECT_EQ(probe->GetName(), QStringLiteral("Old"));
+    EXPECT_EQ(probe->GetNumOfElem(), 16);
+    EXPECT_FLOAT_EQ(probe->GetProbeAngle(), 35);
+    EXPECT_FLOAT_EQ(probe->GetW2(), 70);
+    EXPECT_FLOAT_EQ(probe->GetElementPitch(), 0.6f);
+
+    FileWriter cut(QStringLiteral("C:\\cut.prb"));
+    cut.WriteArray(std::span(name));
+    ASSERT_TRUE(cut.Commit());
+    EXPECT_FALSE(probe->LoadProbeFile(QStringLiteral("C:\\cut.prb")));
+    EXPECT_FALSE(probe->LoadProbeFile(QStringLiteral("C:\\missing.prb")));
+    EXPECT_FLOAT_EQ(probe->GetProbeAngle(), 35);
+}
+
+}  // namespace

@@ -1,0 +1,241 @@
+#include <gtest/gtest.h>
+
+#include "app/base/AppState.h"
+#include "platform/File.h"
+#include "platform/Registry.h"
+#include "setup/ScanSnapshotRecord.h"
+#include "setup/SerialList.h"
+#include "tests/setup/Fakes.h"
+
+namespace {
+
+class ScanSetupTest : public testing::Test {
+ protected:
+    ~ScanSetupTest() override { AppState::Get().measureUnit = UnitMillimetre; }
+    WithTestLaws laws;
+};
+
+constexpr int Changed[] = {1037, 1038, 1005, 2001, 1099};  // one value of every part
+
+void Change(ScanSetup& setup) {
+    for (const int id : Changed) {
+        CPulrecParam* item = setup.FindParam(id);
+        ASSERT_TRUE(item) << id;
+        item->SetValue(item->GetValue() * 1.1f);
+        item->NextStep();
+    }
+    setup.SetShotCount(2);
+    setup.GetRaysManager()->SetRayPath(1, {{1, 2, 0}, {3, 4, 0}}, 5);
+}
+
+CSerialList PartsOf(const ScanSetup& setup) {
+    CSerialList list;
+    for (int slot = 0; slot < ScanSetup::SlotCount; ++slot) list.Add(setup.GetCollection(slot));
+    return list;
+}
+
+TEST_F(ScanSetupTest, EveryKindComesBackFromAFile) {
+    for (const MeasureUnit unit : {UnitMillimetre, UnitInch}) {
+        AppState::Get().measureUnit = unit;
+        for (const int kind : {1, 13, 16, 49, 64}) {
+            for (const bool withSteps : {false, true}) {
+                SCOPED_TRACE(testing::Message() << "kind " << kind << " unit " << unit << " steps " << withSteps);
+                const ScanSetupOptions options{.kind = kind, .side = 1, .mode = 4, .reviewCopy = true};
+                ScanSetup setup(options);
+                Change(setup);
+                FileWriter out;
+                PartsOf(setup).WriteAll(withSteps, out);
+
+                ScanSetup copy(options);
+                FileReader in(out.Bytes());
+                EXPECT_TRUE(PartsOf(copy).ReadAll(in));
+                EXPECT_EQ(in.Left(), 0);
+                for (int slot = 0; slot < ScanSetup::SlotCount; ++slot)
+                    if (const CParamCollection* part = setup.GetCollection(slot)) {
+                        EXPECT_TRUE(copy.GetCollection(slot)->IsEqual(*part)) << slot;
+                    }
+                EXPECT_EQ(copy.GetRaysManager()->GetRay(1)->points, setup.GetRaysManager()->GetRay(1)->points);
+                if (withSteps) {
+                    EXPECT_EQ(copy.FindParam(1005)->GetStepIndexWord(), setup.FindParam(1005)->GetStepIndexWord());
+                }
+            }
+        }
+    }
+}
+
+TEST_F(ScanSetupTest, DamagedFilesFail) {
+    ScanSetup setup({.kind = 13, .mode = 4, .reviewCopy = true});
+    Change(setup);
+    FileWriter out;
+    PartsOf(setup).WriteAll(true, out);
+    const QByteArray bytes = out.Bytes();
+    ScanSetup copy({.kind = 13, .mode = 4, .reviewCopy = true});
+    for (int length = 0; length < bytes.size(); length += 7) {
+        FileReader cut(bytes.left(length));
+        EXPECT_FALSE(PartsOf(copy).ReadAll(cut)) << length;
+    }
+    QByteArray newer = bytes;
+    newer[0] = char(newer[0] + 1);
+    FileReader in(newer);
+    const float gain = copy.GetPulrec()->GetValue(CPulrec::Gain);
+    EXPECT_FALSE(PartsOf(copy).ReadAll(in));
+    EXPECT_EQ(copy.GetPulrec()->GetValue(CPulrec::Gain), gain);
+}
+
+TEST_F(ScanSetupTest, ValuesComeFromTheirOwnSettings) {
+    const ScanSetupOptions options{.kind = 13, .side = 1, .mode = 4};
+    {
+        ScanSetup setup(options);
+        EXPECT_TRUE(setup.GetRegistryKey().isEmpty());
+        EXPECT_EQ(LawOf(setup).computed, 1);
+        Change(setup);
+        setup.GetGainCorrTable().SetAt(5, 2);
+        setup.SetVerticallyFlipped(true);
+        setup.SetName(QStringLiteral("C:\\Some\\file.msb"));  // opened files don't move the settings
+        setup.SaveToRegistry();
+        EXPECT_EQ(setup.GetName(false), QStringLiteral("file.msb"));
+    }
+    ScanSetup again(options);
+    EXPECT_EQ(again.GetRegistryKey(), QStringLiteral("Software\\KORVELVORL\\Inclined\\Mavron\\ABISecScan\\TPX3-5"));
+    EXPECT_FLOAT_EQ(again.GetPulrec()->GetValue(CPulrec::Gain), 33);
+    EXPECT_FLOAT_EQ(again.GetMeasure()->GetValue(CBaseMeasure::aStart), 33);
+    EXPECT_EQ(again.GetGainCorrTable().GetAt(5), 2);
+    EXPECT_TRUE(again.IsVerticallyFlipped());
+
+    // Each channel has keys of its own; without any the defaults hold.
+    const std::pair<ScanSetupOptions, const char*> others[] = {
+        {{.kind = 13, .side = 2, .coupling = true}, "Inclined\\Mavron\\ABISecScan\\Coupling\\EAST"},
+        {{.kind = 13, .side = 1, .tofdPair = true, .section = 3}, "Inclined\\Mavron\\ABISecScan3"},
+        {{.kind = 64, .section = 3}, "Inclined\\Mavron A"},
+        {{.kind = 4711}, "Inclined"},
+    };
+    for (const auto& [other, key] : others) {
+        ScanSetup setup(other);
+        EXPECT_EQ(setup.GetBaseRegistryKey().toStdString(), std::string("Software\\KORVELVORL\\") + key);
+        EXPECT_FLOAT_EQ(setup.GetPulrec()->GetValue(CPulrec::Gain), 30);
+        EXPECT_EQ(setup.HasUnknownKind(), other.kind == 4711);
+    }
+}
+
+TEST_F(ScanSetupTest, OnlyLiveSetupsTouchInstrumentAndHub) {
+    RecordingLink link;
+    RecordingHub hub;
+    {
+        ScanSetup review({.kind = 13, .side = 1, .mode = 4, .reviewCopy = true, .registerInHub = true});
+        review.GetPulrec()->SetValue(CPulrec::Prf, 100);
+        ScanSetup derived({.kind = 13, .side = 1, .mode = 3, .coupling = true});
+        derived.GetPulrec()->SetValue(CPulrec::Prf, 100);
+        EXPECT_TRUE(link.commands.empty());
+        EXPECT_EQ(hub.GetSetupCount(), 1);
+
+        ScanSetup live({.kind = 13, .side = 1, .mode = 4, .registerInHub = true});
+        link.commands.clear();
+        live.GetPulrec()->SetValue(CPulrec::Prf, 100);
+        EXPECT_EQ(link.commands, (std::vector<RecordingLink::Command>{{0x1004, QByteArray::fromHex("6400")}}));
+        hub.calls.clear();
+        live.SetShotCount(3);
+        EXPECT_EQ(hub.calls, "c");
+    }
+    EXPECT_EQ(hub.GetSetupCount(), 0);
+}
+
+TEST_F(ScanSetupTest, WindowsAndSetupsMayGoInAnyOrder) {
+    auto view = std::make_unique<RecordingView>();
+    auto first = std::make_unique<ScanSetup>(ScanSetupOptions{.mode = 4});
+    ScanSetup second({.mode = 4});
+    first->SetAScanWindow(view.get());
+    second.SetAScanWindow(view.get());  // taken over before the first one lets go
+    first->SetAScanWindow(nullptr);
+    EXPECT_EQ(view->GetSource(), &second);
+    first->SetAScanWindow(view.get());
+    first.reset();
+    EXPECT_EQ(view->GetSource(), nullptr);
+    view.reset();
+    EXPECT_EQ(second.GetAScanWindow(), nullptr);
+    second.GetMeasure()->UpdateGates(CBaseMeasure::BothGates);
+}
+
+TEST_F(ScanSetupTest, TofdPairHasTwoProbes) {
+    ScanSetup pair({.kind = 13, .side = 1, .mode = 3, .tofdPair = true});
+    ScanSetup single({.kind = 13, .side = 1, .mode = 3});
+    CProbeInc* first = pair.GetProbe();
+    single.GetProbe()->SetValue(CProbeInc::NumOfElem, 16);
+    EXPECT_TRUE(pair.SetTofdSecondProbe(single.GetProbe()->Clone(&pair)));
+    EXPECT_FALSE(single.SetTofdSecondProbe(single.GetProbe()->Clone(&single)));
+    {
+        const TofdProbeSelection selection(pair);
+        EXPECT_EQ(pair.GetProbe()->GetNumOfElem(), 16);
+    }
+    EXPECT_EQ(pair.GetProbe(), first);
+    EXPECT_EQ(single.GetSecondProbe(), single.GetProbe());
+    EXPECT_EQ(single.GetTofdValue(), -999);
+    EXPECT_TRUE(pair.GetMeasure()->GetItem(CBaseMeasure::Base));
+}
+
+TEST_F(ScanSetupTest, TcgAmplifiesInPlace) {
+    ScanSetup setup({.kind = 13, .mode = 4, .reviewCopy = true});
+    setup.SetShotCount(2);
+    ShotTable& shots = setup.GetShotTable();
+    shots.SetShotSamples(0, 3, false);
+    shots.SetShotSamples(1, 400, true);
+    std::array<float, 400> gains;
+    for (size_t i = 0; i < 400; ++i) gains[i] = 1 + float(i) / 399;
+    for (int ray = 0; ray < 2; ++ray) setup.GetRaysManager()->SetRayGains(ray, gains);
+    std::vector<int16_t> frame(403, 100);
+    frame[1] = 40;
+    frame[402] = 800;
+    const std::vector<int16_t> before = frame;
+    setup.ApplySoftwareTcg(frame);
+    EXPECT_EQ(frame, before);
+
+    setup.GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacTcg);
+    setup.ApplySoftwareTcg(frame);
+    EXPECT_EQ(frame[0], 100);
+    EXPECT_EQ(frame[1], 40);
+    EXPECT_EQ(frame[2], 200);
+    EXPECT_EQ(frame[3 + 200], 150);
+    EXPECT_EQ(frame[402], 1023);
+
+    setup.GetPulrec()->ForceItemValue(CPulrec::Display, CPulrec::DisplayRf);
+    frame = {-100, -30, -400};  // shorter than the table says
+    setup.ApplySoftwareTcg(frame);
+    EXPECT_EQ(frame, (std::vector<int16_t>{-100, -30, -511}));
+}
+
+TEST(ScanSnapshotRecord, ComesBackWithItsPictures) {
+    ScanSnapshotRecord record;
+    record.zoom = 2.5f;
+    record.flipped = true;
+    record.filterLevel = 17;
+    record.texts[ScanSnapshotRecord::Readouts] = {QStringLiteral("45°"), QStringLiteral("µ")};
+    record.markers = {{1, 0.5f}, {0, 0}};
+    record.skipFilter = 3;
+    record.view = QImage(4, 3, QImage::Format_RGB32);
+    record.view.fill(Qt::red);
+    FileWriter out;
+    record.Write(out, true);
+    ScanSnapshotRecord copy;
+    FileReader in(out.Bytes());
+    copy.Read(in, true);
+    ASSERT_TRUE(in.Ok());
+    EXPECT_EQ(in.Left(), 0);
+    EXPECT_EQ(copy.zoom, 2.5f);
+    EXPECT_TRUE(copy.flipped);
+    EXPECT_EQ(copy.filterLevel, 17);
+    EXPECT_EQ(copy.GetText(ScanSnapshotRecord::Readouts, 0), QStringLiteral("45°"));
+    EXPECT_TRUE(copy.GetText(ScanSnapshotRecord::Readouts, 2).isEmpty());
+    EXPECT_EQ(copy.markers, record.markers);
+    EXPECT_EQ(copy.skipFilter, 3);
+    EXPECT_EQ(copy.view.pixelColor(3, 2), QColor(Qt::red));
+    EXPECT_TRUE(copy.aScan.isNull());
+
+    for (int length = 0; length < out.Bytes().size(); length += 5) {
+        ScanSnapshotRecord kept;
+        FileReader cut(out.Bytes().left(length));
+        kept.Read(cut, true);
+        EXPECT_FALSE(cut.Ok()) << length;
+        EXPECT_EQ(kept.zoom, 1);
+    }
+}
+
+}  // namespace
