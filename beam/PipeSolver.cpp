@@ -293,13 +293,14 @@ SideLaw SolvePipe(const WedgeProbe& probe, const BeamSide& side, const PipePart&
     StorePath(law, entry->centre, entry->point, path);
     AimElements(law, probe, side, part, *entry);
 
-    // A ray that meets other surfaces than the central one shrinks to its element.
+    // A ray that meets other surfaces than the central one ends where it enters the pipe.
     const auto edgeRay = [&](int element) {
         const PlanePoint& start = probe.elements[static_cast<size_t>(element)];
         const PlanePoint& at = law.entries[static_cast<size_t>(element)];
         std::vector<Vector3D> ray{ToVector(start), ToVector(at)};
         if (!tracer.Follow(at, Polar(law.focus, at), path, ray)) {
-            ray.assign(law.ray.size(), ToVector(start));
+            ray.resize(2);
+            ray.resize(law.ray.size(), ray.back());
         } else {
             ray.back() = law.ray.back();
         }

@@ -282,14 +282,6 @@ bool CWedgeFocalLaw::IsBeamValid(bool entryOnly) {
     return inside && (computed || entryOnly);
 }
 
-bool ComputeShot(CBaseFocalLaw2D& law, float angle, bool first) {
-    law.SetEmitIncidence(angle, true);
-    const bool valid = law.IsBeamValid(false);
-    if (CRaysManager* rays = law.GetOwner()->GetRaysManager()) rays->SetRayDisabled(rays->GetCurrentRay(), !valid);
-    law.UpdateRayPath(first);
-    return valid;
-}
-
 // ---------------------------------------------------------------------------------------------- setters
 
 int CWedgeFocalLaw::TwinOf(int index) const {

@@ -123,7 +123,3 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     Items m_items;
     CGeoContour m_contour;  // the inspected part
 };
-
-// Computes one beam of a sector for the screens: the law at that angle, whether the ray takes part, and its path. The
-// set-up's current shot is this beam's. `first`: the part's contour is built anew.
-bool ComputeShot(CBaseFocalLaw2D& law, float angle, bool first);

@@ -1,0 +1,107 @@
+// How long the beams of a sector take: delays and paths by themselves, and whole set-ups as the screens compute them.
+#include <benchmark/benchmark.h>
+
+#include <QApplication>
+
+#include "beam/BeamMakers.h"
+#include "beam/ComputeShot.h"
+#include "beam/PartContour.h"
+#include "beam/PlaneGeometry.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr int kBeams = 250;
+constexpr double kSteel = 3255;
+
+float AngleOf(int beam) {
+    return 35 + 40.0f * beam / kBeams;
+}
+
+WedgeProbe MakeProbe() {
+    WedgeProbe probe;
+    probe.elementCount = 64;
+    probe.wedgeVelocity = 2350;
+    probe.wedgeLength = 79.5;
+    for (int i = 0; i < 64; ++i) {
+        const double along = 4.85 + 0.8 * i;
+        probe.elements[static_cast<size_t>(i)] = {79.5 - along * std::cos(0.5393), 5.3 + along * std::sin(0.5393)};
+    }
+    return probe;
+}
+
+void PlateLaws(benchmark::State& state) {
+    const WedgeProbe probe = MakeProbe();
+    for (auto _ : state) {
+        for (int i = 0; i < kBeams; ++i) {
+            benchmark::DoNotOptimize(SolvePlate(probe, {1, 64, 10, AngleOf(i), 2}, {20, true, kSteel}));
+        }
+    }
+}
+BENCHMARK(PlateLaws)->Unit(benchmark::kMillisecond);
+
+void PipeLaws(benchmark::State& state) {
+    const WedgeProbe probe = MakeProbe();
+    for (auto _ : state) {
+        for (int i = 0; i < kBeams; ++i) {
+            benchmark::DoNotOptimize(SolvePipe(probe, {1, 64, 10, AngleOf(i), 3}, {20, 200, kSteel}));
+        }
+    }
+}
+BENCHMARK(PipeLaws)->Unit(benchmark::kMillisecond);
+
+// The cell link map asks for a ray among one segment for each beam and leg.
+void TraceManySegments(benchmark::State& state) {
+    CGeoContour contour;
+    for (int i = 0; i < 1500; ++i) {
+        contour.AddLine({float(i) / 10, 0}, {float(i) / 10 + 20, -20}, true, i % 6 + 10);
+    }
+    Vector3D hit;
+    for (auto _ : state) {
+        double direction = kPi;
+        benchmark::DoNotOptimize(contour.TraceRayInGroup(1, {80, -10}, direction, hit, 3));
+    }
+}
+BENCHMARK(TraceManySegments);
+
+std::unique_ptr<ScanSetup> MakeSetup(int kind) {
+    EnterBeamMakers();
+    ScanSetupOptions options;
+    options.kind = kind;
+    auto setup = std::make_unique<ScanSetup>(options);
+    setup->SetShotCount(kBeams);
+    setup->GetFocalLaw()->SetEmitAperture(32, true);
+    return setup;
+}
+
+void Sector(benchmark::State& state) {
+    const auto setup = MakeSetup(static_cast<int>(state.range(0)));
+    for (auto _ : state) {
+        const PulrecBatch batch(*setup->GetPulrec());
+        for (int i = 0; i < kBeams; ++i) {
+            setup->SetCurrentShot(i);
+            ComputeShot(*setup->GetFocalLaw(), AngleOf(i), i == 0);
+        }
+    }
+}
+BENCHMARK(Sector)->Arg(KindSector)->Arg(KindCurved)->Arg(KindAsymmetric)->Unit(benchmark::kMillisecond);
+
+void TouchStep(benchmark::State& state) {
+    const auto setup = MakeSetup(static_cast<int>(state.range(0)));
+    CParamCollection& law = *setup->GetFocalLaw();
+    const int depth = law.FindById(1023)->GetIndex();
+    for (auto _ : state) {
+        law.Decrease(depth);
+        law.Increase(depth);
+    }
+}
+BENCHMARK(TouchStep)->Arg(KindSector)->Arg(KindCurved)->Unit(benchmark::kMicrosecond);
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

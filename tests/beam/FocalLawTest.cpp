@@ -1,0 +1,280 @@
+#include "TestSetup.h"
+#include "beam/ComputeShot.h"
+#include "beam/FocalLawCU.h"
+#include "beam/FocalLawInc.h"
+#include "platform/File.h"
+
+namespace {
+
+constexpr int kKinds[] = {KindGeneral, KindSector, KindCurved, KindInclined, KindAsymmetric};
+
+// A beam that works on every part of the tests.
+void SetBeam(CBaseFocalLaw2D& law, double unit) {
+    law.SetEmitStart(20, false);
+    law.SetEmitAperture(16, false);
+    law.SetThickness(static_cast<float>(20 / unit), false);
+    law.SetEmitIncidence(50, false);
+    law.SetEmitSkip(1, false);
+    law.SetEmitFocalDepth(static_cast<float>(12 / unit), false);
+    law.SetPulserMode(0, true);
+}
+
+}  // namespace
+
+class FocalLawTest : public SetupTest {};
+
+TEST_F(FocalLawTest, EachKindComputesByItselfAndAlikeInBothUnits) {
+    for (const int kind : kKinds) {
+        const auto metric = Make(kind), inch = Make(kind, UnitInch);
+        for (const auto* setup : {&metric, &inch}) {
+            EXPECT_EQ(CountFiring(*(*setup)->GetFocalLaw()), 1) << "fresh set-up of kind " << kind;
+            EXPECT_TRUE((*setup)->GetFocalLaw()->IsBeamValid(false)) << kind;
+        }
+        // The same probe, part and beam in inches.
+        const CProbeInc& from = *metric->GetProbe();
+        CProbeInc& to = *inch->GetProbe();
+        for (int i = 0; i < CProbeInc::ItemCount; ++i) {
+            const bool plain =
+                i == CProbeInc::NumOfElem || i == CProbeInc::ProbeAngle || i == CProbeInc::ProtectorDelay;
+            to.GetItem(i)->SetLoadedValue(from.GetValue(i) / (plain ? 1 : 25.4f));
+        }
+        to.ComputeElementPositions();
+        CBaseFocalLaw2D &a = *metric->GetFocalLaw(), &b = *inch->GetFocalLaw();
+        b.SetDiameter(a.GetDiameter() / 25.4f, false);
+        b.FindById(1081)->SetLoadedValue(a.GetUSVelocity() / 25.4f);
+        SetBeam(a, 1);
+        SetBeam(b, 25.4);
+        ASSERT_EQ(CountFiring(a), 16) << kind;
+        for (size_t i = 0; i < 64; ++i) EXPECT_NEAR(a.GetEmitDelays()[i], b.GetEmitDelays()[i], 1e-4) << kind;
+        EXPECT_NEAR(a.GetProbeDelay(), b.GetProbeDelay(), 1e-3) << kind;
+        EXPECT_NEAR(a.GetMaterialPath(), b.GetMaterialPath(), 1e-3) << kind;
+    }
+}
+
+TEST_F(FocalLawTest, DualWithEqualSidesIsSingle) {
+    for (const int kind : {KindGeneral, KindCurved}) {
+        const auto setup = Make(kind);
+        CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+        SetBeam(law, 1);
+        const auto delays = law.GetReceiveDelays();
+        const float probeDelay = law.GetProbeDelay(), path = law.GetMaterialPath();
+        EXPECT_EQ(delays, law.GetEmitDelays());
+        law.SetPulserMode(1, true);
+        EXPECT_EQ(law.GetReceiveDelays(), delays);
+        EXPECT_NEAR(law.GetProbeDelay(), probeDelay, 1e-5);
+        EXPECT_NEAR(law.GetMaterialPath(), 2 * path, 1e-3) << "a dual law counts both ways";
+        EXPECT_TRUE(law.IsBeamValid(false));
+
+        law.SetRcvIncidence(40, true);
+        EXPECT_EQ(law.GetEmitDelays(), delays);
+        EXPECT_NE(law.GetReceiveDelays(), delays);
+        law.SetPulserMode(0, true);
+        EXPECT_EQ(law.GetRcvIncidence(), 50);
+        EXPECT_EQ(law.GetReceiveDelays(), delays);
+    }
+}
+
+TEST_F(FocalLawTest, RayPathFollowsTheLaw) {
+    for (const int kind : {KindGeneral, KindSector, KindCurved}) {
+        const auto setup = Make(kind);
+        if (CGeometryColl* geometry = setup->GetGeometry()) {
+            geometry->SetCapOffset(0);
+            geometry->SetRootOffset(0);
+        }
+        CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+        SetBeam(law, 1);
+        if (kind == KindCurved) {  // so that both lie in the weld's frame
+            setup->SetReviewFlag(true);
+            law.Recalculate();
+        }
+        law.UpdateRayPath(true);
+        const RayRecord* ray = setup->GetRaysManager()->GetCurrentRayRecord();
+        const auto& beam = law.GetCentreRay(CBaseFocalLaw2D::Emitting);
+        ASSERT_EQ(ray->PointCount(), 4) << kind;
+        ASSERT_EQ(beam.size(), 4u) << kind;
+        for (size_t i = 0; i < 3; ++i) {
+            EXPECT_NEAR(ray->points[i].x, beam[i].x, 2e-3) << kind << " point " << i;
+            EXPECT_NEAR(ray->points[i].y, beam[i].y, 2e-3) << kind << " point " << i;
+        }
+        EXPECT_NEAR(ray->total, ray->legLengths[2] + ray->legLengths[3], 1e-3);
+        EXPECT_GT(ray->total, law.GetMaterialPath()) << "the ray goes on to the surface, behind the focus";
+    }
+}
+
+TEST_F(FocalLawTest, DamagedValuesFireNothingAndGoodOnesRepairIt) {
+    const float nan = std::numeric_limits<float>::quiet_NaN();
+    struct Case {
+        const char* name;
+        int id;  // of a law's or the probe's item
+        float value;
+        bool fires;
+    };
+    const Case cases[] = {
+        {"angle", 1024, 1e9f, false},
+        {"angle flat", 1024, 90, false},
+        {"velocity 0", 1081, 0, false},
+        {"velocity negative", 1081, -5, false},
+        {"skips", 1027, 1e9f, false},
+        {"no skip", 1027, 0, false},
+        {"thickness 0", 1078, 0, false},
+        {"focal depth", 1023, 1e9f, true},
+        {"start", 1028, 64, true},
+        {"aperture", 1020, 1e9f, true},
+        {"wedge too fast", 1085, 9000, false},
+        {"wedge velocity 0", 1085, 0, false},
+        {"not a number", 1024, nan, true},
+    };
+    for (const int kind : kKinds) {
+        for (const Case& c : cases) {
+            const auto setup = Make(kind);
+            CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+            SetBeam(law, 1);
+            const auto good = law.GetEmitDelays();
+            const float goodDelay = law.GetProbeDelay();
+            CPulrecParam* item = setup->FindParam(c.id);
+            const float before = item->GetValue();
+            item->SetLoadedValue(c.value);
+            law.Recalculate();
+            law.Recalculate();
+            EXPECT_EQ(CountFiring(law) > 0, c.fires) << c.name << ", kind " << kind;
+            EXPECT_EQ(law.IsBeamValid(false), c.fires) << c.name << ", kind " << kind;
+            EXPECT_TRUE(std::isfinite(law.GetProbeDelay())) << c.name;
+            EXPECT_TRUE(c.fires || law.GetProbeDelay() == goodDelay) << c.name;
+            law.UpdateRayPath(true);
+
+            item->SetLoadedValue(before);
+            law.Recalculate();
+            EXPECT_EQ(law.GetEmitDelays(), good) << c.name << ", kind " << kind;
+        }
+    }
+}
+
+TEST_F(FocalLawTest, SettersKeepToTheProbeAndThePart) {
+    for (const int kind : {KindGeneral, KindCurved}) {
+        const auto setup = Make(kind);
+        CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+        setup->GetProbe()->SetNumOfElem(32, true);
+        law.SetEmitStart(10, true);
+        law.SetEmitAperture(40, true);
+        EXPECT_EQ(law.GetEmitAperture(), 23);
+        law.SetEmitAperture(8, true);
+        law.SetEmitStart(30, true);
+        EXPECT_EQ(law.GetEmitStart(), 25);
+        EXPECT_EQ(law.GetRcvStart(), 25) << "a single law receives with the emitting elements";
+        law.SetThickness(20, true);
+        law.SetEmitFocalDepth(30, false);
+        EXPECT_EQ(law.GetEmitFocalDepth(), 20);
+        law.SetThickness(12, true);
+        EXPECT_EQ(law.GetEmitFocalDepth(), 12);
+        law.SetEmitFocalDepth(std::numeric_limits<float>::quiet_NaN(), true);
+        EXPECT_EQ(law.GetEmitFocalDepth(), 0);
+    }
+}
+
+TEST_F(FocalLawTest, ApertureStepsGrowAndShrinkAtBothEndsInTurn) {
+    const auto setup = Make(KindGeneral);
+    CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+    SetBeam(law, 1);
+    law.SetEmitAperture(4, true);
+    const int aperture = CFocalLawInc::EmitAperture;
+    const std::pair<bool, std::pair<int, int>> steps[] = {
+        {true, {20, 5}}, {true, {19, 6}}, {false, {19, 5}}, {false, {20, 4}}, {false, {20, 3}}};
+    for (const auto& [up, expected] : steps) {
+        up ? law.Increase(aperture) : law.Decrease(aperture);
+        EXPECT_EQ(std::pair(law.GetEmitStart(), law.GetEmitAperture()), expected);
+        EXPECT_EQ(std::pair(law.GetRcvStart(), law.GetRcvAperture()), expected);
+    }
+}
+
+TEST_F(FocalLawTest, StepsThatLeadInFrontOfTheWedgeAreTakenBack) {
+    for (const int kind : {KindGeneral, KindCurved}) {
+        const auto setup = Make(kind);
+        CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+        SetBeam(law, 1);
+        setup->GetProbe()->SetProbeU(8);
+        law.SetEmitStart(49, true);
+        ASSERT_TRUE(law.IsBeamValid(true)) << kind;
+        const int incidence = law.FindById(1024)->GetIndex();
+        for (int i = 0; i < 100; ++i) law.Increase(incidence);
+        EXPECT_LT(law.GetEmitIncidence(), 87) << kind;
+        EXPECT_GE(law.GetEdgeRay2(CBaseFocalLaw2D::Emitting)[1].x, 8) << kind;
+        EXPECT_TRUE(law.IsBeamValid(false)) << kind;
+        EXPECT_EQ(law.GetRcvIncidence(), law.GetEmitIncidence()) << kind;
+    }
+}
+
+TEST_F(FocalLawTest, ThicknessCorrection) {
+    const auto setup = Make(KindGeneral);
+    CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+    SetBeam(law, 1);  // one skip, focus 12 below the surface of a 20 mm plate: 28 mm down the unfolded way
+    law.SetUseThickness(false, true);
+    EXPECT_NEAR(law.GetEmitFocalDepth(), 28, 1e-3);
+    EXPECT_FALSE(law.GetItem(CFocalLawInc::Thickness)->IsEnabled());
+    EXPECT_EQ(law.GetRayPointCount(CBaseFocalLaw2D::Emitting), 3);
+    law.SetThickness(25, true);
+    EXPECT_EQ(law.GetThickness(), 25) << "another plate may be chosen meanwhile";
+    law.SetEmitFocalDepth(30, true);
+    law.SetUseThickness(true, true);
+    EXPECT_EQ(law.GetEmitFocalDepth(), 0) << "on the way up a deeper focus goes to the surface";
+    EXPECT_EQ(law.GetRayPointCount(CBaseFocalLaw2D::Emitting), 4);
+}
+
+TEST_F(FocalLawTest, PipeStaysWiderThanWallAndWedge) {
+    const auto setup = Make(KindCurved);
+    CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+    law.SetDiameter(100, false);
+    law.Update(true);
+    EXPECT_NEAR(law.GetDiameter(), 3 * setup->GetProbe()->GetW2(), 1e-3);
+    const float diameter = law.GetDiameter();
+    law.Decrease(CFocalLawCU::TKYDiameter);
+    EXPECT_EQ(law.GetDiameter(), diameter);
+    law.SetThickness(diameter / 2 - 1, true);
+    const float thickness = law.GetThickness();
+    law.Increase(CFocalLawCU::Thickness);
+    EXPECT_EQ(law.GetThickness(), thickness);
+}
+
+TEST_F(FocalLawTest, ComputeShotStoresPathAndValidity) {
+    const auto setup = Make(KindSector);
+    CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+    SetBeam(law, 1);
+    setup->SetShotCount(3);
+    const float angles[] = {40, 60, 87};
+    for (int shot = 0; shot < 3; ++shot) {
+        setup->SetCurrentShot(shot);
+        const bool valid = ComputeShot(law, angles[shot], shot == 0);
+        EXPECT_EQ(valid, setup->GetRaysManager()->IsRayEnabled(shot));
+        EXPECT_GE(setup->GetRaysManager()->GetRay(shot)->PointCount(), 3) << shot;
+    }
+    EXPECT_LT(setup->GetRaysManager()->GetRayPosition(0), setup->GetRaysManager()->GetRayPosition(1));
+}
+
+// Old and new file blocks, followed by a marker that must be found where it belongs.
+TEST_F(FocalLawTest, FileBlocks) {
+    struct Case {
+        int kind, items, version, numeric;
+        bool extension;
+    };
+    for (const Case& c : {Case{KindGeneral, 16, 2, 14, true}, Case{KindGeneral, 16, 1, 14, false},
+                          Case{KindCurved, 15, 1, 14, false}}) {
+        const auto setup = Make(c.kind);
+        CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+        FileWriter block;
+        block.Write<int32_t>(1);
+        for (int i = 0; i < c.items; ++i) {
+            block.Write<float>(static_cast<float>(law.GetItem(i)->IsNumeric() ? i + 1 : 1));
+            if (law.GetItem(i)->IsNumeric()) block.Write<int16_t>(0);
+        }
+        if (c.extension) block.Write<int32_t>(0);
+        const QByteArray bytes = block.Bytes();
+        FileReader file(bytes + "mark");
+        law.Read(file, c.version);
+        EXPECT_EQ(file.ReadBytes(4), "mark");
+        for (int i = 0; i < c.items; ++i) EXPECT_EQ(law.GetValue(i), law.GetItem(i)->IsNumeric() ? i + 1 : 1) << i;
+
+        if (c.version != law.GetClassTag()) continue;
+        FileWriter written;
+        law.Write(true, written);
+        EXPECT_EQ(written.Bytes(), bytes);
+    }
+}

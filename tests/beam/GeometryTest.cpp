@@ -1,0 +1,231 @@
+#include "TestSetup.h"
+#include "beam/GeoMavron.h"
+#include "beam/GeoMavronAsym.h"
+#include "platform/File.h"
+
+namespace {
+
+void ExpectPoints(std::span<const Vector3D> points, std::initializer_list<std::pair<double, double>> expected,
+                  double tolerance = 1e-3) {
+    ASSERT_EQ(points.size(), expected.size());
+    size_t i = 0;
+    for (const auto& [x, y] : expected) {
+        EXPECT_NEAR(points[i].x, x, tolerance) << "point " << i;
+        EXPECT_NEAR(points[i].y, y, tolerance) << "point " << i;
+        ++i;
+    }
+}
+
+}  // namespace
+
+class GeometryTest : public SetupTest {};
+
+TEST_F(GeometryTest, LimitsFollowThePart) {
+    const auto plate = Make(KindSector);
+    CGeometryColl& flat = *plate->GetGeometry();
+    plate->GetFocalLaw()->SetThickness(10, true);
+    flat.Update(true);
+    EXPECT_NEAR(flat.GetItem(CGeoMavron::WeldWidth)->GetMax(), 39, 1e-4);
+    plate->GetFocalLaw()->SetThickness(300, true);
+    flat.Update(true);
+    EXPECT_EQ(flat.GetItem(CGeoMavron::WeldWidth)->GetMax(), 750);
+
+    plate->GetFocalLaw()->SetEmitSkip(0.5f, true);
+    flat.SetCapOffset(0);
+    flat.Update(true);
+    EXPECT_EQ(flat.GetItem(CGeoMavron::ProbePos)->GetMin(), -flat.GetWeldWidth());
+    flat.SetCapOffset(0.1f);
+    flat.Update(true);
+    EXPECT_EQ(flat.GetItem(CGeoMavron::ProbePos)->GetMin(), 0);
+
+    const auto pipe = Make(KindCurved);
+    CBaseFocalLaw2D& law = *pipe->GetFocalLaw();
+    law.SetThickness(10, true);
+    law.SetDiameter(100, true);
+    pipe->GetGeometry()->Update(true);
+    EXPECT_NEAR(pipe->GetGeometry()->GetItem(CGeoMavron::ProbePos)->GetMax(), 78.54, 1e-2);
+    EXPECT_EQ(pipe->GetGeometry()->GetItem(CGeoMavron::RootOffset)->GetMax(), 40);
+}
+
+TEST_F(GeometryTest, LoadedBevelHeightsAreBroughtInOrder) {
+    const auto setup = Make(KindSector);
+    CGeometryColl& g = *setup->GetGeometry();
+    setup->GetFocalLaw()->SetThickness(20, true);
+    struct Case {
+        float c, t, n, cAfter, tAfter, nAfter;
+    };
+    for (const Case& c : {Case{6, 4, 17, 6, 6, 17}, Case{50, 4, 17, 17, 17, 17}, Case{2, 4, 90, 2, 4, 20},
+                          Case{90, 80, 70, 20, 20, 20}}) {
+        g.SetDefaults();
+        g.GetItem(CGeoMavron::BevelC)->SetLoadedValue(c.c);
+        g.GetItem(CGeoMavron::BevelT)->SetLoadedValue(c.t);
+        g.GetItem(CGeoMavron::BevelN)->SetLoadedValue(c.n);
+        g.Update(true);
+        EXPECT_EQ(std::tuple(g.GetBevelC(), g.GetBevelT(), g.GetBevelN()), std::tuple(c.cAfter, c.tAfter, c.nAfter));
+        for (const int item : {CGeoMavron::BevelC, CGeoMavron::BevelT, CGeoMavron::BevelN}) {
+            EXPECT_LE(g.GetItem(item)->GetMin(), g.GetItem(item)->GetMax()) << item;
+        }
+    }
+}
+
+TEST_F(GeometryTest, SymmetricProfileAndPipeOutline) {
+    const auto plate = Make(KindSector);
+    plate->GetFocalLaw()->SetThickness(20, true);
+    CGeometryColl& g = *plate->GetGeometry();
+    g.SetDefaults();  // the fresh set-up's plate was too thin for them
+    g.Update(true);
+    ExpectPoints(g.GetProfilePoints(), {{2.25, 20}, {0.25, 18}, {0.25, 16}, {1.387, 3}, {1.597, 0}});
+
+    g.SetBevelOn(true);
+    g.SetBevelAlpha(60);
+    g.SetWeldWidth(14);
+    g.Update(true);
+    EXPECT_TRUE(g.IsBevelOn());
+    g.SetWeldWidth(13);
+    g.Update(true);
+    EXPECT_FALSE(g.IsBevelOn()) << "the groove is wider than the weld";
+
+    const auto pipe = Make(KindCurved);
+    CGeometryColl& bent = *pipe->GetGeometry();
+    pipe->GetFocalLaw()->SetThickness(20, true);
+    bent.SetDefaults();
+    bent.Update(true);
+    const auto corners = bent.GetPipeOutlineCorners();
+    ExpectPoints(std::span(corners).first(2), {{19.967, -0.999}, {-19.967, -0.999}});
+    EXPECT_NEAR(std::hypot(corners[4].x, corners[4].y + 200), 210, 1e-3);
+    EXPECT_NEAR(std::hypot(corners[6].x, corners[6].y + 200), 170, 1e-3);
+    // Bent to the wall, every point keeps its depth.
+    const auto flat = bent.GetFlatProfilePoints();
+    const auto points = bent.GetProfilePoints();
+    for (size_t i = 0; i < flat.size(); ++i) {
+        EXPECT_NEAR(std::hypot(points[i].x, 200 - points[i].y), 200 - flat[i].y, 1e-3) << i;
+    }
+
+    Vector3D leftTop, rightBottom;
+    bent.GetViewExtent(leftTop, rightBottom, -1);
+    EXPECT_NEAR(leftTop.x, -rightBottom.x, 1.1);  // only the cap's top stands out further
+    bent.GetViewExtent(leftTop, rightBottom, 0);
+    EXPECT_NEAR(rightBottom.x, 200 * std::sin((20.0 + 40) / 200), 1e-3);
+    EXPECT_EQ(leftTop.y, bent.GetCapOffset());
+}
+
+TEST_F(GeometryTest, AsymmetricOutlineInBothUnits) {
+    const auto metric = Make(KindAsymmetric);
+    const auto corners = metric->GetGeometry()->GetOutlineCorners();
+    ExpectPoints(corners, {{-10, 0}, {10, 0}, {-10, -30}, {10, -30}, {-10, 10}, {10, 10}, {-10, -40}, {10, -40}});
+    const auto inch = Make(KindAsymmetric, UnitInch);
+    ExpectPoints(inch->GetGeometry()->GetOutlineCorners(), {{-10.16, 0},
+                                                            {10.16, 0},
+                                                            {-10.16, -25.4},
+                                                            {10.16, -25.4},
+                                                            {-10.16, 12.7},
+                                                            {10.16, 12.7},
+                                                            {-10.16, -38.1},
+                                                            {10.16, -38.1}});
+
+    Vector3D a, b;
+    const double w2 = metric->GetProbe()->GetW2();
+    metric->GetGeometry()->GetTwoSidedViewExtent(a, b, false, 0);
+    ExpectPoints(std::array{a, b}, {{-(10 + 40 + w2), 10}, {10 + 40 + w2, -40}});
+    inch->GetGeometry()->GetTwoSidedViewExtent(a, b, true, 4);
+    EXPECT_NEAR(b.x, 10.16 + 4 * 25.4 + inch->GetProbe()->GetW2() * 25.4, 1e-2);
+}
+
+TEST_F(GeometryTest, TheProbesPlateGivesTheLawItsThickness) {
+    const auto setup = Make(KindAsymmetric);
+    CGeometryColl& g = *setup->GetGeometry();
+    const CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+    g.SetEastThickness(17);
+    EXPECT_EQ(law.GetThickness(), 30);
+    g.Increase(CGeoMavronAsym::ProbePlace);
+    EXPECT_EQ(law.GetThickness(), 17);
+    g.SetEastThickness(300);
+    g.Update(true);
+    EXPECT_EQ(g.GetEastThickness(), 240) << "at most eight times the other plate";
+}
+
+TEST_F(GeometryTest, SwappingOrFlippingTwiceChangesNothing) {
+    const auto setup = Make(KindAsymmetric);
+    CGeometryColl& g = *setup->GetGeometry();
+    g.SetEastThickness(24);
+    g.SetWestCapWeldWidth(30);
+    g.SetWestRootWeldWidth(25);
+    g.SetEastCapWeldWidth(28);
+    g.SetEastRootWeldWidth(22);
+    g.SetHighLow(3);
+    g.SetWestBevelN(20);
+    g.SetWestBevelG(2);
+    g.SetEastBevelG(1);
+    g.SetWestBevelAlpha(8);
+    g.SetBevelOn(true);
+    g.Update(true);
+    ASSERT_TRUE(g.IsBevelOn());
+    const auto values = [&] {
+        std::vector<float> all;
+        for (int i = 0; i < CGeoMavronAsym::ItemCount; ++i)
+            all.push_back(i == CGeoMavronAsym::Spare ? 0 : g.GetValue(i));
+        return all;
+    };
+    const auto before = values();
+    for (const auto turn : {&CGeometryColl::SwapSides, &CGeometryColl::FlipVertical}) {
+        (g.*turn)();
+        EXPECT_TRUE(g.IsBevelOn()) << "a turned joint is as good as before";
+        EXPECT_NE(values(), before);
+        (g.*turn)();
+        const auto after = values();
+        for (size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 1e-4) << "item " << i;
+    }
+}
+
+TEST_F(GeometryTest, AsymmetricBevelMustFitTheWeld) {
+    const auto setup = Make(KindAsymmetric);
+    CGeometryColl& g = *setup->GetGeometry();
+    g.SetBevelOn(true);
+    EXPECT_TRUE(g.IsBevelValid());
+    const float top = std::abs(g.GetWestBevelProfile()[5].x);
+    for (const auto& [beyond, valid] : {std::pair{0.05f, true}, {0.2f, false}}) {
+        g.GetItem(CGeoMavronAsym::WestCapWeldWidth)->SetLoadedValue(top - beyond);
+        g.RebuildOutline();
+        EXPECT_EQ(g.IsBevelValid(), valid) << beyond;
+    }
+    g.SetBevelOn(false);
+    EXPECT_TRUE(g.IsBevelValid());
+}
+
+TEST_F(GeometryTest, FileBlocks) {
+    struct Case {
+        int kind, items, version;
+        bool hasSwitch;
+        int spare;
+    };
+    for (const Case& c : {Case{KindSector, 14, 2, true, -1}, Case{KindSector, 13, 1, false, -1},
+                          Case{KindAsymmetric, 35, 3, true, 4}, Case{KindAsymmetric, 34, 2, false, 4}}) {
+        const auto setup = Make(c.kind);
+        CGeometryColl& g = *setup->GetGeometry();
+        g.EnableExtendedROI(true);
+        g.SetExtendedROI(7);
+        FileWriter block;
+        block.Write<int32_t>(1);
+        for (int i = 0; i < c.items; ++i) {
+            const bool numeric = i != c.spare && g.GetItem(i)->IsNumeric();
+            block.Write<float>(static_cast<float>(i == c.spare ? 0 : numeric ? i + 1 : 1));
+            if (numeric) block.Write<int16_t>(1);
+        }
+        if (c.hasSwitch) block.Write<int32_t>(1);
+        const QByteArray bytes = block.Bytes();
+        FileReader file(bytes + "mark");
+        g.Read(file, c.version);
+        EXPECT_EQ(file.ReadBytes(4), "mark") << c.kind << " version " << c.version;
+        EXPECT_EQ(g.GetValue(0), 1);
+        EXPECT_EQ(g.GetValue(11), 12);
+        EXPECT_EQ(g.FindById(1162)->GetValue(), c.hasSwitch ? c.items : 0);
+
+        if (!c.hasSwitch) continue;
+        FileWriter written;
+        g.Write(true, written);
+        EXPECT_EQ(written.Bytes(), bytes);
+        FileWriter plain;
+        g.Write(false, plain);
+        EXPECT_EQ(plain.Bytes().size(), 4 + c.items * 4 + 4);
+    }
+}

@@ -1,0 +1,192 @@
+// Each kind of weld with the beams of a sector, as the set-up computes them: the beams must enter under the wedge and
+// meet the weld. The pictures stay in the tests' kept folder, for people to look at.
+#include <QImage>
+#include <QPainter>
+
+#include "TestSetup.h"
+#include "beam/ComputeShot.h"
+#include "beam/GeoContour.h"
+#include "beam/PartContour.h"
+#include "beam/PlaneGeometry.h"
+#include "tests/support/TestHome.h"
+
+namespace {
+
+struct Scene {
+    const char* name;
+    int kind;
+    float probePos;
+    float skip;
+    int probePlace = 0;
+    float highLow = 0;
+    float eastThickness = 30;
+    float offsets = 3;
+    float diameter = 400;
+};
+
+// Fits millimetres, y up, into a picture.
+class Canvas {
+ public:
+    explicit Canvas(const QRectF& area)
+        : m_image(1200, static_cast<int>(1200 * area.height() / area.width()), QImage::Format_RGB32),
+          m_area(area),
+          m_scale(1200 / area.width()) {
+        m_image.fill(Qt::white);
+        m_painter.begin(&m_image);
+        m_painter.setRenderHint(QPainter::Antialiasing);
+    }
+    QPointF Map(double x, double y) const { return {(x - m_area.left()) * m_scale, (m_area.bottom() - y) * m_scale}; }
+    QPointF Map(const Vector3D& p) const { return Map(p.x, p.y); }
+    void Line(std::span<const Vector3D> points, const QColor& color, double width = 1) {
+        m_painter.setPen(QPen(color, width));
+        for (size_t i = 1; i < points.size(); ++i) m_painter.drawLine(Map(points[i - 1]), Map(points[i]));
+    }
+    void Dot(const Vector3D& p, const QColor& color, double size = 2) {
+        m_painter.setPen(QPen(color, size, Qt::SolidLine, Qt::RoundCap));
+        m_painter.drawPoint(Map(p));
+    }
+    bool Save(const QString& path) {
+        m_painter.end();
+        return m_image.save(path);
+    }
+
+ private:
+    QImage m_image;
+    QPainter m_painter;
+    QRectF m_area;
+    double m_scale;
+};
+
+// What rays can meet of the part, found by sending them out from points within it.
+void DrawContour(Canvas& canvas, CBaseFocalLaw2D& law, std::span<const Vector3D> within) {
+    const QColor colors[] = {Qt::black, Qt::red, Qt::darkGreen, Qt::gray, Qt::darkCyan};
+    CGeoContour contour;
+    law.BuildPartContour(contour);
+    for (const Vector3D& from : within) {
+        for (int i = 0; i < 1440; ++i) {
+            double direction = i * kPi / 720;
+            Vector3D hit;
+            const int surface = contour.TraceRay(0, from, direction, hit);
+            if (surface >= 0) canvas.Dot(hit, colors[surface % 5], 3);
+        }
+    }
+}
+
+// Takes points of the probe's frame to the frame that the set-up's rays lie in.
+Vector3D Place(const ScanSetup& setup, double x, double y) {
+    const CGeometryColl& g = *setup.GetGeometry();
+    const auto point = [](double px, double py) { return Vector3D{float(px), float(py), 0}; };
+    if (setup.IsCuKind()) {
+        const PipePlacement place(setup.GetFocalLaw()->GetDiameter() / 2, setup.GetProbe()->GetW2(),
+                                  {g.GetProbePos(), g.GetWeldWidth(), 0, 0, 0});
+        const PlanePoint p = place({x, y});
+        return point(p.x, p.y);
+    }
+    if (!setup.IsMavronAsym()) return point(x, y);
+    if (g.GetProbePlace()) return point(x + g.GetProbePos() + g.GetEastCapWeldWidth(), y - g.GetHighLow());
+    return point(-x - g.GetProbePos() - g.GetWestCapWeldWidth(), y);
+}
+
+}  // namespace
+
+class PictureTest : public SetupTest {};
+
+TEST_F(PictureTest, BeamsLeaveTheWedgeAndMeetTheWeld) {
+    const Scene scenes[] = {
+        {.name = "plate", .kind = KindSector, .probePos = 10, .skip = 1.5f},
+        {.name = "plate-flush", .kind = KindSector, .probePos = 5, .skip = 1, .offsets = 0},
+        {.name = "west-plate", .kind = KindAsymmetric, .probePos = 5, .skip = 1.5f, .highLow = 4, .eastThickness = 20},
+        {.name = "east-plate",
+         .kind = KindAsymmetric,
+         .probePos = 5,
+         .skip = 1.5f,
+         .probePlace = 1,
+         .highLow = 4,
+         .eastThickness = 20},
+        {.name = "pipe", .kind = KindCurved, .probePos = 5, .skip = 1.5f},
+        {.name = "pipe-flush", .kind = KindCurved, .probePos = 5, .skip = 1, .offsets = 0},
+        {.name = "narrow-pipe", .kind = KindCurved, .probePos = 0, .skip = 1.5f, .diameter = 240},
+    };
+    for (const Scene& scene : scenes) {
+        SCOPED_TRACE(scene.name);
+        const auto setup = Make(scene.kind);
+        CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+        CGeometryColl& g = *setup->GetGeometry();
+        law.SetDiameter(scene.diameter, false);
+        law.SetThickness(25, true);
+        g.SetProbePos(scene.probePos);
+        g.SetWeldWidth(30);
+        g.SetBottomWeldWidth(14);
+        g.SetCapOffset(scene.offsets);
+        g.SetRootOffset(scene.offsets);
+        g.SetWestThickness(30);
+        g.SetEastThickness(scene.eastThickness);
+        g.SetWestCapWeldWidth(14);
+        g.SetEastCapWeldWidth(16);
+        g.SetWestCapOffset(scene.offsets);
+        g.SetEastCapOffset(scene.offsets);
+        g.SetWestRootOffset(scene.offsets);
+        g.SetEastRootOffset(scene.offsets);
+        g.SetHighLow(scene.highLow);
+        g.SetProbePlace(scene.probePlace);
+        g.Update(true);
+        law.SetEmitStart(45, true);
+        law.SetEmitAperture(16, true);
+        law.SetEmitSkip(scene.skip, true);
+        law.SetEmitFocalDepth(10, true);
+
+        constexpr int kBeams = 9;
+        setup->SetShotCount(kBeams);
+        QRectF area;
+        const auto include = [&area](const Vector3D& p) { area |= QRectF(p.x - 10, p.y - 10, 20, 20); };
+        const double w1 = setup->GetProbe()->GetW1(), w2 = setup->GetProbe()->GetW2();
+        const double h1 = setup->GetProbe()->GetH1(), h2 = setup->GetProbe()->GetH2();
+        std::vector<Vector3D> wedge;
+        for (const auto& [x, y] : {std::pair{0.0, 0.0}, {w2, 0.0}, {w2, h2}, {w1, h1}, {0.0, h1}, {0.0, 0.0}}) {
+            wedge.push_back(Place(*setup, x, y));
+            include(wedge.back());
+        }
+
+        int entered = 0, metWeld = 0;
+        const double centreLine = scene.kind == KindSector ? -scene.probePos - g.GetWeldWidth() / 2 : 0;
+        for (int i = 0; i < kBeams; ++i) {
+            setup->SetCurrentShot(i);
+            if (!ComputeShot(law, 35 + 5.0f * i, i == 0)) continue;
+            ++entered;
+            const RayRecord& ray = *setup->GetRaysManager()->GetRay(i);
+            bool near = false, far = false;
+            for (size_t p = 1; p < ray.points.size(); ++p) {
+                include(ray.points[p]);
+                (ray.points[p].x > centreLine ? near : far) = true;
+            }
+            metWeld += near && far;
+        }
+        EXPECT_GE(entered, 5);
+        EXPECT_GE(metWeld, 3);
+
+        Canvas canvas(area);
+        std::vector<Vector3D> within;
+        for (int x = -150; x <= 150; x += 6) {
+            if (scene.kind == KindCurved) {
+                const double r = scene.diameter / 2, a = x / r;
+                within.push_back({float((r - 12) * std::sin(a)), float((r - 12) * std::cos(a) - r), 0});
+            } else {
+                within.push_back({float(x), -12, 0});
+            }
+        }
+        DrawContour(canvas, law, within);
+        canvas.Line(wedge, Qt::blue, 2);
+        for (int e = 0; e < 64; ++e) {
+            canvas.Dot(Place(*setup, setup->GetProbe()->GetElementX(e), setup->GetProbe()->GetElementZ(e)), Qt::magenta,
+                       4);
+        }
+        for (int i = 0; i < kBeams; ++i) {
+            if (!setup->GetRaysManager()->IsRayEnabled(i)) continue;
+            std::vector<Vector3D> points = setup->GetRaysManager()->GetRay(i)->points;
+            // Only pipes keep the aperture's centre in the rays' frame.
+            if (scene.kind == KindAsymmetric) points[0] = Place(*setup, points[0].x, points[0].y);
+            canvas.Line(points, QColor::fromHsv(i * 30, 255, 200));
+        }
+        EXPECT_TRUE(canvas.Save(TestHome::KeptFolder() + "/beams-" + scene.name + ".png"));
+    }
+}
