@@ -1,0 +1,107 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "link/EncoderNames.h"
+#include "link/InstrumentFinder.h"
+
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+Bytes Message(int32_t type, int32_t length, const Bytes& payload) {
+    Bytes bytes(8);
+    std::memcpy(bytes.data(), &type, 4);
+    std::memcpy(bytes.data() + 4, &length, 4);
+    bytes.insert(bytes.end(), payload.begin(), payload.end());
+    return bytes;
+}
+
+Bytes Reply(const std::u16string& name, uint8_t state, std::optional<int16_t> nameLength = {}) {
+    const int16_t length = nameLength.value_or(int16_t(name.size() * 2));
+    Bytes bytes(2 + name.size() * 2);
+    std::memcpy(bytes.data(), &length, 2);
+    std::memcpy(bytes.data() + 2, name.data(), name.size() * 2);
+    bytes.push_back(state);
+    return bytes;
+}
+
+QString List(const InstrumentFinder& finder) {
+    QString text;
+    for (const InstrumentEntry& entry : finder.GetEntries()) {
+        text += QStringLiteral("%1 %2 %3%4 %5;").arg(entry.name, entry.address, entry.GetModelText());
+        text = text.arg(entry.isVariant ? "v" : "").arg(entry.isBusy ? "busy" : "idle");
+    }
+    return text;
+}
+
+}  // namespace
+
+TEST(InstrumentFinder, ListsWhatAnswersAndForgetsWhatStops) {
+    int changes = 0;
+    InstrumentFinder finder({}, [&] { ++changes; });
+    finder.OnMessage({"10.0.0.1", 11026}, 0x2000, Reply(u"A", 0));
+    finder.OnMessage({"10.0.0.2", 11029}, 0x2000, Reply(u"B", 2));
+    finder.OnMessage({"10.0.0.3", 11015}, 0x2000, Reply(u"C", 0));
+    finder.OnMessage({"10.0.0.4", 11030}, 0x2000, Reply(u"no model", 0));
+    finder.OnMessage({"10.0.0.1", 11026}, 0x1000, Reply(u"no reply", 0));
+    finder.OnMessage({"10.0.0.1", 11026}, 0x2000, Reply(u"A", 0));
+    EXPECT_EQ(List(finder), "A 10.0.0.1 M900 idle;B 10.0.0.2 M600T busy;C 10.0.0.3 M100v idle;");
+    EXPECT_EQ(changes, 3);
+
+    for (int i = 0; i < 4; ++i) finder.Cycle();
+    finder.OnMessage({"10.0.0.2", 11029}, 0x2000, Reply(u"B\r\nnew", 0));
+    finder.Cycle();
+    EXPECT_EQ(List(finder), "Bnew 10.0.0.2 M600T idle;");
+}
+
+TEST(InstrumentFinder, IgnoresDamagedReplies) {
+    InstrumentFinder finder({}, [] {});
+    for (const Bytes& reply : {Bytes{}, Bytes{0}, Reply(u"X", 0, -1), Reply(u"X", 0, 0), Reply(u"X", 0, 3),
+                               Reply(u"X", 0, 5000), Reply(u"XY", 0, 6)}) {
+        finder.OnMessage({"10.0.0.1", 11026}, 0x2000, reply);
+    }
+    EXPECT_TRUE(finder.GetEntries().empty());
+}
+
+TEST(UDPSocket, JoinsTheMessagesOfEachSender) {
+    std::map<QString, Bytes> received;
+    CUDPSocket socket([&](const CUDPSocket::Sender& from, int32_t, auto payload) {
+        received[from.address] = {payload.begin(), payload.end()};
+    });
+    const Bytes first(9992, 1);
+    const Bytes second(5000, 2);
+    const Bytes firstMessage = Message(1, 9992, first);
+    const Bytes secondMessage = Message(1, 5000, second);
+    auto piece = [](const Bytes& bytes, size_t at) {
+        return std::span(bytes).subspan(at, std::min<size_t>(4096, bytes.size() - at));
+    };
+    socket.TakeDatagram({"a", 1}, piece(firstMessage, 0));
+    socket.TakeDatagram({"b", 1}, piece(secondMessage, 0));
+    socket.TakeDatagram({"a", 1}, piece(firstMessage, 4096));
+    socket.TakeDatagram({"b", 1}, piece(secondMessage, 4096));
+    socket.TakeDatagram({"a", 1}, piece(firstMessage, 8192));
+    EXPECT_TRUE(received["a"] == first);
+    EXPECT_TRUE(received["b"] == second);
+
+    received.clear();
+    socket.TakeDatagram({"c", 1}, Bytes(6));
+    socket.TakeDatagram({"c", 1}, Message(1, 4, Bytes(12)));
+    socket.TakeDatagram({"c", 1}, Message(1, -5, Bytes(12)));
+    socket.TakeDatagram({"c", 1}, Message(1, 0x7FFFFFFF, Bytes(12)));
+    EXPECT_TRUE(received.empty());
+}
+
+TEST(EncoderNames, StopsAtTheEndOfTheAnswer) {
+    const Bytes names = {2, 0, 'A', 0, 0, 0, 'B', 0, 'C', 0, 0, 0};
+    EXPECT_EQ(ReadEncoderNames(names), (std::vector<QString>{"A", "BC"}));
+    EXPECT_EQ(ReadEncoderNames(std::span(names).first(10)), std::vector<QString>{"A"});
+
+    std::minstd_rand random(1);
+    for (int i = 0; i < 5000; ++i) {
+        Bytes noise(random() % 40);
+        for (uint8_t& byte : noise) byte = uint8_t(random() % 3 ? 0 : random());
+        EXPECT_LE(ReadEncoderNames(noise).size(), noise.size());
+        EXPECT_LE(ReadEncoderList(noise).size(), noise.size());
+    }
+}

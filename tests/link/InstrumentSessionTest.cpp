@@ -1,0 +1,220 @@
+#include <gtest/gtest.h>
+
+#include "link/InstrumentSession.h"
+#include "tests/link/LiveScreen.h"
+#include "tests/link/Simulator.h"
+
+namespace {
+
+const std::vector<std::vector<int>> TwoSetups = {{200, 84, 200}, {1, 150}};
+
+}  // namespace
+
+TEST(InstrumentSession, DirectModeFromConnectingToLeaving) {
+    Simulator instrument({"--model", "m900"});
+    InstrumentSession session;
+    LiveScreen screen(session);
+    ASSERT_TRUE(screen.Connect());
+    EXPECT_EQ(InstrumentInfo::Get().maxProbeElements, 32);
+
+    screen.MakeBeams(TwoSetups);
+    screen.Upload();
+    EXPECT_EQ(screen.GetExtraBeam().GetBeamIndex(), 5);
+    session.StartAcquisition(2);
+    session.Send(CmdNextFrame, {});
+    ASSERT_TRUE(screen.WaitForFrames(100));
+    EXPECT_EQ(screen.badFrames, 0);
+
+    // A new gain for one set-up, as the live screens do it.
+    session.StopAcquisition();
+    screen.GetSetups()[1]->GetShotTable().SetShotGain(0, 70);
+    screen.GetSetups()[1]->GetShotTable().SetCurrentShot(0);
+    session.GetHub().SendBeamRecords();
+    session.StartAcquisition(3);  // the first frame comes unasked
+    EXPECT_TRUE(screen.WaitForFrames(10));
+    EXPECT_EQ(screen.badFrames, 0);
+
+    // Paused, nothing arrives; afterwards it goes on.
+    session.SetDataFlow(false);
+    QTest::qWait(50);
+    const int paused = screen.frames;
+    QTest::qWait(50);
+    EXPECT_EQ(screen.frames, paused);
+    session.SetDataFlow(true);
+    EXPECT_TRUE(screen.WaitForFrames(1));
+
+    session.StopAcquisition();
+    const int answers = screen.GetWindow().Count(WMU_DEVICE_STOPPED);
+    session.RequestInstrumentMode(0);
+    session.RequestInstrumentMode(2);  // two answers, one for the screen
+    ASSERT_TRUE(QTest::qWaitFor([&] { return screen.GetWindow().Count(WMU_DEVICE_STOPPED) > answers; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return instrument.CountReceived(CmdInstrumentMode) == 3; }));
+    QTest::qWait(50);
+    EXPECT_EQ(screen.GetWindow().Count(WMU_DEVICE_STOPPED), answers + 1);
+    session.LeaveInstrument();
+    EXPECT_TRUE(instrument.IsClean());
+}
+
+TEST(InstrumentSession, QueuedModeWithConventionalChannels) {
+    Simulator instrument({"--model", "m600t", "--conv-channels", "2"});
+    InstrumentSession session;
+    LiveScreen screen(session);
+    ASSERT_TRUE(screen.Connect());
+    EXPECT_TRUE(InstrumentInfo::Get().convLinkUp);
+    SendConvCommand(ConvParamWireCode(ConvMenuOpened));
+    ASSERT_TRUE(QTest::qWaitFor([] { return InstrumentInfo::Get().convChannelCount == 2; }));
+
+    AcquisitionHub& hub = session.GetHub();
+    for (int number : {0, 1}) {
+        auto channel = std::make_unique<CConvPulrec>();
+        channel->SetChannelNumber(number);
+        hub.AddTofdChannel(std::move(channel), "C:\\a\\b.par");
+    }
+    screen.MakeBeams(TwoSetups);
+    screen.Upload();
+    hub.SetSingleChannel(-1);
+    SendConvCommand(ConvParamWireCode(ConvActiveChannel), Payload().Add<int16_t>(-1).Bytes());
+    session.SetConvAcquisition(ConvHasSamples | ConvHasValue | ConvHasPosition);
+    session.SetDataRate(120);
+    session.StartAcquisition(2);
+    SendConvCommand(ConvParamWireCode(ConvChannelMask), Payload().Add<uint64_t>(0x0101).Bytes());
+    ASSERT_TRUE(screen.WaitForFrames(100));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.convFrames >= 100; }));
+    EXPECT_EQ(screen.badFrames, 0);
+
+    // Conventional data that stop must not slow down the others.
+    session.SetConvAcquisition(0);
+    EXPECT_TRUE(screen.WaitForFrames(50, 3000));
+
+    session.StopAcquisition();
+    session.RequestInstrumentMode(0);
+    session.LeaveInstrument();
+    EXPECT_FALSE(InstrumentInfo::Get().convLinkUp);
+    EXPECT_TRUE(instrument.IsClean());
+    SetM600TMode(false);
+}
+
+// After each fault the picture goes on, or the link is reported lost once and a new connection brings the picture back.
+TEST(InstrumentSession, GetsOverTheFaultsOfRunningData) {
+    struct Case {
+        const char* fault;
+        bool loses;
+    };
+    const Case cases[] = {
+        {"split:1:for=3", false},   {"split:3", false},        {"split:8", false},         {"odd", false},
+        {"short-tail", false},      {"wrong-size", false},     {"wrong-size:more", false}, {"unknown-code", false},
+        {"slow-reader:300", false}, {"cut-head", true},        {"cut-payload", true},      {"reset", true},
+        {"huge:0xFFFFFFF8", true},  {"huge:0xFFFFFFFF", true}, {"huge:0x7FFFFFFF", true},
+    };
+    Simulator instrument;
+    InstrumentSession session;
+    int losses = 0;
+    session.SetLossHandler([&] { ++losses; });
+    LiveScreen screen(session);
+    screen.MakeBeams({{4, 3}});
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.fault);
+        if (!session.IsUp()) {
+            ASSERT_TRUE(screen.Connect());
+            screen.Upload();
+            session.StartAcquisition(2);
+        }
+        ASSERT_TRUE(screen.WaitForFrames(3));
+        losses = 0;
+        instrument.Ask(QStringLiteral("fault ") + c.fault);
+        if (c.loses) {
+            EXPECT_TRUE(QTest::qWaitFor([&] { return losses > 0; }));
+            EXPECT_FALSE(session.IsUp());
+            session.RequestInstrumentMode(0);  // a screen that wants to leave now must not wait for ever
+            const int answers = screen.GetWindow().Count(WMU_DEVICE_STOPPED);
+            EXPECT_TRUE(QTest::qWaitFor([&] { return screen.GetWindow().Count(WMU_DEVICE_STOPPED) > answers; }));
+            EXPECT_EQ(losses, 1);
+        } else {
+            EXPECT_TRUE(screen.WaitForFrames(3));
+            EXPECT_EQ(losses, 0);
+        }
+        instrument.Ask(QStringLiteral("fault off"));
+        EXPECT_EQ(screen.badFrames, 0);
+    }
+
+    // An instrument that falls silent keeps nobody; it goes on where it stopped.
+    ASSERT_TRUE(session.IsUp() || screen.Connect());
+    screen.Upload();
+    session.StartAcquisition(2);
+    ASSERT_TRUE(screen.WaitForFrames(3));
+    instrument.Ask("fault silence");
+    QTest::qWait(50);
+    EXPECT_FALSE(screen.WaitForFrames(1, 100));
+    instrument.Ask("fault off");
+    EXPECT_TRUE(screen.WaitForFrames(3));
+
+    session.LeaveInstrument();
+    EXPECT_TRUE(instrument.IsClean());
+}
+
+TEST(InstrumentSession, GetsOverTheFaultsOfConnecting) {
+    Simulator instrument;
+    InstrumentSession session;
+    LiveScreen screen(session);
+    for (const char* fault : {"refuse", "one-socket"}) {
+        instrument.Ask(QStringLiteral("fault ") + fault);
+        EXPECT_FALSE(screen.Connect()) << fault;
+        EXPECT_EQ(screen.linkFailures, 1) << fault;
+        instrument.Ask("fault off");
+    }
+    for (const char* fault : {"double-ack", "late-ack:300", "bad-udp:for=1"}) {
+        instrument.Ask(QStringLiteral("fault ") + fault);
+        const int answers = screen.GetWindow().Count(WMU_DEVICE_STOPPED);
+        EXPECT_TRUE(screen.Connect()) << fault;
+        QTest::qWait(50);
+        EXPECT_EQ(screen.GetWindow().Count(WMU_DEVICE_STOPPED), answers + 1) << fault;
+        instrument.Ask("fault off");
+        session.LeaveInstrument();
+        instrument.Ask("expect-idle");
+    }
+    EXPECT_TRUE(instrument.IsClean());
+}
+
+TEST(InstrumentSession, GetsOverTheFaultsOfQueuedMode) {
+    Simulator instrument({"--model", "m600t", "--conv-channels", "2"});
+    InstrumentSession session;
+    LiveScreen screen(session);
+    ASSERT_TRUE(screen.Connect());
+    AcquisitionHub& hub = session.GetHub();
+    hub.AddTofdChannel(std::make_unique<CConvPulrec>(), {});
+    hub.AddTofdChannel(std::make_unique<CConvPulrec>(), {});
+    screen.MakeBeams({{200, 200}});
+    screen.Upload();
+    session.SetConvAcquisition(ConvHasSamples);
+    session.StartAcquisition(2);
+    const auto sendMask = [] {
+        SendConvCommand(ConvParamWireCode(ConvChannelMask), Payload().Add<uint64_t>(0x0101).Bytes());
+    };
+    sendMask();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return screen.convFrames > 2; }));
+
+    for (const char* fault : {"bad-layout:offset", "bad-layout:count", "bad-layout:short"}) {
+        instrument.Ask(QStringLiteral("fault ") + fault);
+        const int layouts = screen.GetWindow().Count(WMU_CONV_SETUP);
+        sendMask();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return screen.GetWindow().Count(WMU_CONV_SETUP) > layouts; })) << fault;
+        const int frames = screen.convFrames;
+        EXPECT_TRUE(QTest::qWaitFor([&] { return screen.convFrames > frames + 2; })) << fault;
+        instrument.Ask("fault off");
+    }
+    for (const char* fault : {"bad-conv", "bad-conv:channel"}) {
+        instrument.Ask(QStringLiteral("fault ") + fault);
+        const int frames = screen.convFrames;
+        EXPECT_TRUE(QTest::qWaitFor([&] { return screen.convFrames > frames + 2; })) << fault;
+    }
+
+    // Far more than the screen can take: it is told how much was lost, and stays alive.
+    instrument.Ask("fault flood");
+    EXPECT_TRUE(screen.WaitForFrames(200));
+    instrument.Ask("fault off");
+    EXPECT_TRUE(screen.WaitForFrames(3));
+    EXPECT_EQ(screen.badFrames, 0);
+    session.LeaveInstrument();
+    EXPECT_TRUE(instrument.IsClean());
+    SetM600TMode(false);
+}
