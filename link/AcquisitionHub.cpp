@@ -221,24 +221,29 @@ size_t AcquisitionHub::CountBeams() const {
 }
 
 void AcquisitionHub::SendBeamCount() {
-    m_beamCount = CountBeams();
-    if (m_beamCount == 0) {
+    const size_t beams = CountBeams();
+    if (beams == 0) {
         m_entryOffsets.clear();  // the instrument keeps its beams, but their frames belong to nobody
         m_frameSamples = 0;
         return;
     }
-    if (m_link && m_beamCount <= MostBeams) {
-        m_link->Send(CmdBeamCount, Payload().Add<uint16_t>(uint16_t(m_beamCount)).Bytes());
+    if (m_link && beams <= MostBeams) {
+        m_link->Send(CmdBeamCount, Payload().Add<uint16_t>(uint16_t(beams)).Bytes());
+        // While a file is loaded, sending is blocked and the instrument hears nothing of the change.
+        const bool blocked = m_link->SetBlocked(true);
+        m_link->SetBlocked(blocked);
+        m_sentBeams = blocked || !m_link->IsUp() ? 0 : beams;
     }
 }
 
 // The lists change without a word to the instrument; before tables of another length it must know their number.
 // Answers whether there is anything to send.
 bool AcquisitionHub::UpdateBeamCount() {
-    if (CountBeams() != m_beamCount) {
+    const size_t beams = CountBeams();
+    if (beams != m_sentBeams) {
         SendBeamCount();
     }
-    return m_beamCount > 0 && m_beamCount <= MostBeams;
+    return beams > 0 && beams <= MostBeams;
 }
 
 void AcquisitionHub::SendBeamSampleCounts() {
@@ -246,7 +251,6 @@ void AcquisitionHub::SendBeamSampleCounts() {
         return;
     }
     std::vector<uint16_t> counts;
-    counts.reserve(m_beamCount);
     m_entryOffsets.clear();
     m_frameSamples = 0;
     for (const ScanSetup* setup : GetActiveSetups()) {
@@ -429,6 +433,7 @@ void AcquisitionHub::StartDelivery() {
     if (m_delivery && IsM600TMode()) {
         m_paBusy = m_convBusy = false;
         m_delivery->Start();
+        InstrumentInfo::Get().convLinkUp = true;  // this model's channels talk over the same link
     }
 }
 

@@ -81,6 +81,7 @@ class AcquisitionHub : public CSetupHub {
     void SendBeamCount() override;
     void SendBeamSampleCounts() override;
     void SendBeamRecords() override;
+    void ForgetSentBeams() { m_sentBeams = 0; }  // a new connection: the instrument knows nothing
     // First sample in a received frame: of a set-up (-1: not listed or not active), of an entry (active set-ups first,
     // then the appended beams; -1: no such entry). Both as of the sample counts sent last.
     int GetSetupSampleOffset(const ScanSetup* setup) const override;
@@ -134,7 +135,7 @@ class AcquisitionHub : public CSetupHub {
     std::array<NamedSlot, TofdSlots> m_tofdChannels;
     std::array<NamedSlot, ConvSlots> m_convChannels;
 
-    size_t m_beamCount = 0;               // as sent last
+    size_t m_sentBeams = 0;               // as the instrument knows it; 0: it does not
     std::vector<int32_t> m_entryOffsets;  // empty: no table
     size_t m_frameSamples = 0;
     std::vector<BEAM_RECORD> m_beamBlock;  // kept for its memory

@@ -175,6 +175,23 @@ TEST(InstrumentSession, GetsOverTheFaultsOfConnecting) {
     EXPECT_TRUE(instrument.IsClean());
 }
 
+// A pulled cable closes no socket. The screen that waits for its answer is disabled and must get free.
+TEST(InstrumentSession, ReleasesTheScreenWhenNoAnswerComes) {
+    Simulator instrument;
+    InstrumentSession session;
+    int losses = 0;
+    session.SetLossHandler([&] { ++losses; });
+    LiveScreen screen(session);
+    ASSERT_TRUE(screen.Connect());
+    instrument.Ask("fault no-ack");
+    const int answers = screen.GetWindow().Count(WMU_DEVICE_STOPPED);
+    session.RequestInstrumentMode(0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return screen.GetWindow().Count(WMU_DEVICE_STOPPED) > answers; }, 20000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return losses == 1; }));
+    EXPECT_FALSE(session.IsUp());
+    EXPECT_TRUE(instrument.IsClean());
+}
+
 TEST(InstrumentSession, GetsOverTheFaultsOfQueuedMode) {
     Simulator instrument({"--model", "m600t", "--conv-channels", "2"});
     InstrumentSession session;

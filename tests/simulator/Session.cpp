@@ -99,6 +99,7 @@ void Session::Start(QTcpSocket* command) {
 
 void Session::Adopt(QTcpSocket* data) {
     if (m_settings.faults.Take("one-socket")) {
+        m_reading = false;  // what the client says before it notices is no breach
         data->abort();
         data->deleteLater();
         return;
