@@ -1,0 +1,264 @@
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+#include "app/base/AppState.h"
+#include "app/base/Messages.h"
+#include "ascan/AScanPainter.h"
+#include "ascan/AScanPainter2.h"
+#include "platform/Registry.h"
+#include "platform/UiHost.h"
+
+namespace {
+
+class Screen : public CWnd {
+ public:
+    Screen() { Create("", WndTopLevel | WndFrameless | WndVisible, QRect(0, 0, 500, 300), nullptr); }
+    ~Screen() override { DestroyWindow(); }
+    std::vector<int> messages;
+    std::function<void()> onMessage;
+
+ protected:
+    LResult OnMessage(int message, WParam, LParam) override {
+        messages.push_back(message);
+        if (onMessage) onMessage();
+        return 0;
+    }
+};
+
+class Source : public CAScanSource {
+ public:
+    int scanMode = 4, dacMode = 0, evaluated = 0;
+    bool review = false;
+    CAScanView* view = nullptr;  // hears the new gate, as from a measure
+    QStringList drags;
+
+    int GetScanMode() const override { return scanMode; }
+    int GetDacMode() const override { return dacMode; }
+    bool IsReviewCopy() const override { return review; }
+    void ApplyGateDrag(int gate, float start, float width, int16_t level) override {
+        drags << QString("%1 %2 %3 %4").arg(gate).arg(start, 0, 'f', 3).arg(width, 0, 'f', 3).arg(level);
+        if (view) view->SetGate(gate, true, start, width < 0 ? 0.4F : width, level);
+    }
+    void EvaluateAScan(const int16_t*, int count) override { evaluated = count; }
+};
+
+void Make(CAScanWindow& window, CWnd& parent, bool small) {
+    window.Create("", WndVisible, small ? QRect(10, 10, 200, 160) : QRect(10, 10, 400, 210), &parent, 1022);
+}
+
+const std::vector<int16_t> kTrace(100, 200);
+
+int CountColor(const QImage& picture, QRgb color) {
+    int count = 0;
+    for (int y = 0; y < picture.height(); ++y) {
+        for (int x = 0; x < picture.width(); ++x) count += picture.pixel(x, y) == color;
+    }
+    return count;
+}
+
+constexpr QRgb kGateB = qRgb(64, 64, 255), kOutline = qRgb(128, 128, 128), kMarker = qRgb(255, 0, 0);
+
+struct DragCase {
+    const char* name;
+    bool small;
+    int mode;
+    QPoint press;  // gate B from 0.2 over 0.4 at 40 %, RF at -40 %
+    std::vector<QPoint> moves;
+    const char* result;
+};
+void PrintTo(const DragCase& c, std::ostream* out) {
+    *out << c.name;
+}
+class GateDrag : public testing::TestWithParam<DragCase> {};
+
+}  // namespace
+
+TEST_P(GateDrag, GivesTheMeasureTheNewGate) {
+    const DragCase& c = GetParam();
+    Screen screen;
+    Source source;
+    CAScanPainter window;
+    Make(window, screen, c.small);
+    window.SetSource(&source);
+    window.EnableGateDrag(true);
+    window.SetDisplayMode(c.mode);
+    window.SetGate(1, true, 0.2F, 0.4F, static_cast<int16_t>(c.mode == AScanRF ? -40 : 40));
+    window.ShowRawAScan(kTrace.data(), 100);
+    QTest::mousePress(&window, Qt::LeftButton, {}, c.press);
+    for (QPoint p : c.moves) QTest::mouseMove(&window, p);
+    QTest::mouseRelease(&window, Qt::LeftButton, {}, c.moves.empty() ? c.press : c.moves.back());
+    EXPECT_EQ(source.drags.join("; "), c.result);
+    EXPECT_FALSE(window.IsConfined());
+    EXPECT_EQ(CountColor(window.Render(), kOutline), 0);
+}
+
+// Small: columns 40 to 119, row 89, RF row 104. Large: columns 80 to 239, row 119.
+const DragCase kDrags[] = {{"body", true, 0, {80, 89}, {{90, 89}}, "1 0.250 -1.000 40"},
+                           {"body to the top", true, 0, {80, 89}, {{80, 0}}, "1 0.200 -1.000 95"},
+                           {"body to the bottom", true, 0, {80, 89}, {{80, 149}}, "1 0.200 -1.000 5"},
+                           {"start", true, 0, {40, 88}, {{60, 20}}, "1 0.302 0.298 40"},
+                           {"end", false, 0, {240, 119}, {{300, 119}}, "1 0.200 0.549 40"},
+                           {"end across the start", false, 0, {239, 119}, {{40, 119}}, "1 0.100 0.100 40"},
+                           {"RF body across the centre", true, AScanRF, {80, 104}, {{80, 73}}, "1 0.200 -1.000 5"},
+                           {"pointer beyond the small window", true, 0, {119, 89}, {{390, 89}}, "1 0.200 0.800 40"},
+                           {"tap", true, 0, {80, 89}, {}, ""},
+                           {"there and back", true, 0, {80, 89}, {{90, 50}, {80, 89}}, ""},
+                           {"beside the gate", true, 0, {80, 95}, {{90, 95}}, ""}};
+INSTANTIATE_TEST_SUITE_P(Table, GateDrag, testing::ValuesIn(kDrags));
+
+TEST(AScanWindow, DragShowsAndEndsWithItsSource) {
+    Screen screen;
+    CAScanPainter window;
+    Make(window, screen, true);
+    auto source = std::make_unique<Source>();
+    window.SetSource(source.get());
+    window.EnableGateDrag(true);
+    window.SetGate(0, true, 0.2F, 0.4F, 40);
+    QTest::mousePress(&window, Qt::LeftButton, {}, {80, 89});
+    EXPECT_FALSE(window.IsConfined()) << "no gates are on show without a trace";
+    QTest::mouseRelease(&window, Qt::LeftButton, {}, {80, 89});
+    window.ShowRawAScan(kTrace.data(), 100);
+    QTest::mousePress(&window, Qt::LeftButton, {}, {80, 89});
+    QTest::mouseMove(&window, {90, 30});
+    EXPECT_GT(CountColor(window.Render(), kOutline), 60);
+    window.SetSource(nullptr);
+    EXPECT_FALSE(window.IsConfined());
+    QTest::mouseRelease(&window, Qt::LeftButton, {}, {90, 30});
+    EXPECT_TRUE(source->drags.isEmpty());
+}
+
+TEST(AScanWindow, ReviewCopyIsMeasuredAgainAndMayCloseTheWindow) {
+    Screen screen;
+    Source source;
+    source.review = true;
+    auto window = std::make_unique<CAScanPainter>();
+    Make(*window, screen, true);
+    window->SetSource(&source);
+    source.view = window.get();
+    window->EnableGateDrag(true);
+    window->SetGate(0, true, 0.2F, 0.4F, 40);
+    window->ShowRawAScan(kTrace.data(), 100);
+    screen.onMessage = [&] { CWnd::Delete(window.release()); };
+    CAScanPainter* raw = window.get();
+    QTest::mousePress(raw, Qt::LeftButton, {}, {80, 89});
+    QTest::mouseMove(raw, {90, 89});
+    QTest::mouseRelease(raw, Qt::LeftButton, {}, {90, 89});
+    EXPECT_EQ(source.evaluated, 100);
+    EXPECT_EQ(screen.messages, std::vector<int>{WMU_PA_ASCAN});
+
+    // The same with a double click, which only the small window passes on.
+    for (bool small : {false, true}) {
+        screen.messages.clear();
+        window = std::make_unique<CAScanPainter>();
+        Make(*window, screen, small);
+        QTest::mouseDClick(window.get(), Qt::LeftButton, {}, {50, 50});
+        EXPECT_EQ(screen.messages.size(), small ? 1U : 0U);
+    }
+}
+
+TEST(AScanWindow, ScreenChangesOnlyWithATraceOrWhileFrozen) {
+    Screen screen;
+    Source source;
+    source.scanMode = 3;
+    CAScanPainter window;
+    Make(window, screen, true);
+    window.SetSource(&source);
+    const QImage notice = window.Render();
+    window.SetGate(1, true, 0.2F, 0.4F, 40);
+    EXPECT_EQ(window.Render(), notice) << "without a trace only the notice shows";
+
+    window.ShowRawAScan(kTrace.data(), 100);
+    window.SetMarker(0, 0.5F, 0.8F);
+    const QImage trace = window.Render();
+    EXPECT_GT(CountColor(trace, kGateB), 60);
+    EXPECT_GT(CountColor(trace, kMarker), 10) << "set after the trace, in the same handler";
+    window.SetGate(1, false, 0, 0, 0);
+    EXPECT_EQ(window.Render(), trace);
+
+    std::array<int16_t, 400> curve;
+    curve.fill(300);
+    window.SetAScan(0, curve);
+    window.SetCurvesVisible(true);
+    EXPECT_EQ(window.Render(), trace);
+    window.SetRawState(1);
+    window.SetCurvesVisible(true);
+    EXPECT_GT(CountColor(window.Render(), kMarker), 150);
+    window.SetCurveGain(2, 0, true);
+    window.ShowCurve(2, true, true);
+    EXPECT_LT(CountColor(window.Render(), qRgb(255, 255, 255)), 150) << "a copy without gain stays hidden";
+
+    window.ShowRawAScan(nullptr, 5);
+    window.SetRawState(0);
+    EXPECT_EQ(window.Render(), notice);
+}
+
+TEST(AScanWindow, ConventionalWindowHasSchemesCaptionAndBlackFFT) {
+    Registry::Create(ViewRegistryKey).WriteDword("AScanColor", 3);
+    Screen screen;
+    CAScanPainter2 window;
+    Make(window, screen, false);
+    EXPECT_EQ(window.Render().pixel(5, 5), qRgb(255, 255, 255));
+    window.SetColorScheme(0);
+    window.SetCaption("TOFD 1");
+    window.SetGate(1, true, 0.2F, 0.4F, 40, true);
+    QImage picture = window.Render();
+    EXPECT_GT(CountColor(picture.copy(340, 0, 60, 20), qRgb(176, 176, 176)), 20);
+    EXPECT_GT(CountColor(picture, kGateB), 150) << "gates show without a trace";
+
+    window.ShowRawAScan(kTrace.data(), 100);
+    window.MoveWindow(0, 0, 200, 160);
+    window.SetDisplayMode(AScanFFT);
+    EXPECT_GT(CountColor(window.Render(), qRgb(0, 255, 0)), 500) << "the small window keeps the last picture";
+    EXPECT_GT(CountColor(window.Render().copy(140, 0, 60, 20), qRgb(176, 176, 176)), 15);
+    window.MoveWindow(0, 0, 400, 210);
+    picture = window.Render();
+    EXPECT_EQ(CountColor(picture, qRgb(0, 0, 0)), 400 * 210);
+}
+
+TEST(AScanWindow, ReportPicturesNeedNoShownWindow) {
+    CWnd hidden;
+    hidden.Create("", WndTopLevel, QRect(0, 0, 500, 300), nullptr);
+    CAScanPainter phased;
+    CAScanPainter2 conventional;
+    Make(phased, hidden, true);
+    Make(conventional, hidden, false);
+    phased.SetGate(0, true, 0.2F, 0.4F, 40);
+    phased.ShowRawAScan(kTrace.data(), 100);
+    conventional.SetGate(0, true, 0.2F, 0.4F, 40, false);
+    conventional.ShowRawAScan(kTrace.data(), 100);
+    const QImage first = phased.CreatePrintBitmap(), second = conventional.CreatePrintBitmap();
+    EXPECT_EQ(first.size(), QSize(200, 161));
+    EXPECT_EQ(second.size(), QSize(400, 210));
+    EXPECT_GT(CountColor(first, qRgb(0, 255, 0)), 500);
+    EXPECT_EQ(CountColor(second, qRgb(0, 255, 0)), 0);
+    for (const QImage& picture : {first, second})
+        EXPECT_GT(CountColor(picture, qRgb(192, 192, 192)), 20) << "letter on the gate";
+}
+
+// Windows and set-ups go in any order; who is left goes on working.
+TEST(AScanWindow, SurvivesItsSourceAndItsOwnClosing) {
+    Screen screen;
+    auto source = std::make_unique<Source>();
+    auto window = std::make_unique<CAScanPainter>();
+    Make(*window, screen, true);
+    window->SetSource(source.get());
+    window->EnableGateDrag(true);
+    AScanRef<CAScanView> view(window.get());
+    source.reset();
+    window->SetCurveGain(1, 6, true);
+    window->SetGate(0, true, 0.2F, 0.4F, 40);
+    window->ShowRawAScan(kTrace.data(), 100);
+    QTest::mouseClick(window.get(), Qt::LeftButton, {}, {80, 89});
+    window->Render();
+
+    window->DestroyWindow();
+    window->SetDisplayMode(3);
+    window->ShowRawAScan(kTrace.data(), 100);
+    EXPECT_FALSE(window->CreatePrintBitmap().isNull());
+    Make(*window, screen, false);
+    EXPECT_EQ(window->ClientRect().size(), QSize(400, 210));
+    EXPECT_TRUE(window->GetRawSamples().empty());
+    window.reset();
+    EXPECT_FALSE(view);
+}
