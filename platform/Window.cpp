@@ -60,6 +60,7 @@ bool CWnd::Create(const QString& text, quint32 style, const QRect& rect, CWnd* p
         if (owner) owner->m_owned.push_back(this);
     } else {
         setParent(parent, Qt::Widget);
+        QWidget::setVisible(false);  // otherwise it would appear together with its parent
         parent->m_children.push_back(this);
     }
     m_handle = WindowTable::Instance().Add(this);
