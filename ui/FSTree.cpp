@@ -68,12 +68,12 @@ CFSTree::CFSTree() : m_tree(new QTreeWidget) {
     m_tree->setIndentation(22);
     m_tree->setIconSize({20, 18});
     m_tree->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
-    // Long names scroll sideways instead of being cut.
-    m_tree->header()->setStretchLastSection(false);
-    m_tree->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     SetInner(m_tree, m_tree->viewport());
 
-    QObject::connect(m_tree, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) { ReadFolders(*item); });
+    QObject::connect(m_tree, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) {
+        ReadFolders(*item);
+        FitColumn();
+    });
     // The little triangle is too small for a glove: touching a folder opens it too.
     QObject::connect(m_tree, &QTreeWidget::itemClicked, this, [](QTreeWidgetItem* item) { item->setExpanded(true); });
     QObject::connect(m_tree, &QTreeWidget::currentItemChanged, this, [this] { NotifyParent(CmdSelectionChanged); });
@@ -86,6 +86,12 @@ void CFSTree::OnAttach() {
 
 void CFSTree::OnTimer(int id) {
     if (id == PlacesTimer && isVisible()) ReadPlaces();
+}
+
+// Rows reach over the whole width; long names scroll sideways instead of being cut.
+void CFSTree::FitColumn() {
+    const QAbstractItemView& view = *m_tree;
+    m_tree->header()->setMinimumSectionSize(view.sizeHintForColumn(0));
 }
 
 void CFSTree::Refresh() {
@@ -107,6 +113,7 @@ void CFSTree::ReadPlaces() {
         if (!there || PathOf(*there) != places[i].path)
             m_tree->insertTopLevelItem(row, MakeItem(places[i].name, places[i].path));
     }
+    FitColumn();
 }
 
 // Keeps the items of folders that are still there, so that opened branches stay open.

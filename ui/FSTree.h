@@ -22,6 +22,7 @@ class CFSTree : public CQtControl {
     void OnTimer(int id) override;
 
  private:
+    void FitColumn();
     void ReadPlaces();
     void ReadFolders(QTreeWidgetItem& item);
     QTreeWidgetItem* FindPlace(const QString& path) const;

@@ -11,6 +11,7 @@ namespace {
 
 constexpr int RowHeight = 28;
 constexpr int ScrollBarWidth = 28;
+constexpr ColorRef ThumbColor = Rgb(150, 175, 215);
 
 class HighRows : public QStyledItemDelegate {
  public:
@@ -20,9 +21,15 @@ class HighRows : public QStyledItemDelegate {
     }
 };
 
-class WideBars : public QProxyStyle {
+class FingerStyle : public QProxyStyle {
  public:
-    WideBars() : QProxyStyle("Fusion") {}
+    FingerStyle() : QProxyStyle("Fusion") {}
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* data) const override {
+        // The triangle beside a selected folder would be dark on dark.
+        if (hint == SH_ItemView_ShowDecorationSelected) return 0;
+        return QProxyStyle::styleHint(hint, option, widget, data);
+    }
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
         if (metric == PM_ScrollBarExtent) return ScrollBarWidth;
         if (metric == PM_ScrollBarSliderMin) return 2 * ScrollBarWidth;
@@ -33,11 +40,19 @@ class WideBars : public QProxyStyle {
 }  // namespace
 
 void MakeTouchable(QAbstractItemView& view) {
-    auto* bars = new WideBars;
-    bars->setParent(&view);
-    view.verticalScrollBar()->setStyle(bars);
+    auto* style = new FingerStyle;
+    style->setParent(&view);
+    view.setStyle(style);
+    view.verticalScrollBar()->setStyle(style);
+    QPalette bar = view.palette();
+    bar.setColor(QPalette::Button, ToQColor(ThumbColor));  // stands out in daylight
+    view.verticalScrollBar()->setPalette(bar);
     view.setItemDelegate(new HighRows(&view));
     view.setFont(TouchStyle::Font(9, false));
+    QPalette palette = view.palette();
+    palette.setColor(QPalette::Highlight, ToQColor(TouchStyle::Navy));
+    palette.setColor(QPalette::HighlightedText, ToQColor(TouchStyle::Yellow));
+    view.setPalette(palette);
 }
 
 CTouchList::CTouchList(bool checkBoxes) : CListCtrl(checkBoxes) {

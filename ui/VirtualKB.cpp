@@ -169,7 +169,9 @@ LResult CVirtualKB::OnMessage(int message, WParam wParam, LParam lParam) {
     if (message != WMU_VKB_KEY) return CWnd::OnMessage(message, wParam, lParam);
     // Only the look follows the target's keys: typing them again would never end.
     const int key = static_cast<int>(wParam);
+    // One at a time: a key that went up elsewhere must not stay down here.
     for (auto& button : m_keys)
-        if (button->GetId() == key && key != KeyShift && key != KeyCaps) button->SetLatched(lParam != 0);
+        if (button->GetId() != KeyShift && button->GetId() != KeyCaps)
+            button->SetLatched(button->GetId() == key && lParam != 0);
     return 0;
 }
