@@ -26,7 +26,7 @@ bool CDialog::Open(quint32 style, CWnd* parent) {
     m_ended = false;
     m_result = DialogCancel;
     m_opening = true;
-    QRect rect(QPoint(0, 0), m_template.size);
+    QRect rect(QPoint(0, 0), m_template.size.grownBy(GetClientMargins()));
     if (style & WndTopLevel) {
         const QRect around = parent ? parent->GetTopWindow()->WindowRect() : QRect(QPoint(0, 0), UiHost::ScreenSize());
         rect.moveTopLeft(around.topLeft() +
@@ -107,7 +107,7 @@ int CDialog::DoModal() {
     Watch watch(this);
     WindowManager& manager = WindowManager::Instance();
     m_running = true;
-    CWnd* const owner = m_parent && m_parent->IsWindow() ? m_parent : UiHost::ActiveWindow();
+    CWnd* const owner = m_parent && m_parent->IsWindow() ? m_parent.data() : UiHost::ActiveWindow();
     manager.CancelPointer(nullptr);
 
     int result = DialogCancel;

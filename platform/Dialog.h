@@ -1,6 +1,7 @@
 // A window made from a table of controls, run modally or on its own.
 #pragma once
 
+#include <QPointer>
 #include <functional>
 #include <memory>
 #include <span>
@@ -59,6 +60,9 @@ class CDialog : public CWnd {
     // Blocks the caller and the input of all other windows until EndDialog. Ending it in OnInitDialog is allowed: it
     // never shows. A dialog whose window is destroyed from outside ends with DialogCancel.
     int DoModal();
+    // The parent or owner given to the constructor, while its object lives; a modal run opens above it.
+    CWnd* GetGivenParent() const { return m_parent; }
+    void SetGivenParent(CWnd* parent) { m_parent = parent; }
     // Ends a modal run; closes any other dialog.
     void EndDialog(int result);
     bool IsModal() const { return m_running; }
@@ -104,7 +108,7 @@ class CDialog : public CWnd {
     void FocusFirst();
 
     DialogTemplate m_template;
-    CWnd* m_parent;
+    QPointer<CWnd> m_parent;
     std::vector<Item> m_items;
     std::function<void(int)> m_finished;
     QEventLoop* m_loop = nullptr;

@@ -64,17 +64,13 @@ QSize UiHost::ScreenSize() {
 void UiHost::PaintNow(CWnd& window) {
     WindowTable::Hold hold;
     const QWidget* const top = window.window();
-    const auto pump = [] {
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::ExcludeSocketNotifiers);
-    };
     // A window that was just shown can't be painted before the window system has put it up.
     const QDeadlineTimer limit(500);
     while (top->isVisible() && top->windowHandle() && !top->windowHandle()->isExposed() && !limit.hasExpired()) {
-        pump();
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::ExcludeSocketNotifiers);
         QThread::msleep(1);
     }
     window.repaint();
-    pump();
 }
 
 int UiHost::RegisterMessage(const QString& name) {
@@ -90,6 +86,27 @@ void UiHost::PostToAllWindows(int message, WParam wParam, LParam lParam) {
     }
 }
 
+namespace {
+
+constexpr std::pair<BoxIcon, QMessageBox::Icon> boxIcons[] = {{BoxIcon::None, QMessageBox::NoIcon},
+                                                              {BoxIcon::Information, QMessageBox::Information},
+                                                              {BoxIcon::Warning, QMessageBox::Warning},
+                                                              {BoxIcon::Error, QMessageBox::Critical},
+                                                              {BoxIcon::Question, QMessageBox::Question}};
+
+// Above its owner without being its child: the owner may go while the box is open.
+void PlaceBox(QMessageBox& box, CWnd* owner) {
+    box.ensurePolished();
+    box.adjustSize();
+    QRect rect(QPoint(0, 0), box.size());
+    rect.moveCenter(owner ? owner->WindowRect().center() : QRect(QPoint(0, 0), UiHost::ScreenSize()).center());
+    box.move(std::max(0, rect.x()), std::max(0, rect.y()));
+    box.winId();
+    if (owner) box.windowHandle()->setTransientParent(owner->windowHandle());
+}
+
+}  // namespace
+
 int RunMessageBox(CWnd* owner, const QString& text, const QString& caption, BoxIcon icon,
                   const std::vector<std::pair<BoxButton, QString>>& buttons) {
     WindowManager& manager = WindowManager::Instance();
@@ -97,26 +114,28 @@ int RunMessageBox(CWnd* owner, const QString& text, const QString& caption, BoxI
     manager.CancelPointer(nullptr);
     manager.SuspendWait();
 
-    static const std::map<BoxIcon, QMessageBox::Icon> icons = {{BoxIcon::None, QMessageBox::NoIcon},
-                                                               {BoxIcon::Information, QMessageBox::Information},
-                                                               {BoxIcon::Warning, QMessageBox::Warning},
-                                                               {BoxIcon::Error, QMessageBox::Critical},
-                                                               {BoxIcon::Question, QMessageBox::Question}};
     int result = buttons.empty() ? BoxOk : buttons.back().first;
     {
-        QMessageBox box(icons.at(icon), caption, text, QMessageBox::NoButton,
-                        owner && owner->IsWindow() ? owner->GetTopWindow() : nullptr);
+        QMessageBox box;
+        for (const auto& [ours, theirs] : boxIcons) {
+            if (ours == icon) box.setIcon(theirs);
+        }
+        box.setWindowTitle(caption);
         box.setTextFormat(Qt::PlainText);
+        box.setText(text);
         box.setWindowFlag(Qt::WindowStaysOnTopHint);
+        box.setWindowModality(Qt::ApplicationModal);
         std::vector<QAbstractButton*> made;
         for (const auto& [code, label] : buttons) {
             made.push_back(box.addButton(
                 label, code == BoxOk || code == BoxYes ? QMessageBox::AcceptRole : QMessageBox::RejectRole));
+            made.back()->setMinimumSize(80, 32);  // for a finger
         }
         if (!made.empty()) {
             box.setDefaultButton(static_cast<QPushButton*>(made.front()));
             box.setEscapeButton(made.back());
         }
+        PlaceBox(box, owner && owner->IsWindow() ? owner->GetTopWindow() : nullptr);
         box.exec();
         const auto clicked = std::find(made.begin(), made.end(), box.clickedButton());
         if (clicked != made.end()) result = buttons[static_cast<size_t>(clicked - made.begin())].first;

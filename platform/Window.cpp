@@ -90,6 +90,8 @@ void CWnd::DestroyWindow() {
     manager.WindowHides(this);
     if (!watch.IsAlive()) return;
 
+    OnCloseOwned();
+    if (!watch.IsAlive()) return;
     while (!m_owned.empty()) {
         CWnd* const window = m_owned.back();
         window->DestroyWindow();

@@ -157,11 +157,13 @@ class CWnd : public QWidget {
     virtual void OnSetText() { update(); }
 
  protected:
-    virtual void OnAttach() {}          // the window exists with its geometry; controls make their inner things here
-    virtual void OnSize(int, int) {}    // client width and height
-    virtual void OnDestroy() {}         // the children still live
-    virtual void OnDestroyed() {}       // the last call: nothing of the window is left; may Release the object
-    virtual void OnPaint(QPainter&) {}  // client coordinates, clipped to the client area
+    virtual void OnAttach() {}        // the window exists with its geometry; controls make their inner things here
+    virtual void OnSize(int, int) {}  // client width and height
+    // The window is about to close, and windows that belong to it with it: the chance to end them in their own way.
+    virtual void OnCloseOwned() {}
+    virtual void OnDestroy() {}              // the children still live
+    virtual void OnDestroyed() {}            // the last call: nothing of the window is left; may Release the object
+    virtual void OnPaint(QPainter&) {}       // client coordinates, clipped to the client area
     virtual void OnPaintFrame(QPainter&) {}  // window coordinates: the margins
     virtual void OnShow(bool) {}
     virtual void OnActivate(bool) {}  // top-level windows only

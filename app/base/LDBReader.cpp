@@ -110,6 +110,10 @@ CLDBReader& LanguageDatabase() {
     return database;
 }
 
+QString ProductTitle() {
+    return LanguageDatabase().ProductTitle();
+}
+
 QString LangText(int number) {
     return LanguageDatabase().GetText(number, true);
 }

@@ -50,3 +50,4 @@ class CLDBReader {
 CLDBReader& LanguageDatabase();
 
 QString LangText(int number);
+QString ProductTitle();  // caption of message boxes, head of titles and reports

@@ -1,0 +1,75 @@
+#include "app/base/BaseDialog.h"
+
+#include "app/base/AppState.h"
+#include "app/base/DialogTree.h"
+#include "app/base/Messages.h"
+#include "platform/Button.h"
+#include "platform/Static.h"
+
+namespace {
+
+constexpr ColorRef backgroundColor = Rgb(228, 240, 255);
+constexpr ColorRef labelColor = Rgb(0, 0, 128);
+
+}  // namespace
+
+CBaseDialog::CBaseDialog(const DialogTemplate& dialogTemplate, CWnd* parent) : CDialog(dialogTemplate, parent) {}
+
+CBaseDialog::~CBaseDialog() {
+    DestroyWindow();
+    DialogTree::Remove(*this);
+}
+
+int CBaseDialog::DoModalTracked(CWnd* parent) {
+    if (parent) SetGivenParent(parent);
+    Watch watch(this);
+    SetModal(true);
+    DialogTree::Add(parent, *this);
+    const int result = DoModal();
+    if (watch.IsAlive()) DialogTree::Remove(*this);
+    return result;
+}
+
+void CBaseDialog::SetFileDialogOpen(bool open) {
+    m_fileDialogOpen = open;
+    AppState::Get().fileDialogOpen = open;
+}
+
+void CBaseDialog::SetCaptureArrowKeys(bool capture) {
+    m_captureArrowKeys = capture;
+    AppState::Get().captureArrowKeys = capture;
+}
+
+void CBaseDialog::TakeKeys(bool take) {
+    AppState& state = AppState::Get();
+    if (take) {
+        state.keyTarget = Handle();
+        state.fileDialogOpen = m_fileDialogOpen;
+        state.captureArrowKeys = m_captureArrowKeys;
+    } else if (state.keyTarget == Handle()) {
+        state.keyTarget = {};
+    }
+}
+
+ControlColors CBaseDialog::OnCtlColor(const CWnd& control) {
+    if (&control == this) return {labelColor, backgroundColor};
+    const auto* const button = dynamic_cast<const CButton*>(&control);
+    const bool isLabel = dynamic_cast<const CStatic*>(&control) || (button && button->GetKind() != ButtonKind::Push);
+    return {isLabel ? labelColor : Rgb(0, 0, 0), {}};
+}
+
+LResult CBaseDialog::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message != WMU_CLOSE_DIALOG) return CDialog::OnMessage(message, wParam, lParam);
+    EndDialog(DialogCancel);
+    return 0;
+}
+
+void CBaseDialog::OnCloseOwned() {
+    DialogTree::CloseAllOf(*this);
+}
+
+void CBaseDialog::OnDestroy() {
+    TakeKeys(false);
+    DialogTree::Remove(*this);
+    CDialog::OnDestroy();
+}

@@ -1,0 +1,44 @@
+// The base of every screen: a dialog that fills the main window (or a viewer's frame). The frame makes it, tells it
+// when the window becomes active, and asks it before closing.
+#pragma once
+
+#include "app/base/BaseDialog.h"
+
+class CChildDialog : public CBaseDialog {
+ public:
+    // With `keepOwnSize` the screen is only centred in its parent.
+    explicit CChildDialog(const DialogTemplate& dialogTemplate, CWnd* parent = nullptr, bool keepOwnSize = false);
+    ~CChildDialog() override { DestroyWindow(); }
+
+    virtual void EnableScreen() { EnableWindow(true); }
+    virtual bool CanClose() { return true; }
+    virtual void LoadTexts() = 0;  // also after a change of the language
+    virtual void LayOut() = 0;     // places the controls in the client area
+    virtual void SetFonts() {}
+    virtual void RedrawAfterResize() {}  // 500 ms after the last change of size
+
+    int GetScreenNumber() const { return m_screenNumber; }
+    void SetScreenNumber(int number) { m_screenNumber = number; }
+
+    // Takes the parent's client area, at least the layout size, and lays out.
+    void FitToParent();
+    // The window around the screen became active or inactive: the screen hears the keys then.
+    void SetActive(bool active) { TakeKeys(active); }
+    void SetScreenTitle(const QString& title);  // follows the product title in the main window's caption
+    const QString& GetScreenTitle() const { return m_title; }
+    // Ends the screen: 1 back, 2 next, 3 alternative. It takes no more input until the main dialog has changed it.
+    void SwitchScreen(int choice);
+
+ protected:
+    // Sizes the screen, sets fonts and texts. Screens call it first, and LayOut when their controls are ready.
+    bool OnInitDialog() override;
+    void OnActivate(bool active) override { SetActive(active); }
+
+ private:
+    void TakeParentSize();
+
+    bool m_keepOwnSize;
+    bool m_fitting = false;
+    int m_screenNumber = 0;
+    QString m_title;
+};

@@ -1,0 +1,26 @@
+#include "app/base/DialogFonts.h"
+
+#include "app/base/LDBReader.h"
+
+namespace {
+
+QFont MakeFont(int pixels, bool bold) {  // pixels at 96 dpi
+    QFont font(LanguageDatabase().FontFamily(0));
+    font.setPixelSize(pixels);
+    font.setBold(bold);
+    return font;
+}
+
+}  // namespace
+
+QFont DialogBoldFont() {
+    return MakeFont(11, true);
+}
+
+QFont DialogFont() {
+    return MakeFont(11, false);
+}
+
+QFont DialogBoldFont9() {
+    return MakeFont(12, true);
+}

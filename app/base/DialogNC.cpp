@@ -1,0 +1,131 @@
+#include "app/base/DialogNC.h"
+
+#include "app/base/AppState.h"
+#include "app/base/DialogFonts.h"
+#include "platform/UiHost.h"
+
+namespace {
+
+constexpr int boxSize = 18;
+const QColor frameColor(215, 233, 255);
+const QColor lineColor(0, 0, 128);
+
+}  // namespace
+
+CDialogNC::CDialogNC(const DialogTemplate& dialogTemplate, CWnd* parent)
+    : CBaseDialog(dialogTemplate, parent), m_parts(IsInstrumentMode() ? 0u : quint32{FrameCloseBox}) {
+    SetClientMargins(QMargins(BorderWidth, BorderWidth + CaptionHeight, BorderWidth, BorderWidth));
+}
+
+void CDialogNC::CenterWithSize(int width, int height, bool) {
+    const CWnd* const parent = GetGivenParent();
+    QRect rect(0, 0, width, height);
+    if (parent && parent->IsWindow()) {
+        const QRect around = parent->WindowRect();
+        rect.moveTopLeft(around.topLeft() + QPoint((around.width() - width) / 2, (around.height() - height) / 2));
+    } else {
+        const QSize screen = UiHost::ScreenSize();
+        rect.moveTopLeft(QPoint((screen.width() - width) / 2, (screen.height() - height - 1) / 2));
+    }
+    if (!IsTopLevel() && GetParentWindow()) rect.moveTopLeft(GetParentWindow()->ScreenToClient(rect.topLeft()));
+    // Wide dialogs above a small window stay on the screen.
+    if (IsTopLevel()) rect.moveTopLeft(QPoint(std::max(0, rect.x()), std::max(0, rect.y())));
+    const bool movable = std::exchange(m_movable, true);
+    MoveWindow(rect);
+    m_movable = movable;
+}
+
+void CDialogNC::SetCaption(const QString& text, bool once) {
+    if (once) {
+        if (!std::exchange(m_captionPending, false) || IsReviewCopy()) return;
+    }
+    SetText(text);
+}
+
+void CDialogNC::SetFrameParts(quint32 parts) {
+    m_parts = parts;
+    update();
+}
+
+QRect CDialogNC::CloseBox() const {
+    if (!(m_parts & FrameCloseBox)) return {};
+    return QRect(width() - BorderWidth - boxSize - 2, BorderWidth + (CaptionHeight - boxSize) / 2, boxSize, boxSize);
+}
+
+QRect CDialogNC::MaximizeBox() const {
+    if (!(m_parts & FrameMaximizeBox)) return {};
+    const int right = m_parts & FrameCloseBox ? CloseBox().left() - 4 : width() - BorderWidth - 2;
+    return QRect(right - boxSize, BorderWidth + (CaptionHeight - boxSize) / 2, boxSize, boxSize);
+}
+
+void CDialogNC::OnPaintFrame(QPainter& painter) {
+    painter.fillRect(rect(), frameColor);
+    painter.setPen(lineColor);
+    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+
+    int textRight = width() - BorderWidth;
+    if (const QRect box = CloseBox(); !box.isNull()) {
+        painter.drawLine(box.topLeft() + QPoint(4, 4), box.bottomRight() - QPoint(4, 4));
+        painter.drawLine(box.bottomLeft() + QPoint(4, -4), box.topRight() + QPoint(-4, 4));
+        textRight = box.left();
+    }
+    if (const QRect box = MaximizeBox(); !box.isNull()) {
+        painter.drawRect(box.adjusted(4, 4, -5, -5));
+        textRight = box.left();
+    }
+    const QRect line(BorderWidth + 4, BorderWidth, textRight - BorderWidth - 8, CaptionHeight);
+    painter.setFont(DialogBoldFont());
+    painter.drawText(line, Qt::AlignVCenter | Qt::AlignLeft,
+                     painter.fontMetrics().elidedText(GetText(), Qt::ElideRight, line.width()));
+}
+
+Qt::Edges CDialogNC::EdgesAt(QPoint point) const {
+    if (!(m_parts & FrameSizing) || !m_rectBefore.isNull()) return {};
+    constexpr int reach = BorderWidth + 2;
+    Qt::Edges edges;
+    if (point.x() < reach) edges |= Qt::LeftEdge;
+    if (point.x() >= width() - reach) edges |= Qt::RightEdge;
+    if (point.y() < reach) edges |= Qt::TopEdge;
+    if (point.y() >= height() - reach) edges |= Qt::BottomEdge;
+    return edges;
+}
+
+void CDialogNC::OnFrameButton(QPoint point, bool down) {
+    if (!down) {
+        const bool pressedBox = !std::exchange(m_dragging, false);
+        if (pressedBox && CloseBox().contains(point)) return OnClose();
+        if (pressedBox && MaximizeBox().contains(point)) ToggleMaximized();
+        return;
+    }
+    if (CloseBox().contains(point) || MaximizeBox().contains(point) || !m_movable) return;
+    m_draggedEdges = EdgesAt(point);
+    m_dragging = m_draggedEdges || m_rectBefore.isNull();
+    m_dragStart = mapToGlobal(point);
+    m_rectAtStart = RectInParent();
+}
+
+void CDialogNC::OnFrameMove(QPoint point) {
+    if (!m_dragging) return;
+    const QPoint way = mapToGlobal(point) - m_dragStart;
+    QRect rect = m_rectAtStart;
+    const QSize least = minimumSize().expandedTo(QSize(120, 60));
+    if (!m_draggedEdges) rect.translate(way);
+    if (m_draggedEdges & Qt::LeftEdge) rect.setLeft(std::min(rect.left() + way.x(), rect.right() + 1 - least.width()));
+    if (m_draggedEdges & Qt::RightEdge) rect.setWidth(std::max(rect.width() + way.x(), least.width()));
+    if (m_draggedEdges & Qt::TopEdge) rect.setTop(std::min(rect.top() + way.y(), rect.bottom() + 1 - least.height()));
+    if (m_draggedEdges & Qt::BottomEdge) rect.setHeight(std::max(rect.height() + way.y(), least.height()));
+    // The caption stays within reach.
+    if (IsTopLevel())
+        rect.moveTop(std::clamp(rect.top(), 0, std::max(0, UiHost::ScreenSize().height() - CaptionHeight)));
+    MoveWindow(rect);
+}
+
+void CDialogNC::OnCaptureLost() {
+    m_dragging = false;
+}
+
+void CDialogNC::ToggleMaximized() {
+    const QRect before = RectInParent();
+    MoveWindow(m_rectBefore.isNull() ? QRect(QPoint(0, 0), UiHost::ScreenSize()) : m_rectBefore);
+    m_rectBefore = m_rectBefore.isNull() ? before : QRect();
+}

@@ -1,0 +1,96 @@
+#include "app/base/KeyHook.h"
+
+#include <QApplication>
+#include <QDialog>
+
+#include "app/base/AppState.h"
+#include "app/base/Messages.h"
+#include "platform/Dialog.h"
+#include "platform/Keys.h"
+#include "platform/UiHost.h"
+
+namespace {
+
+int pauses = 0;
+
+enum class Swallow { Always, WhenCaptured, WhenAsked, Never };
+
+struct HookedKey {
+    int key;
+    int code;  // as WMU_KEY tells it
+    Swallow swallow;
+};
+
+constexpr HookedKey hookedKeys[] = {
+    {KeyLeft, 13, Swallow::WhenCaptured}, {KeyUp, 14, Swallow::WhenCaptured}, {KeyRight, 15, Swallow::WhenCaptured},
+    {KeyDown, 16, Swallow::WhenCaptured}, {KeyEscape, 17, Swallow::Always},   {KeyReturn, 18, Swallow::WhenAsked},
+    {KeyTab, 19, Swallow::Never},
+};
+
+std::optional<HookedKey> FindKey(int key) {
+    if (key >= KeyF1 && key <= KeyF12) return HookedKey{key, key - KeyF1 + 1, Swallow::Always};
+    for (const HookedKey& hooked : hookedKeys) {
+        if (hooked.key == key) return hooked;
+    }
+    return {};
+}
+
+bool IsSwallowed(Swallow swallow) {
+    const AppState& state = AppState::Get();
+    switch (swallow) {
+        case Swallow::Always:
+            return true;
+        case Swallow::WhenCaptured:
+            return state.captureArrowKeys;
+        case Swallow::WhenAsked:
+            return state.swallowEnter;
+        default:
+            return false;
+    }
+}
+
+// The Open dialog on the screen takes its file.
+void ConfirmFileDialog() {
+    if (auto* const foreign = dynamic_cast<QDialog*>(QApplication::activeModalWidget())) {
+        foreign->accept();
+    } else if (auto* const dialog = dynamic_cast<CDialog*>(UiHost::ModalWindow())) {
+        dialog->OnOK();
+    }
+}
+
+bool HandleKey(const UiHost::Key& key) {
+    const AppState& state = AppState::Get();
+    if (pauses > 0) return false;
+    if (state.fileDialogKeyMode != 0) {
+        if (key.code != KeyF1 + 10) return false;
+        if (key.down && !key.repeated) ConfirmFileDialog();
+        return true;
+    }
+    if (state.fileDialogOpen) return false;
+
+    const auto hooked = FindKey(key.code);
+    // Without a window that hears keys a dialog ends by Enter and Escape as usual.
+    const WindowHandle target = state.keyTarget;
+    if (!hooked || !target.IsWindow()) return false;
+    const bool swallowed = IsSwallowed(hooked->swallow);  // as it was before the handler
+    if (key.down) target.Send(WMU_KEY, static_cast<WParam>(hooked->code));
+    return swallowed;
+}
+
+}  // namespace
+
+void InstallKeyHook() {
+    UiHost::SetKeyFilter(HandleKey);
+}
+
+void RemoveKeyHook() {
+    UiHost::SetKeyFilter({});
+}
+
+KeyHookPause::KeyHookPause() {
+    ++pauses;
+}
+
+KeyHookPause::~KeyHookPause() {
+    --pauses;
+}

@@ -1,0 +1,72 @@
+#include "app/base/Progress.h"
+
+#include "app/base/DialogFonts.h"
+#include "app/base/LDBReader.h"
+#include "platform/UiHost.h"
+
+namespace {
+
+constexpr QSize windowSize(300, 80);
+constexpr QRect captionRect(15, 8, 270, 24);
+constexpr QRect barRect(15, 40, 270, 22);
+constexpr qint64 paintPause = 30;  // ms: steps may come faster than a screen can show them
+
+class ProgressWindow : public CWnd {
+ public:
+    ProgressWindow(const QString& caption, int steps) : m_steps(std::max(1, steps)) {
+        const QSize screen = UiHost::ScreenSize();
+        const QRect rect(QPoint((screen.width() - windowSize.width()) / 2, (screen.height() - windowSize.height()) / 2),
+                         windowSize);
+        Create(caption, WndTopLevel | WndFrameless | WndTopmost | WndNoActivate | WndVisible, rect, nullptr);
+        Paint();
+    }
+    ~ProgressWindow() override { DestroyWindow(); }
+
+    void Step(int steps) {
+        m_position = std::min(m_steps, m_position + std::max(1, steps));
+        if (m_painted.elapsed() >= paintPause || m_position == m_steps) Paint();
+    }
+
+ protected:
+    void OnPaint(QPainter& painter) override {
+        const QColor navy(0, 0, 128);
+        painter.fillRect(ClientRect(), QColor(228, 240, 255));
+        painter.setPen(navy);
+        painter.drawRect(ClientRect().adjusted(0, 0, -1, -1));
+        painter.setFont(DialogBoldFont());
+        painter.drawText(captionRect, Qt::AlignCenter, GetText());
+        painter.fillRect(barRect, Qt::white);
+        QRect done = barRect;
+        done.setWidth(static_cast<int>(static_cast<qint64>(barRect.width()) * m_position / m_steps));
+        painter.fillRect(done, QColor(60, 120, 200));
+        painter.drawRect(barRect.adjusted(0, 0, -1, -1));
+    }
+
+ private:
+    void Paint() {
+        UiHost::PaintNow(*this);
+        m_painted.start();
+    }
+
+    int m_steps;
+    int m_position = 0;
+    QElapsedTimer m_painted;
+};
+
+WindowHandle running;
+
+}  // namespace
+
+void StartProgress(int kind, int steps) {
+    CloseProgress();
+    running = (new ProgressWindow(LangText(kind == ProgressLoading ? 590 : 591), steps))->Handle();
+}
+
+void StepProgress(int steps) {
+    if (CWnd* const window = running.Get()) static_cast<ProgressWindow*>(window)->Step(steps);
+}
+
+void CloseProgress() {
+    if (CWnd* const window = running.Get()) window->Release();
+    running = {};
+}

@@ -1,0 +1,215 @@
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+#include "app/base/AppState.h"
+#include "app/base/ChildDialog.h"
+#include "app/base/DialogNC.h"
+#include "app/base/DialogTree.h"
+#include "app/base/LDBReader.h"
+#include "app/base/Messages.h"
+#include "app/base/PPThread.h"
+#include "app/base/Progress.h"
+#include "platform/UiHost.h"
+
+namespace {
+
+constexpr DialogTemplate table{1, "Dialog", QSize(200, 100)};
+
+class Dialog : public CDialogNC {
+ public:
+    explicit Dialog(QString name, QStringList* log = nullptr) : CDialogNC(table), m_name(std::move(name)), m_log(log) {}
+    ~Dialog() override { DestroyWindow(); }
+    std::function<void()> onShown;
+
+ protected:
+    bool OnInitDialog() override {
+        if (onShown) SetTimer(1, 1);
+        return true;
+    }
+    void OnTimer(int id) override {
+        KillTimer(id);
+        onShown();
+    }
+    void OnClose() override {
+        if (m_log) *m_log << m_name + " asked";
+        CDialogNC::OnClose();
+    }
+    void OnDestroy() override {
+        CDialogNC::OnDestroy();
+        if (m_log) *m_log << m_name;
+    }
+
+ private:
+    QString m_name;
+    QStringList* m_log;
+};
+
+class Screen : public CChildDialog {
+ public:
+    Screen() : CChildDialog(table) {}
+    ~Screen() override { DestroyWindow(); }
+    void LoadTexts() override {}
+    void LayOut() override { ++layouts; }
+    int layouts = 0;
+};
+
+class MainWindow : public CWnd {
+ public:
+    explicit MainWindow(QSize size = QSize(800, 600)) {
+        Create("", WndTopLevel | WndFrameless | WndVisible, QRect(QPoint(0, 0), size), nullptr);
+    }
+    ~MainWindow() override { DestroyWindow(); }
+    std::vector<std::array<qint64, 3>> messages;
+
+ protected:
+    LResult OnMessage(int n, WParam w, LParam l) override {
+        messages.push_back({n, static_cast<qint64>(w), l});
+        if (n == WMU_THREAD_DONE) DialogTree::RemoveThread(reinterpret_cast<CPPThread*>(w), true);
+        return 0;
+    }
+};
+
+// An owner with two viewers, one of which runs a modal dialog: everything ends once, the deepest first.
+TEST(Dialogs, CloseWithTheirOwnerInTheirOwnWay) {
+    QStringList log;
+    MainWindow main;
+    auto browser = MakeWindow<Screen>();
+    ASSERT_TRUE(browser->CreateChild(&main));
+
+    auto first = MakeWindow<Dialog>("first viewer", &log);
+    auto* const second = new Dialog("second viewer", &log);
+    Dialog question("question", &log);
+    int answer = 0;
+    second->onShown = [&] {
+        question.onShown = [&] { browser.reset(); };
+        answer = question.DoModalTracked(second);
+    };
+    CPPThread::Start(std::move(first), *browser);
+    const QPointer<QWidget> secondObject = second;
+    CPPThread::Start(OwnedWindow<CBaseDialog>(second), *browser);
+    EXPECT_TRUE(browser->IsInputAllowed());
+
+    ASSERT_TRUE(QTest::qWaitFor([&] { return answer != 0 && !secondObject && main.messages.size() == 2; }));
+    EXPECT_EQ(answer, DialogCancel);
+    EXPECT_EQ(log, QStringList({"question asked", "question", "second viewer", "first viewer"}));
+    EXPECT_EQ(main.messages[0][0], WMU_THREAD_DONE);
+}
+
+TEST(Dialogs, ViewerThatEndsReportsToTheMainWindow) {
+    MainWindow main;
+    auto viewer = MakeWindow<Dialog>("viewer");
+    Dialog* const dialog = viewer.get();
+    const QPointer<QWidget> object = dialog;
+    const CPPThread* const thread = CPPThread::Start(std::move(viewer), main);
+    dialog->EndDialog(456);
+    EXPECT_EQ(thread->GetResult(), 456);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !object && !main.messages.empty(); }));
+    DialogTree::RemoveThread(thread, true);  // a second time: unknown, ignored
+}
+
+TEST(Dialogs, ActiveDialogHearsTheKeys) {
+    MainWindow main;
+    Screen screen;
+    screen.SetScreenNumber(5);
+    ASSERT_TRUE(screen.CreateChild(&main));
+    screen.SetActive(true);
+    screen.SetCaptureArrowKeys(true);
+    const AppState& state = AppState::Get();
+    {
+        Dialog dialog("dialog");
+        dialog.CreateModeless(&main);
+        EXPECT_EQ(state.keyTarget, dialog.Handle());
+        EXPECT_FALSE(state.captureArrowKeys);
+    }
+    EXPECT_FALSE(state.keyTarget);
+    screen.SetActive(true);
+    EXPECT_TRUE(state.captureArrowKeys);
+
+    screen.SwitchScreen(2);
+    EXPECT_FALSE(screen.IsInputAllowed());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !main.messages.empty(); }));
+    EXPECT_EQ(main.messages[0], (std::array<qint64, 3>{WMU_SWITCH_SCREEN, 5, 2}));
+    screen.SetCaptureArrowKeys(false);
+    screen.DestroyWindow();
+    EXPECT_FALSE(state.keyTarget);
+}
+
+TEST(Dialogs, ScreensFillTheirParentButNeverShrinkBelowTheLayout) {
+    struct Case {
+        QSize window;
+        QRect screen;
+    };
+    for (const Case& c :
+         {Case{QSize(1024, 700), QRect(0, 0, 1024, 700)}, Case{QSize(700, 650), QRect(-50, 0, 800, 650)}}) {
+        MainWindow main(c.window);
+        Screen screen;
+        ASSERT_TRUE(screen.CreateChild(&main));
+        EXPECT_EQ(screen.RectInParent(), c.screen);
+        EXPECT_EQ(screen.layouts, 0);
+        main.MoveWindow(0, 0, 900, 610);
+        screen.FitToParent();
+        EXPECT_EQ(screen.RectInParent(), QRect(0, 0, 900, 610));
+        EXPECT_EQ(screen.layouts, 1);
+    }
+}
+
+TEST(Dialogs, FrameTakesItsRoomAndMovesTheDialog) {
+    MainWindow main;
+    Dialog dialog("dialog");
+    dialog.SetGivenParent(&main);
+    ASSERT_TRUE(dialog.CreateModeless(&main));
+    EXPECT_EQ(dialog.ClientRect().size(), QSize(200, 100));
+    dialog.CenterWithSize(800, 600);
+    EXPECT_EQ(dialog.ClientRect().size(), QSize(792, 568));
+    dialog.CenterWithSize(400, 300);
+    EXPECT_EQ(dialog.WindowRect(), QRect(200, 150, 400, 300));
+
+    const auto drag = [&] {
+        QTest::mousePress(&dialog, Qt::LeftButton, {}, QPoint(50, 10));
+        QTest::mouseMove(&dialog, QPoint(80, 30));
+        QTest::mouseRelease(&dialog, Qt::LeftButton, {}, QPoint(80, 30));
+    };
+    drag();
+    EXPECT_EQ(dialog.WindowRect().topLeft(), QPoint(230, 170));
+    dialog.SetMovable(false);
+    drag();
+    EXPECT_EQ(dialog.WindowRect().topLeft(), QPoint(230, 170));
+    dialog.CenterWithSize(400, 300);
+    EXPECT_EQ(dialog.WindowRect(), QRect(200, 150, 400, 300));
+
+    dialog.SetCaption("one");
+    dialog.SetCaption("two", true);
+    EXPECT_EQ(dialog.GetText(), "one");
+    dialog.SetCaptionPending();
+    dialog.SetCaption("three", true);
+    dialog.SetCaption("four", true);
+    EXPECT_EQ(dialog.GetText(), "three");
+}
+
+TEST(Progress, ShowsAtOnceAndLetsNothingElseThrough) {
+    MainWindow main;
+    main.Post(1);
+    StepProgress(3);  // none runs
+    const auto find = [] {
+        for (QWidget* widget : QApplication::topLevelWidgets()) {
+            if (widget->isVisible() && widget->size() == QSize(300, 80)) return widget;
+        }
+        return static_cast<QWidget*>(nullptr);
+    };
+    EXPECT_FALSE(find());
+    StartProgress(ProgressLoading, 4);
+    ASSERT_TRUE(find());
+    EXPECT_EQ(find()->windowTitle(), LangText(590));
+    const QImage start = find()->grab().toImage();
+    StepProgress(0);
+    StepProgress(100);
+    EXPECT_NE(find()->grab().toImage(), start);
+    EXPECT_TRUE(main.messages.empty());
+    CloseProgress();
+    CloseProgress();
+    EXPECT_FALSE(find());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return main.messages.size() == 1; }));
+}
+
+}  // namespace

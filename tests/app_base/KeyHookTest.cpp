@@ -1,0 +1,107 @@
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+#include "app/base/AppState.h"
+#include "app/base/KeyHook.h"
+#include "app/base/MessageBox.h"
+#include "app/base/Messages.h"
+#include "platform/Window.h"
+
+namespace {
+
+class Target : public CWnd {
+ public:
+    Target() { Create("", WndTopLevel | WndFrameless | WndVisible, QRect(0, 0, 200, 100), nullptr); }
+    ~Target() override { DestroyWindow(); }
+    std::vector<int> codes;  // as WMU_KEY
+    int typed = 0;           // reached the window as ordinary keys
+
+ protected:
+    LResult OnMessage(int number, WParam code, LParam) override {
+        if (number == WMU_KEY) codes.push_back(static_cast<int>(code));
+        return 0;
+    }
+    bool OnKeyDown(int) override {
+        ++typed;
+        return true;
+    }
+};
+
+class KeyHook : public testing::Test {
+ protected:
+    KeyHook() {
+        InstallKeyHook();
+        AppState::Get().keyTarget = target.Handle();
+    }
+    ~KeyHook() override {
+        RemoveKeyHook();
+        AppState& state = AppState::Get();
+        state.keyTarget = {};
+        state.captureArrowKeys = false;
+        state.swallowEnter = true;
+        state.fileDialogKeyMode = 0;
+        state.fileDialogOpen = false;
+    }
+    Target target;
+};
+
+TEST_F(KeyHook, ReportsKeysAndSwallowsThemByFlag) {
+    struct Case {
+        Qt::Key key;
+        bool capture, enter;
+        int code;  // 0: not reported
+        bool passes;
+    };
+    const Case cases[] = {
+        {Qt::Key_F1, false, true, 1, false},      {Qt::Key_F12, false, true, 12, false},
+        {Qt::Key_Left, false, true, 13, true},    {Qt::Key_Up, true, true, 14, false},
+        {Qt::Key_Right, true, true, 15, false},   {Qt::Key_Down, false, true, 16, true},
+        {Qt::Key_Escape, false, true, 17, false}, {Qt::Key_Return, false, true, 18, false},
+        {Qt::Key_Enter, false, false, 18, true},  {Qt::Key_Tab, true, true, 19, true},
+        {Qt::Key_A, true, true, 0, true},
+    };
+    AppState& state = AppState::Get();
+    for (const Case& c : cases) {
+        state.captureArrowKeys = c.capture;
+        state.swallowEnter = c.enter;
+        target.codes.clear();
+        target.typed = 0;
+        QTest::keyClick(&target, c.key);
+        EXPECT_EQ(target.codes, c.code ? std::vector<int>{c.code} : std::vector<int>{}) << c.key;
+        EXPECT_EQ(target.typed, c.passes ? 1 : 0) << c.key;
+    }
+}
+
+TEST_F(KeyHook, KeepsStillForFileDialogsAndWithoutATarget) {
+    AppState& state = AppState::Get();
+    state.fileDialogOpen = true;
+    QTest::keyClick(&target, Qt::Key_Escape);
+    state.fileDialogOpen = false;
+    state.fileDialogKeyMode = 1;
+    QTest::keyClick(&target, Qt::Key_F2);
+    QTest::keyClick(&target, Qt::Key_F11);  // confirms, if there is a dialog
+    state.fileDialogKeyMode = 0;
+    EXPECT_TRUE(target.codes.empty());
+    EXPECT_EQ(target.typed, 2);
+
+    Target gone;
+    state.keyTarget = gone.Handle();
+    gone.DestroyWindow();
+    QTest::keyClick(&target, Qt::Key_Escape);
+    EXPECT_EQ(target.typed, 3);
+}
+
+TEST_F(KeyHook, NothingReachesTheWindowBehindAMessageBox) {
+    const auto answer = [](Qt::Key key) {
+        QTimer::singleShot(0, [key] { QTest::keyClick(QApplication::activeModalWidget(), key); });
+        return ShowMessage(nullptr, "Go on?", "Title", BoxIcon::Question, BoxButtons::YesNo);
+    };
+    EXPECT_EQ(answer(Qt::Key_Return), BoxYes);
+    EXPECT_EQ(answer(Qt::Key_Escape), BoxNo);
+    EXPECT_TRUE(target.codes.empty());
+    QTest::keyClick(&target, Qt::Key_Return);
+    EXPECT_EQ(target.codes, std::vector<int>({18}));
+}
+
+}  // namespace
