@@ -162,7 +162,7 @@ void CBaseMeasure::UpdateGates(int gates) {
     };
     static constexpr std::array<GateItems, 2> items{
         {{aStart, aWidth, aSwitch, aThreshold}, {bStart, bWidth, bSwitch, bThreshold}}};
-    CAScanView* window = setup.GetAScanWindow();
+    CAScanView* window = setup.GetPulrec()->GetPainter();
     for (int i = 0; i < 2; ++i) {
         if (!(gates & (i == 0 ? GateA : GateB))) continue;
         const GateItems& item = items[static_cast<size_t>(i)];
@@ -425,18 +425,7 @@ void CBaseMeasure::FollowGateSwitch() {
     const int choice = GetIntValue(MeasValue);
     if ((NeedsA(choice) && !a) || (NeedsB(choice) && !b)) SetMeasValue(NoReadout, true);
     GetItem(MeasValue)->Enable(a || b);
-    FollowDacPoints();
-}
-
-// DAC points are recorded from the echo in gate A.
-void CBaseMeasure::FollowDacPoints() {
-    const CPulrec& pulrec = *GetOwner()->GetPulrec();
-    CPulrecParam* points = GetOwner()->GetPulrec()->GetItem(CPulrec::DacPoints);
-    if (!points) return;
-    const bool recording =
-        GetOwner()->GetDacMode() == CPulrec::DacUpdate && pulrec.GetValue(CPulrec::DbPerMm) < 0.0009f;
-    points->Enable(recording);
-    points->SetMax(GetIntValue(aSwitch) != 0 ? static_cast<float>(CPulrec::MaxDacPoints) : points->GetValue(), false);
+    GetOwner()->GetPulrec()->FollowDacMode();  // DAC points are recorded from the echo in gate A
 }
 
 // No new trace comes that would show the change.

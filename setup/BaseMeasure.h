@@ -88,7 +88,6 @@ class CBaseMeasure : public CParamCollection {
 
     void FollowStep(int index, float rfFloor);
     void FollowGateSwitch();
-    void FollowDacPoints();
     void ShowFrozenTrace();
     int StepOverReadouts(bool up) const;
     void ChooseEcho(int gate);
