@@ -123,17 +123,21 @@ TEST(BeamRecord, ChoosesSampling) {
 
 TEST(BeamRecord, IsSentWhenTheSetupHasOneShot) {
     PulrecWorld world;
+    PulrecView view;
+    world.setup->SetAScanWindow(&view);
     world.Pulrec().SetRange(60, true);
-    EXPECT_EQ(world.hub.records, 1);
-    EXPECT_EQ(world.hub.sampleCounts, 1);
+    EXPECT_EQ(world.hub.Take(), "rs");
     {
         const PulrecBatch batch(world.Pulrec());
+        view.calls = 0;
         for (int dB = 0; dB < 10; ++dB) world.Pulrec().SetGain(static_cast<float>(dB), true);
         world.Pulrec().SetRange(70, true);
-        EXPECT_EQ(world.hub.records, 1);
+        world.Pulrec().SetDisplayDelay(5, true);
+        EXPECT_EQ(world.hub.Take(), "");
+        EXPECT_EQ(view.calls, 0);
     }
-    EXPECT_EQ(world.hub.records, 2);
-    EXPECT_EQ(world.hub.sampleCounts, 2);
+    EXPECT_EQ(world.hub.Take(), "rs");
+    EXPECT_GT(view.calls, 0);
 
     // Several shots: each keeps its own record, and whoever fills them sends them.
     world.setup->SetShotCount(3);
@@ -141,7 +145,7 @@ TEST(BeamRecord, IsSentWhenTheSetupHasOneShot) {
         world.setup->SetCurrentShot(shot);
         world.Pulrec().SetGain(static_cast<float>(50 + 10 * shot), true);
     }
-    EXPECT_EQ(world.hub.records, 2);
+    EXPECT_EQ(world.hub.Take(), "c");
     EXPECT_EQ(world.Record(0).bytes[328], 52);
     EXPECT_EQ(world.Record(1).bytes[328], 103);
     world.setup->GetShotTable().SetLocked(true);
@@ -187,7 +191,7 @@ TEST(PulrecCommands, FollowTheChangesOfALiveSetup) {
 }
 
 TEST(PulrecCommands, AreNotSentForStoredData) {
-    RecordingLink link;
+    PulrecLink link;
     ScanSetup setup({.side = 1, .reviewCopy = true, .registerInHub = true});
     CPulrec& pulrec = *setup.GetPulrec();
     for (int item = 0; item < CPulrec::ItemCount; ++item) pulrec.Increase(item);

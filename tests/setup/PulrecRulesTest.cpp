@@ -36,11 +36,11 @@ TEST(PulrecRules, DacModesNeedACurve) {
 
 TEST(PulrecRules, CurveGainsWaitUntilTheCurveIsBack) {
     PulrecWorld world;
-    RecordingView view;
+    PulrecView view;
     world.setup->SetAScanWindow(&view);
     RecordPoints(world, 2);
-    EXPECT_TRUE(view.visible);
-    EXPECT_FALSE(view.curves[1]);
+    EXPECT_TRUE(view.curves);
+    EXPECT_FALSE(view.shown[1]);
     world.Pulrec().SetCurveValue(0, 6);  // no curves to shift yet
     EXPECT_EQ(world.Value(P::Curve1), 0);
 
@@ -51,17 +51,17 @@ TEST(PulrecRules, CurveGainsWaitUntilTheCurveIsBack) {
     world.Pulrec().SetCurveValue(1, -31);  // out of range
     EXPECT_EQ(view.gains[1], 6);
     EXPECT_EQ(view.gains[2], 0);
-    EXPECT_TRUE(view.curves[1]);
+    EXPECT_TRUE(view.shown[1]);
 
     const auto away = [&](int item, int steps, bool curveStays) {
         world.Walk(item, true, 1);
         EXPECT_EQ(world.Value(P::Curve1), 0);
-        EXPECT_EQ(view.visible, curveStays);
-        EXPECT_FALSE(view.curves[1]);
+        EXPECT_EQ(view.curves, curveStays);
+        EXPECT_FALSE(view.shown[1]);
         world.Walk(item, true, steps);
         EXPECT_EQ(world.Value(P::Curve1), 6);
         EXPECT_EQ(view.gains[1], 6);
-        EXPECT_TRUE(view.curves[1]);
+        EXPECT_TRUE(view.shown[1]);
     };
     away(P::DacMode, 3, false);
     world.Walk(P::Display, true, 2);  // to the last rectified display

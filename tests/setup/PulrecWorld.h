@@ -2,16 +2,11 @@
 // write down what they are asked, and an A-scan window that remembers what it shows.
 #pragma once
 
-#include <QByteArray>
 #include <QStringList>
-#include <algorithm>
 #include <vector>
 
 #include "platform/Registry.h"
-#include "setup/DeviceLink.h"
-#include "setup/ScanSetup.h"
-#include "setup/SetupHub.h"
-#include "setup/SetupMakers.h"
+#include "tests/setup/Fakes.h"
 
 class GivenLaw : public CBaseFocalLaw2D {
  public:
@@ -30,89 +25,54 @@ class GivenLaw : public CBaseFocalLaw2D {
     int recalculated = 0;
 };
 
-// Commands as "1012 0100": code, then the payload's bytes.
-class RecordingLink : public CDeviceLink {
+// The commands as text: "1012 0100" is a code and the bytes of its payload.
+class PulrecLink : public RecordingLink {
  public:
-    RecordingLink() { Set(this); }
-    ~RecordingLink() override { Set(nullptr); }
-    bool IsUp() const override { return true; }
-    void Send(uint32_t code, std::span<const uint8_t> payload) override {
-        const QByteArray bytes(reinterpret_cast<const char*>(payload.data()), static_cast<qsizetype>(payload.size()));
-        sent << (QString::number(code, 16) + ' ' + QString::fromLatin1(bytes.toHex())).trimmed();
+    QString Take() {
+        QStringList texts;
+        for (const Command& command : std::exchange(commands, {}))
+            texts << (QString::number(command.code, 16) + ' ' + QString::fromLatin1(command.payload.toHex())).trimmed();
+        return texts.join(QStringLiteral(", "));
     }
-    bool SetBlocked(bool) override { return false; }
-    QString Take() { return std::exchange(sent, {}).join(QStringLiteral(", ")); }
-
-    QStringList sent;
 };
 
-class RecordingHub : public CSetupHub {
+class PulrecHub : public RecordingHub {
  public:
-    RecordingHub() { Set(this); }
-    ~RecordingHub() override {
-        for (ScanSetup* setup : setups) setup->SetHub(nullptr);
-        Set(nullptr);
-    }
-    void AppendSetup(ScanSetup* setup) override {
-        setups.push_back(setup);
-        setup->SetHub(this);
-    }
-    void UnlinkSetup(ScanSetup* setup) override {
-        std::erase(setups, setup);
-        setup->SetHub(nullptr);
-    }
-    ScanSetup* GetSetup(int n) const override {
-        return n >= 0 && n < GetSetupCount() ? setups[static_cast<size_t>(n)] : nullptr;
-    }
-    int GetSetupCount() const override { return static_cast<int>(setups.size()); }
     int GetSetupSampleOffset(const ScanSetup*) const override { return 800; }
     void PropagatePulserChange(int id, float value, bool, ScanSetup*) override {
         propagated << QStringLiteral("%1=%2").arg(id).arg(static_cast<double>(value));
     }
-    void StepParamOnAllSetups(bool, CPulrecParam*) override {}
-    void SendBeamCount() override {}
-    void SendBeamSampleCounts() override { ++sampleCounts; }
-    void SendBeamRecords() override { ++records; }
+    // What was asked for since the last time: r beam records, s sample counts.
+    std::string Take() { return std::exchange(calls, {}); }
 
-    std::vector<ScanSetup*> setups;
     QStringList propagated;
-    int records = 0;
-    int sampleCounts = 0;
 };
 
-class RecordingView : public CAScanView {
+class PulrecView : public RecordingView {
  public:
-    void SetSource(CAScanSource* from) override { source = from; }
-    CAScanSource* GetSource() const override { return source; }
-    void SetDisplayMode(int mode) override { Called(), displayMode = mode; }
-    void SetAScan(int, std::span<const int16_t, 400>) override { Called(); }
-    void SetCurveGain(int curve, int16_t dB, bool) override { Called(), gains[static_cast<size_t>(curve)] = dB; }
-    void ShowCurve(int curve, bool on, bool) override { Called(), curves[static_cast<size_t>(curve)] = on; }
-    void SetCurvesVisible(bool on) override { Called(), visible = on; }
-    bool AreCurvesVisible() const override { return visible; }
-    void SetRawState(int state) override { Called(), rawState = state; }
-    void ShowRawAScan(const int16_t*, int) override { Called(); }
-    void SetGate(int, bool, float, float, int16_t) override { Called(); }
-    void SetMarker(int, float, float) override {}
+    void SetDisplayMode(int mode) override { ++calls, displayMode = mode; }
+    void SetAScan(int, std::span<const int16_t, 400>) override { ++calls; }
+    void SetCurveGain(int curve, int16_t dB, bool) override { ++calls, gains[static_cast<size_t>(curve)] = dB; }
+    void ShowCurve(int curve, bool on, bool) override { ++calls, shown[static_cast<size_t>(curve)] = on; }
+    void SetRawState(int) override { ++calls; }
+    void ShowRawAScan(const int16_t*, int) override { ++calls; }
+    void SetGate(int gate, bool on, float start, float width, int16_t level) override {
+        ++calls;
+        RecordingView::SetGate(gate, on, start, width, level);
+    }
 
-    CAScanSource* source = nullptr;
     int calls = 0;
     int displayMode = -1;
-    int rawState = -1;
-    bool visible = false;
     std::array<int, 4> gains{};
-    std::array<bool, 4> curves{};
-
- private:
-    void Called() { ++calls; }
+    std::array<bool, 4> shown{};
 };
 
 struct PulrecWorld {
     explicit PulrecWorld(ScanSetupOptions options = {.side = 1, .registerInHub = true}) {
         SetupMakers::Get().laws[options.kind] = [](ScanSetup* owner) { return std::make_unique<GivenLaw>(owner); };
         setup = std::make_unique<ScanSetup>(options);
-        link.sent.clear();
-        hub.records = hub.sampleCounts = 0;
+        link.Take();
+        hub.Take();
     }
     ~PulrecWorld() { SetupMakers::Get().laws.clear(); }
 
@@ -150,7 +110,7 @@ struct PulrecWorld {
         return Value(CPulrec::DacPoints) == before + 1;
     }
 
-    RecordingLink link;
-    RecordingHub hub;
+    PulrecLink link;
+    PulrecHub hub;
     std::unique_ptr<ScanSetup> setup;
 };
