@@ -1,0 +1,41 @@
+// The base of every dialog of the program: house colours, the list of open dialogs, and what the instrument's keys do
+// while the dialog is active.
+#pragma once
+
+#include "platform/Dialog.h"
+
+class CBaseDialog : public CDialog {
+ public:
+    explicit CBaseDialog(const DialogTemplate& dialogTemplate, CWnd* parent = nullptr);
+    ~CBaseDialog() override;
+
+    // Runs the dialog modally above `parent` and lets it close with it. The dialog's end code, as DoModal.
+    int DoModalTracked(CWnd* parent);
+
+    // How DialogTree closes the dialog when its parent closes.
+    void SetModal(bool modal) { m_modal = modal; }
+    void SetInOwnThread(bool own) { m_inOwnThread = own; }
+    void SetPassedOver(bool passed) { m_passedOver = passed; }  // its frame closes it
+
+    // Around each file dialog that it runs: the keys then belong to the file dialog.
+    void SetFileDialogOpen(bool open);
+    // While set, arrow keys do nothing but arrive as WMU_KEY.
+    void SetCaptureArrowKeys(bool capture);
+
+ protected:
+    // Dialog background light blue; labels, check boxes and group frames navy on it; other controls as they are.
+    ControlColors OnCtlColor(const CWnd& control) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;  // WMU_CLOSE_DIALOG ends the dialog
+    void OnCloseOwned() override;
+    void OnDestroy() override;
+    // Makes the dialog the one that hears the instrument's keys, or no longer.
+    void TakeKeys(bool take);
+
+ private:
+    friend class DialogTree;
+    bool m_modal = false;
+    bool m_inOwnThread = false;
+    bool m_passedOver = false;
+    bool m_fileDialogOpen = false;
+    bool m_captureArrowKeys = false;
+};

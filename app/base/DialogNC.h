@@ -1,0 +1,53 @@
+// Dialogs with a caption and border of our own, the same on every system. The frame lies in the window's margins:
+// layouts use client coordinates, which begin below the caption. An 800 x 600 dialog has a client area of 792 x 568.
+#pragma once
+
+#include "app/base/BaseDialog.h"
+
+enum FramePart : quint32 { FrameCloseBox = 1, FrameMaximizeBox = 2, FrameSizing = 4 };
+
+class CDialogNC : public CBaseDialog {
+ public:
+    static constexpr int BorderWidth = 4;
+    static constexpr int CaptionHeight = 24;
+
+    explicit CDialogNC(const DialogTemplate& dialogTemplate, CWnd* parent = nullptr);
+    ~CDialogNC() override { DestroyWindow(); }
+
+    // Outer size, frame included; centred on the parent window, or on the screen. Works on dialogs that can't be moved.
+    void CenterWithSize(int width, int height, bool = true);
+    void SetMovable(bool movable) { m_movable = movable; }
+    bool IsMovable() const { return m_movable; }
+    void SetFrameParts(quint32 parts);  // FramePart; a close box to begin with, none on the instrument
+
+    // `once`: only when a caption is pending, and not for a review copy.
+    void SetCaption(const QString& text, bool once = false);
+    void SetCaptionPending() { m_captionPending = true; }  // after a successful load or save
+
+ protected:
+    virtual bool IsReviewCopy() const { return false; }  // of the dialog's scan set-up
+
+    quint32 FrameStyle() const override { return WndFrameless; }
+    bool MayMove() override { return m_movable; }
+    void OnActivate(bool active) override { TakeKeys(active); }
+    void OnSetText() override { update(); }
+    void OnPaintFrame(QPainter& painter) override;
+    void OnFrameButton(QPoint point, bool down) override;
+    void OnFrameMove(QPoint point) override;
+    void OnCaptureLost() override;
+
+ private:
+    QRect CloseBox() const;
+    QRect MaximizeBox() const;
+    Qt::Edges EdgesAt(QPoint point) const;
+    void ToggleMaximized();
+
+    bool m_movable = true;
+    bool m_captionPending = false;
+    quint32 m_parts;
+    bool m_dragging = false;
+    Qt::Edges m_draggedEdges;  // none: the whole window
+    QPoint m_dragStart;        // on the screen
+    QRect m_rectAtStart;
+    QRect m_rectBefore;  // before it was maximised; null otherwise
+};

@@ -1,0 +1,15 @@
+// The program's message boxes, with buttons in the chosen language. They lie above the window given, or above the one
+// that hears the keys; keys pressed for a box reach nothing behind it.
+#pragma once
+
+#include <QString>
+
+#include "platform/UiHost.h"
+
+enum class BoxButtons { Ok, OkCancel, YesNo, YesNoCancel };
+
+// The button pressed, as BoxButton: 1 OK, 2 Cancel, 6 Yes, 7 No. Closing the box answers the last one.
+int ShowMessage(CWnd* owner, const QString& text, const QString& caption, BoxIcon icon = BoxIcon::None,
+                BoxButtons buttons = BoxButtons::Ok);
+// A question under the product title; true for Yes.
+bool AskYesNo(CWnd* owner, const QString& text);
