@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "platform/Registry.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -72,6 +73,8 @@ BENCHMARK(HitsOfOnePosition)->Unit(benchmark::kMicrosecond);
 
 int main(int argc, char** argv) {
     const QApplication application(argc, argv);
+    const QTemporaryDir folder;  // the operator's settings stay out of this
+    Registry::UseFile(folder.filePath(QStringLiteral("settings")));
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }
