@@ -13,8 +13,12 @@ constexpr int RecordSize = 335;
 constexpr int TimingSize = 324;
 constexpr int GroupSize = 81;
 constexpr int PulseWidthAt = 48;
+constexpr int GainStageAt = 326;
 constexpr int GainRangeAt = 327;
+constexpr int GainFineAt = 328;
+constexpr int DelayAt = 329;
 constexpr int CellsAt = 332;
+constexpr int CellSizeAt = 333;
 constexpr int MostSamples = 400;
 
 bool IsZero(const QByteArray& bytes) {
@@ -118,6 +122,19 @@ void BeamTables::Remember(const Format& format) {
         return other.byOffset == format.byOffset && other.first == format.first;
     });
     m_formats.push_back(format);
+}
+
+BeamTables::Receiver BeamTables::GetReceiver(int beam) const {
+    const QByteArray record = m_records.mid(qsizetype(beam) * RecordSize, RecordSize);
+    if (record.size() < RecordSize) {
+        return {};
+    }
+    auto at = [&](int offset) { return int(uint8_t(record[offset])); };
+    auto word = [&](int offset) { return at(offset) * 256 + at(offset + 1); };
+    const bool secondStage = (at(GainStageAt) & 1) != 0, highRange = at(GainRangeAt) == 175;
+    const int base = secondStage ? (highRange ? 55 : 40) : (highRange ? 15 : 0);
+    // A cell of raw samples gives two output samples.
+    return {base + (at(GainFineAt) - 1) / 5.1, word(DelayAt), (word(CellSizeAt) + 1) / 2.0};
 }
 
 std::vector<bool> BeamTables::GetRfBeams() const {

@@ -30,6 +30,14 @@ class BeamTables {
     const std::vector<uint16_t>& GetSampleCounts() const { return m_samples; }
     std::vector<bool> GetRfBeams() const;
 
+    // How one beam is received; times in units of 10 ns.
+    struct Receiver {
+        double gain = 0;  // dB
+        int delay = 0;    // from the pulse to the first sample
+        double step = 1;  // from one sample to the next
+    };
+    Receiver GetReceiver(int beam) const;
+
  private:
     struct Format {
         bool byOffset;

@@ -1,5 +1,7 @@
 #include "FrameSource.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "BeamTables.h"
@@ -31,7 +33,12 @@ QByteArray FrameSource::MakeSamples(const BeamTables& tables, int frame) {
     auto* sample = reinterpret_cast<int16_t*>(payload.data());
     for (int beam = 0; beam < int(counts.size()); ++beam) {
         const bool isSigned = rf[size_t(beam)];
+        const BeamTables::Receiver receiver = m_settings.plate ? tables.GetReceiver(beam) : BeamTables::Receiver();
         for (int i = 0; i < counts[size_t(beam)]; ++i) {
+            if (m_settings.plate) {
+                *sample++ = GetPlateSample(receiver, i, isSigned);
+                continue;
+            }
             *sample++ = m_settings.weld ? GetWeldSample(beam, i, isSigned)
                                         : int16_t((7 * beam + i + 13 * frame) % 512 - (isSigned ? 256 : 0));
         }
@@ -47,6 +54,26 @@ int16_t FrameSource::GetWeldSample(int beam, int index, bool rf) {
     }
     // An RF trace swings about 0 with half the height.
     return int16_t(rf ? (index % 2 == 0 ? value / 2 : -value / 2) : value);
+}
+
+// The back wall answers every 12 microseconds, each time at half the height.
+int16_t FrameSource::GetPlateSample(const BeamTables::Receiver& receiver, int index, bool rf) {
+    constexpr double Period = 1200, HalfWidth = 40, Wave = 20;  // 10 ns
+    const double factor = std::pow(10, (receiver.gain - 40) / 20);
+    double swing = 0;  // the strongest raw sample that falls on this one
+    for (double time = receiver.delay + index * receiver.step, end = time + receiver.step; time < end; ++time) {
+        const double echo = std::max(1.0, std::round(time / Period));
+        const double away = time - echo * Period;
+        if (std::abs(away) > 4 * HalfWidth) {
+            continue;
+        }
+        const double height = 800 * std::pow(0.5, echo) * std::exp(-(away / HalfWidth) * (away / HalfWidth)) * factor;
+        const double here = height * std::cos(away / Wave * 2 * 3.14159265);
+        swing = std::abs(here) > std::abs(swing) ? here : swing;
+    }
+    const int noise = int(m_random() % 8);
+    return rf ? int16_t(std::clamp(swing / 2 + noise - 4, -511.0, 512.0))
+              : int16_t(std::clamp(std::abs(swing) + noise, 0.0, 1023.0));
 }
 
 }  // namespace sim

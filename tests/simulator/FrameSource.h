@@ -5,9 +5,10 @@
 #include <cstdint>
 #include <random>
 
+#include "BeamTables.h"
+
 namespace sim {
 
-class BeamTables;
 struct Settings;
 
 class FrameSource {
@@ -19,6 +20,7 @@ class FrameSource {
 
  private:
     int16_t GetWeldSample(int beam, int index, bool rf);
+    int16_t GetPlateSample(const BeamTables::Receiver& receiver, int index, bool rf);
 
     const Settings& m_settings;
     std::minstd_rand m_random;

@@ -70,6 +70,7 @@ const std::map<QString, Option>& Options() {
         {"busy", Switch(&Settings::busy)},
         {"option-byte", Number(&Settings::optionByte, 0, 255)},
         {"pattern", Choice(&Settings::weld, "ramp", "weld")},
+        {"plate", Switch(&Settings::plate)},
         {"coupling", Choice(&Settings::couplingLost, "good", "lost")},
         {"conv-channels", Number(&Settings::convChannels, 0, 8)},
         {"seed", Number(&Settings::seed, 0, 0xFFFFFFFFLL)},

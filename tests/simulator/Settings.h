@@ -23,7 +23,8 @@ struct Settings {
     QString name = QStringLiteral("SIM1");
     bool busy = false;
     int optionByte = 0;
-    bool weld = false;  // else the ramp
+    bool weld = false;   // else the ramp
+    bool plate = false;  // before both: echoes of a plate at their true times, as high as the gain makes them
     bool couplingLost = false;
     int convChannels = 0;
     uint32_t seed = 1;

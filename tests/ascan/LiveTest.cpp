@@ -1,0 +1,139 @@
+// The whole road: the simulated instrument measures a plate, a real set-up steers it over the real link, and the window
+// shows the echoes. Run with KVORL_PICTURES=folder to look at them.
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+#include "app/base/Messages.h"
+#include "app/base/Numbers.h"
+#include "ascan/AScanPainter.h"
+#include "beam/BeamMakers.h"
+#include "link/DeviceCommands.h"
+#include "link/InstrumentFinder.h"
+#include "link/InstrumentSession.h"
+#include "setup/ScanSetup.h"
+#include "tests/link/Simulator.h"
+
+namespace {
+
+// A settings screen with one beam and nothing but the A-scan.
+class SmallScreen : public CWnd, public CLinkScreen {
+ public:
+    explicit SmallScreen(InstrumentSession& session) : m_session(session) {
+        Create("", WndTopLevel | WndFrameless | WndVisible, QRect(0, 0, 400, 210), nullptr);
+        window.Create("", WndVisible, QRect(0, 0, 400, 210), this, 1022);
+        session.SetDataTargetWindow(Handle());
+    }
+    ~SmallScreen() override {
+        m_session.SetLinkScreen(nullptr);
+        DestroyWindow();
+    }
+
+    bool Connect() {
+        InstrumentFinder finder({.targets = {"127.0.0.1"}}, [] {});
+        if (!finder.Open() || !QTest::qWaitFor([&] { return !finder.GetEntries().empty(); })) return false;
+        m_session.ChooseInstrument(finder.GetEntries().front());
+        m_session.SetLinkScreen(this);
+        m_session.ConnectInstrument(finder.GetEntries().front().address);
+        return QTest::qWaitFor([&] { return m_ready; }, 9000);
+    }
+    void Show(ScanSetup& setup) {
+        m_setup = &setup;
+        setup.SetAScanWindow(&window);
+        AcquisitionHub& hub = m_session.GetHub();
+        hub.SendBeamRecords();
+        hub.SendBeamSampleCounts();
+        m_session.StartAcquisition(1);
+        m_session.Send(CmdNextFrame, {});
+    }
+    // The picture some frames later, when what was changed has reached the instrument and come back.
+    QImage TakePicture(const QString& name) {
+        const int end = frames + 30;
+        EXPECT_TRUE(QTest::qWaitFor([&] { return frames >= end; }, 10000)) << name.toStdString();
+        const QImage picture = window.Render();
+        const QString folder = qEnvironmentVariable("KVORL_PICTURES");
+        if (!folder.isEmpty()) picture.save(folder + "/live-" + name + ".png");
+        return picture;
+    }
+
+    int frames = 0;
+    CAScanPainter window;
+
+ protected:
+    void OnLinkState(bool up) override {
+        if (up) m_session.RequestInstrumentMode(2);
+    }
+    LResult OnMessage(int message, WParam wParam, LParam) override {
+        if (message == WMU_DEVICE_STOPPED) m_ready = true;
+        if (message != WMU_PA_ASCAN || m_setup == nullptr) return 0;
+        const auto& record = *reinterpret_cast<const INCOMING_DATA*>(wParam);
+        const AcquisitionHub& hub = m_session.GetHub();
+        if (hub.IsCompleteFrame(record)) {
+            const int16_t* samples = record.samples.data() + hub.GetSetupSampleOffset(m_setup);
+            const int count = m_setup->GetShotTable().GetShotSamples(0);
+            window.ShowRawAScan(samples, count);
+            m_setup->EvaluateAScan(samples, count);
+            ++frames;
+        }
+        m_session.Send(CmdNextFrame, {});
+        return 0;
+    }
+
+ private:
+    InstrumentSession& m_session;
+    ScanSetup* m_setup = nullptr;
+    bool m_ready = false;
+};
+
+struct Echo {
+    int height;
+    double place;  // fraction of the trace
+};
+
+Echo FindHighest(const CAScanPainter& window) {
+    const auto samples = window.GetRawSamples();
+    const auto highest = std::ranges::max_element(samples);
+    return {*highest, static_cast<double>(highest - samples.begin()) / static_cast<double>(samples.size())};
+}
+
+}  // namespace
+
+TEST(AScanLive, GainRangeAndGateChangeThePicture) {
+    EnterBeamMakers();
+    Simulator instrument({"--model", "m900", "--plate"});
+    InstrumentSession session;
+    SmallScreen screen(session);
+    ASSERT_TRUE(screen.Connect());
+    ScanSetupOptions options;
+    options.mode = 3;
+    options.registerInHub = true;
+    ScanSetup setup(options);
+    CPulrec& pulrec = *setup.GetPulrec();
+    pulrec.SetDisplay(CPulrec::DisplayFull, true, true);
+    pulrec.SetGain(30, true);
+    setup.GetMeasure()->SetItemValue(CBaseMeasure::aSwitch, 1);
+    setup.GetMeasure()->SetMeasValue(5, false);  // amplitude in gate A: a marker on the echo's top
+    screen.Show(setup);
+    setup.ApplyGateDrag(0, 0.1F, 0.2F, 40);
+    const QImage first = screen.TakePicture("first");
+    const Echo echo = FindHighest(screen.window);
+
+    pulrec.SetGain(36, true);
+    const QImage louder = screen.TakePicture("gain");
+    EXPECT_NE(louder, first);
+    EXPECT_NEAR(FindHighest(screen.window).height, echo.height * 2, 20);
+    const int top = 199 - RoundHalfAway(399.0 * FindHighest(screen.window).height / 1023);
+    EXPECT_EQ(louder.pixel(RoundHalfAway(400 * echo.place), top), qRgb(255, 0, 0)) << "the marker";
+
+    pulrec.SetRange(pulrec.GetValue(CPulrec::Range) * 2, true);
+    EXPECT_NE(screen.TakePicture("range"), louder);
+    EXPECT_NEAR(FindHighest(screen.window).place, echo.place / 2, 0.01);
+
+    setup.ApplyGateDrag(0, 0.5F, 0.3F, 70);
+    const QImage gate = screen.TakePicture("gate");
+    for (int x = 205; x < 315; ++x) ASSERT_EQ(gate.pixel(x, 199 - 139), qRgb(0, 255, 0)) << x;
+
+    session.StopAcquisition();
+    session.LeaveInstrument();
+    EXPECT_TRUE(instrument.IsClean());
+}
