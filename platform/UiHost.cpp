@@ -142,6 +142,6 @@ int RunMessageBox(CWnd* owner, const QString& text, const QString& caption, BoxI
     }
     manager.ResumeWait();
     WindowTable::Instance().Wake();
-    if (before.IsWindow() && !manager.ActiveWindow()) manager.Activate(before.Get());
+    if (before.IsWindow()) manager.Activate(before.Get());
     return result;
 }

@@ -497,6 +497,7 @@ bool CWnd::event(QEvent* event) {
         case QEvent::Close:
             event->ignore();
             if (IsInputAllowed()) OnClose();
+            if (!watch.IsAlive() || !IsWindow()) event->accept();
             return true;
         case QEvent::WindowActivate:
             if (m_topLevel) WindowManager::Instance().SystemActivated(this);

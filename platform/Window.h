@@ -161,9 +161,11 @@ class CWnd : public QWidget {
     virtual void OnSize(int, int) {}  // client width and height
     // The window is about to close, and windows that belong to it with it: the chance to end them in their own way.
     virtual void OnCloseOwned() {}
-    virtual void OnDestroy() {}              // the children still live
-    virtual void OnDestroyed() {}            // the last call: nothing of the window is left; may Release the object
-    virtual void OnPaint(QPainter&) {}       // client coordinates, clipped to the client area
+    virtual void OnDestroy() {}    // the children still live
+    virtual void OnDestroyed() {}  // the last call: nothing of the window is left; may Release the object
+    // Client coordinates, clipped to the client area. What lies behind is painted before, each time: views that fill
+    // their whole area and paint often set Qt::WA_OpaquePaintEvent.
+    virtual void OnPaint(QPainter&) {}
     virtual void OnPaintFrame(QPainter&) {}  // window coordinates: the margins
     virtual void OnShow(bool) {}
     virtual void OnActivate(bool) {}  // top-level windows only

@@ -16,6 +16,8 @@ void Forget(std::vector<WindowHandle>& list, const WindowHandle& window) {
     std::erase_if(list, [&](const WindowHandle& w) { return w == window || !w.IsWindow(); });
 }
 
+constexpr int activationLimit = 1000;  // ms for the system to report a window as active
+
 bool IsFinger(const QMouseEvent& event) {
     return event.pointingDevice() && event.pointingDevice()->type() == QInputDevice::DeviceType::TouchScreen;
 }
@@ -30,6 +32,8 @@ WindowManager& WindowManager::Instance() {
 void WindowManager::Install() {
     if (parent() || !qApp) return;
     setParent(qApp);
+    m_catchUp.setSingleShot(true);
+    m_catchUp.callOnTimeout(this, [this] { CatchUp(); });
     qAddPostRoutine(EndOfProgram);
     qApp->installEventFilter(this);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { FocusChanged(now); });
@@ -46,12 +50,20 @@ CWnd* WindowManager::WindowOf(QWidget* widget) {
 
 // --- Activation and focus
 
+bool WindowManager::Contains(const CWnd* outer, const CWnd* inner) {
+    for (; inner; inner = inner->m_topLevel ? nullptr : inner->m_owner) {
+        if (inner == outer) return true;
+    }
+    return false;
+}
+
 void WindowManager::Activate(CWnd* window) {
     if (!window || !window->IsWindow()) return;
     const WindowHandle handle = window->Handle();
     Raise(window);
     if (window->isVisible() && (QApplication::activeWindow() != window || IsActivating())) {
-        m_expected.push_back({handle, QDeadlineTimer(1000)});
+        m_expected.push_back({handle, QDeadlineTimer(activationLimit)});
+        m_catchUp.start(activationLimit + 50);
         window->activateWindow();
     }
     SetActive(window);
@@ -87,16 +99,23 @@ bool WindowManager::IsActivating() {
     return !m_expected.empty();
 }
 
-// The system reports late what Activate has told the windows already. Only what was not asked for is news.
+// The system reports late what Activate has told the windows already. Until it has caught up, other windows that it
+// names are on the way there.
 void WindowManager::SystemActivated(CWnd* window) {
-    const WindowHandle handle = window->Handle();
     if (IsActivating()) {
-        const auto found =
-            std::find_if(m_expected.begin(), m_expected.end(), [&](const Expected& e) { return e.window == handle; });
-        m_expected.erase(m_expected.begin(), found == m_expected.end() ? found : found + 1);
-        if (!m_expected.empty()) return;
+        const auto found = std::find_if(m_expected.begin(), m_expected.end(),
+                                        [&](const Expected& e) { return e.window == window->Handle(); });
+        if (found != m_expected.end()) m_expected.erase(m_expected.begin(), found + 1);
+        return;
     }
     if (!IsBlocked(window)) SetActive(window);
+}
+
+// The system refused an activation, or the operator was faster: what it shows as active counts in the end.
+void WindowManager::CatchUp() {
+    if (IsActivating()) return;
+    auto* const window = dynamic_cast<CWnd*>(QApplication::activeWindow());
+    if (window && window->IsWindow() && !IsBlocked(window)) SetActive(window);
 }
 
 void WindowManager::SystemDeactivated(CWnd* window) {
@@ -139,8 +158,7 @@ void WindowManager::Raise(CWnd* window) {
 
 void WindowManager::WindowHides(CWnd* window) {
     const WindowHandle handle = window->Handle();
-    if (CWnd* const focus = m_focus.Get();
-        focus && window->IsOrOwns(focus) && focus->GetTopWindow() == window->GetTopWindow()) {
+    if (Contains(window, m_focus.Get())) {
         SetFocus(nullptr);
     }
     Forget(m_history, handle);
@@ -219,7 +237,10 @@ void WindowManager::GrabSystemPointer(bool grab) {
 }
 
 void WindowManager::Capture(CWnd* window) {
-    if (window->IsWindow()) m_capture = window->Handle();
+    if (!window->IsWindow() || m_capture == window->Handle()) return;
+    CWnd* const last = m_capture.Get();
+    m_capture = window->Handle();
+    if (last) last->OnCaptureLost();
 }
 
 void WindowManager::ReleaseCapture(const CWnd* window) {
@@ -228,7 +249,7 @@ void WindowManager::ReleaseCapture(const CWnd* window) {
 
 void WindowManager::CancelPointer(const CWnd* inside) {
     const auto lies = [inside](const WindowHandle& w) {
-        return w.IsWindow() && (!inside || inside->IsOrOwns(w.Get()));
+        return w.IsWindow() && (!inside || Contains(inside, w.Get()));
     };
     if (lies(m_confined)) ReleaseConfine(m_confined.Get());
     const WindowHandle pressed = lies(m_capture) ? m_capture : lies(m_pressed) ? m_pressed : WindowHandle();
@@ -249,16 +270,15 @@ QPoint WindowManager::Clamp(QPoint screenPoint) const {
 }
 
 QPoint WindowManager::PointerPos() const {
-    // Fingers and tests move the pointer without moving the system's.
-    const QPoint system = QCursor::pos();
-    return Clamp(system == m_systemPointer ? m_pointer : system);
+    // Fingers have a position that the system's pointer does not follow.
+    return Clamp(m_pointerKnown ? m_pointer : QCursor::pos());
 }
 
 void WindowManager::PlacePointer(CWnd* window, QPoint screenPoint) {
     const QPoint p = Clamp(screenPoint);
     QCursor::setPos(p);
     m_pointer = p;
-    m_systemPointer = QCursor::pos();
+    m_pointerKnown = true;
     if (!window->IsWindow()) return;
     const QPointF local = window->mapFromGlobal(p);
     const QPointF inTop = window->GetTopWindow()->mapFromGlobal(p);
@@ -284,7 +304,7 @@ bool WindowManager::FilterMouse(QWidget* receiver, QMouseEvent& event) {
     const bool lastRelease = release && event.buttons() == Qt::NoButton;
     const QPoint screenPoint = event.globalPosition().toPoint();
     m_pointer = screenPoint;
-    m_systemPointer = QCursor::pos();
+    m_pointerKnown = true;
 
     CWnd* const window = WindowOf(receiver);
     if (!window) return false;
@@ -300,18 +320,15 @@ bool WindowManager::FilterMouse(QWidget* receiver, QMouseEvent& event) {
     if (CWnd* const confined = m_confined.Get()) {
         const QPoint clamped = Clamp(screenPoint);
         const bool tapsElsewhere = firstPress && clamped != screenPoint && IsFinger(event);
-        const bool dragsElsewhere = !firstPress && m_pressed && !confined->IsOrOwns(m_pressed.Get());
+        const bool dragsElsewhere = !firstPress && m_pressed && !Contains(confined, m_pressed.Get());
         if (!tapsElsewhere && !dragsElsewhere) {
             point = clamped;
             const bool free = firstPress || (event.buttons() == Qt::NoButton && !release);
-            if (free || !confined->IsOrOwns(window)) {
+            if (free || !Contains(confined, window)) {
                 QWidget* const child = confined->childAt(confined->mapFromGlobal(point));
                 target = child ? child : confined;
             }
-            if (clamped != screenPoint && !IsFinger(event)) {
-                QCursor::setPos(clamped);
-                m_systemPointer = QCursor::pos();
-            }
+            if (clamped != screenPoint && !IsFinger(event)) QCursor::setPos(clamped);
         }
     }
     if (CWnd* const capture = m_capture.Get()) target = capture;
@@ -374,6 +391,11 @@ bool WindowManager::eventFilter(QObject* receiver, QEvent* event) {
         case QEvent::KeyRelease:
             return receiver->isWidgetType() &&
                    FilterKey(static_cast<QWidget*>(receiver), static_cast<QKeyEvent&>(*event));
+        case QEvent::Leave:
+            if (const auto* const window = dynamic_cast<CWnd*>(receiver); window && window->m_topLevel) {
+                m_pointerKnown = false;
+            }
+            return false;
         case QEvent::Wheel:
         case QEvent::TouchBegin:
         case QEvent::TouchUpdate:

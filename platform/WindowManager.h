@@ -54,7 +54,9 @@ class WindowManager final : public QObject {
 
  private:
     WindowManager() = default;
+    static bool Contains(const CWnd* outer, const CWnd* inner);  // lies in it; other top-level windows don't
     void SetActive(CWnd* window);
+    void CatchUp();
     void FocusChanged(QWidget* now);
     bool FilterMouse(QWidget* receiver, QMouseEvent& event);
     bool FilterKey(QWidget* receiver, QKeyEvent& event);
@@ -72,6 +74,7 @@ class WindowManager final : public QObject {
         QDeadlineTimer until;
     };
     std::vector<Expected> m_expected;  // activations asked of the system that it has not reported yet
+    QTimer m_catchUp;
     std::vector<WindowHandle> m_modal;
 
     WindowHandle m_confined;
@@ -80,7 +83,7 @@ class WindowManager final : public QObject {
     WindowHandle m_pressed;          // got a press and waits for the release
     QPointer<QWidget> m_innerPress;  // the same for widgets inside controls
     QPoint m_pointer;                // last position that an event or the program gave
-    QPoint m_systemPointer;          // what the system said at that time
+    bool m_pointerKnown = false;     // false: the pointer has left our windows, only the system knows
     bool m_forwarding = false;
 
     std::function<bool(const UiHost::Key&)> m_keyFilter;

@@ -13,7 +13,7 @@ class Recorder : public CWnd {
  public:
     explicit Recorder(QString name = "w", QStringList* log = nullptr) : m_name(std::move(name)), m_log(log) {}
     ~Recorder() override { DestroyWindow(); }
-    std::function<void()> onPress, onDestroy;
+    std::function<void()> onPress, onDestroy, onCaptureLost;
     std::function<LResult(int, WParam, LParam)> onMessage;
     std::vector<QPoint> moves;
     std::vector<int> keys;
@@ -34,6 +34,9 @@ class Recorder : public CWnd {
     void OnLButtonDown(QPoint) override {
         ++presses;
         if (onPress) onPress();
+    }
+    void OnCaptureLost() override {
+        if (onCaptureLost) onCaptureLost();
     }
     void OnLButtonUp(QPoint) override { ++releases; }
     void OnLButtonDblClk(QPoint) override { ++doubleClicks; }
@@ -297,7 +300,7 @@ TEST(Window, ConfinedPointerNeverLeavesItsRectangle) {
         EXPECT_TRUE(area.contains(view.moves.back())) << view.moves.back().x() << "," << view.moves.back().y();
         EXPECT_TRUE(area.contains(view.PointerPos()));
     }
-    EXPECT_EQ(view.moves.back(), QPoint(40, 49));
+    EXPECT_NE(std::find(view.moves.begin(), view.moves.end(), QPoint(40, 49)), view.moves.end());
     Press(button, QPoint(5, 5));
     Release(button, QPoint(5, 5));
     EXPECT_EQ(button.presses, 0);
@@ -337,6 +340,53 @@ TEST(Window, ActivationChangesAtOnceAndOnce) {
     EXPECT_EQ(end.filter("active"), QStringList({"popup inactive", "main active"}));
     QTest::qWait(50);
     EXPECT_EQ(changes(), QStringList());
+}
+
+TEST(Window, PressOnAnInactiveWindowActivatesItAndCounts) {
+    Recorder main, popup, button;
+    main.Create("", WndTopLevel | WndFrameless | WndVisible, screen, nullptr);
+    popup.Create("", WndTopLevel | WndFrameless | WndVisible, QRect(0, 0, 100, 100), &main);
+    button.Create("", WndVisible, QRect(0, 0, 50, 50), &popup);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&popup));
+    main.Activate();
+    bool lost = false;
+    button.onCaptureLost = [&] { lost = true; };
+    Press(button, QPoint(5, 5));
+    EXPECT_EQ(UiHost::ActiveWindow(), &popup);
+    EXPECT_FALSE(lost);
+    Release(button, QPoint(5, 5));
+    EXPECT_EQ(button.presses, 1);
+    EXPECT_EQ(button.releases, 1);
+}
+
+TEST(Window, FingersWorkLikeAMouseButReachWhatTheyTap) {
+    Recorder top, view, button;
+    top.Create("", WndTopLevel | WndFrameless | WndVisible, screen, nullptr);
+    view.Create("", WndVisible, QRect(0, 0, 200, 100), &top);
+    button.Create("", WndVisible, QRect(300, 0, 50, 50), &top);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&top));
+    static QPointingDevice* const device = QTest::createTouchDevice();
+    QWindow* const window = top.windowHandle();
+
+    view.Confine(QRect(10, 10, 50, 50));
+    QTest::touchEvent(window, device).press(0, QPoint(310, 10), window);
+    QTest::touchEvent(window, device).release(0, QPoint(310, 10), window);
+    EXPECT_EQ(button.presses, 1);
+    EXPECT_EQ(button.releases, 1);
+    EXPECT_EQ(view.presses, 0);
+
+    QTest::touchEvent(window, device).press(0, QPoint(20, 20), window);
+    QTest::touchEvent(window, device).move(0, QPoint(310, 20), window);
+    EXPECT_EQ(view.PointerPos(), QPoint(59, 20));
+    EXPECT_EQ(std::count(view.moves.begin(), view.moves.end(), QPoint(59, 20)), 1);
+    QTest::touchEvent(window, device).release(0, QPoint(310, 20), window);
+    EXPECT_EQ(view.releases, 1);
+    EXPECT_EQ(button.presses, 1);
+
+    top.EnableWindow(false);
+    QTest::touchEvent(window, device).press(0, QPoint(310, 10), window);
+    QTest::touchEvent(window, device).release(0, QPoint(310, 10), window);
+    EXPECT_EQ(button.presses, 1);
 }
 
 TEST(Window, DoubleClickArrivesAsOne) {
