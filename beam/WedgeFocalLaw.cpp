@@ -23,10 +23,6 @@ enum Text : int {
     TextFocalDistance = 378
 };
 
-int Limited(int value, int from, int to) {
-    return std::max(from, std::min(value, to));
-}
-
 }  // namespace
 
 // ---------------------------------------------------------------------------------------------- items
@@ -151,7 +147,7 @@ WedgeProbe CWedgeFocalLaw::ReadProbe() const {
     WedgeProbe result;
     const CProbeInc* probe = GetOwner()->GetProbe();
     if (!probe) return result;
-    result.elementCount = Limited(probe->GetNumOfElem(), 0, kMaxElements);
+    result.elementCount = std::clamp(probe->GetNumOfElem(), 0, kMaxElements);
     for (int i = 0; i < result.elementCount; ++i) {
         result.elements[static_cast<size_t>(i)] = {probe->GetElementX(i), probe->GetElementZ(i)};
     }

@@ -90,8 +90,6 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     const SideItems& Of(int side) const { return m_items.sides[static_cast<size_t>(side)]; }
     void RefreshAngles();  // sines and cosines, after values came from elsewhere
 
-    // Recomputes the law after a step; a beam that enters in front of the wedge takes the step back.
-    void Check(int index, float oldValue);
     void Unfreeze();
     void StepVelocity(int index, float oldValue, bool up);  // the pulser-receiver's range follows
 
@@ -99,6 +97,8 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     void OnAfterStep(int index, float oldValue, bool up);
     void StepAperture(int side, float oldValue, bool up);
     void StepBeamValue(int index, float oldValue, bool check);
+    // Recomputes the law after a step; a beam that enters in front of the wedge takes the step back.
+    void Check(int index, float oldValue);
 
     void SetStart(int side, int value, bool apply);
     void SetAperture(int side, int value, bool apply);
@@ -112,7 +112,6 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     void ReceiveLikeEmitting();
     float LimitDepth(float value) const;
     int CountElements(int side) const;
-    bool ReachesProbeEnd(int side) const;
 
     bool Compute();
     void Store(int side, const SideLaw& law);

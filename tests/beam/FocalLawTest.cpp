@@ -234,6 +234,33 @@ TEST_F(FocalLawTest, PipeStaysWiderThanWallAndWedge) {
     EXPECT_EQ(law.GetThickness(), thickness);
 }
 
+// One probe sends, the other one receives; the operator sets the probe delay.
+TEST_F(FocalLawTest, TofdPairSkimsTheSurface) {
+    for (const int kind : {KindGeneral, KindCurved}) {
+        ScanSetupOptions options;
+        options.kind = kind;
+        options.tofdPair = true;
+        ScanSetup setup(options);
+        CBaseFocalLaw2D& law = *setup.GetFocalLaw();
+        setup.GetSecondProbe()->SetNumOfElem(16, true);
+        law.SetPulserMode(1, false);
+        law.SetProbeDelay(5, false);
+        law.SetEmitIncidence(60, false);
+        law.SetRcvIncidence(60, false);
+        law.SetEmitAperture(64, true);
+        law.SetRcvAperture(64, true);
+        EXPECT_EQ(law.GetEmitAperture(), 64) << kind;
+        EXPECT_EQ(law.GetRcvAperture(), 16) << "the second probe is smaller, kind " << kind;
+        EXPECT_EQ(CountFiring(law), 64) << kind;
+        EXPECT_EQ(std::count(law.GetReceiveDelays().begin(), law.GetReceiveDelays().end(), -1.0f), 48) << kind;
+        EXPECT_EQ(law.GetProbeDelay(), 5) << kind;
+        EXPECT_EQ(setup.GetProbe()->GetNumOfElem(), 64) << "the first probe is selected again, kind " << kind;
+        const auto& ray = law.GetCentreRay(CBaseFocalLaw2D::Emitting);
+        const double length = std::hypot(ray.back().x - ray[1].x, ray.back().y - ray[1].y);
+        EXPECT_NEAR(kind == KindCurved ? length : -ray.back().y, 0.7, 1e-4) << kind;
+    }
+}
+
 TEST_F(FocalLawTest, ComputeShotStoresPathAndValidity) {
     const auto setup = Make(KindSector);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
