@@ -1,0 +1,121 @@
+#include "app/LargeMenu.h"
+
+#include <iterator>
+
+#include "app/Screens.h"
+#include "app/base/AppState.h"
+#include "app/base/LDBReader.h"
+#include "app/base/Messages.h"
+#include "app/base/TriggerSettings.h"
+#include "link/DeviceCommands.h"
+#include "link/InstrumentSession.h"
+
+namespace {
+
+struct Entry {
+    int id;
+    int key;  // instrument key that does the same
+    int text;
+    int icon;
+    void (CDLG_LargeMenu::*run)();
+};
+constexpr Entry Entries[] = {
+    {1000, 1, 601, 194, &CDLG_LargeMenu::ChooseScanFiles},
+    {1001, 17, 12, 192, &CDLG_LargeMenu::LeaveInstrument},
+};
+
+constexpr int Columns = 2;
+constexpr int Gap = 10;
+constexpr int ButtonHeight = 110;
+
+const DialogTemplate Template = {0, "", {800, 600}, {}};
+
+}  // namespace
+
+CDLG_LargeMenu::CDLG_LargeMenu(CWnd* parent) : CChildDialog(Template, parent) {}
+
+void CDLG_LargeMenu::DoDataExchange() {
+    for (const Entry& entry : Entries) {
+        m_buttons.push_back(MakeWindow<CLargeButton>());
+        m_buttons.back()->Create({}, WndVisible, {0, 0, 100, 100}, this, entry.id);
+        m_buttons.back()->SetIcon(entry.icon, CLargeButton::IconSize, CLargeButton::IconSize);
+    }
+}
+
+bool CDLG_LargeMenu::OnInitDialog() {
+    CChildDialog::OnInitDialog();
+    InstrumentSession* session = InstrumentSession::Get();
+    session->StopTriggerBox();
+    SendConvCommand(ConvParamWireCode(ConvMenuOpened));
+    TakeTargets();
+    LayOut();
+    return true;
+}
+
+void CDLG_LargeMenu::TakeTargets() {
+    InstrumentSession::Get()->SetDataTargetWindow(Handle());
+    AppState::Get().keyTarget = Handle();
+}
+
+void CDLG_LargeMenu::LoadTexts() {
+    for (size_t i = 0; i < std::size(Entries); ++i) {
+        m_buttons[i]->SetText(LangText(Entries[i].text));
+    }
+    SetScreenTitle({});
+}
+
+void CDLG_LargeMenu::LayOut() {
+    const QSize client = ClientRect().size();
+    const int width = std::min((client.width() - (Columns + 1) * Gap) / Columns, 390);
+    for (size_t i = 0; i < m_buttons.size(); ++i) {
+        const int column = static_cast<int>(i) % Columns;
+        const int row = static_cast<int>(i) / Columns;
+        m_buttons[i]->MoveWindow(Gap + column * (width + Gap), Gap + row * (ButtonHeight + Gap), width, ButtonHeight);
+    }
+}
+
+void CDLG_LargeMenu::HandOver(int choice) {
+    LoadExternalTriggerActive();
+    if (IsExternalTriggerActive()) {
+        InstrumentSession::Get()->StartTriggerBox();
+    }
+    SwitchScreen(choice);
+}
+
+void CDLG_LargeMenu::ChooseScanFiles() {
+    HandOver(ChoiceBack);
+}
+
+void CDLG_LargeMenu::LeaveInstrument() {
+    InstrumentSession* session = InstrumentSession::Get();
+    session->RequestInstrumentMode(0);
+    session->LeaveInstrument();
+    SwitchScreen(ChoiceNext);
+}
+
+bool CDLG_LargeMenu::CanClose() {
+    InstrumentSession::Get()->SetDataTargetWindow({});
+    AppState::Get().keyTarget = {};
+    return true;
+}
+
+void CDLG_LargeMenu::OnCommand(int id, int code, CWnd* control) {
+    const auto* entry = std::find_if(std::begin(Entries), std::end(Entries), [&](const Entry& e) { return e.id == id; });
+    if (entry != std::end(Entries)) {
+        (this->*entry->run)();
+        return;
+    }
+    CChildDialog::OnCommand(id, code, control);
+}
+
+LResult CDLG_LargeMenu::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message == WMU_KEY && IsInputAllowed()) {
+        const auto* entry = std::find_if(std::begin(Entries), std::end(Entries),
+                                         [&](const Entry& e) { return static_cast<WParam>(e.key) == wParam; });
+        if (entry != std::end(Entries)) {
+            (this->*entry->run)();
+        }
+        return 0;
+    }
+    return CChildDialog::OnMessage(message, wParam, lParam);
+}

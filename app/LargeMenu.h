@@ -1,0 +1,32 @@
+// Screen 2: where an inspection with a connected instrument begins. One page of large buttons; each stands in the table of the
+// .cpp file.
+#pragma once
+
+#include <vector>
+
+#include "app/base/ChildDialog.h"
+#include "ui/LargeButton.h"
+
+class CDLG_LargeMenu : public CChildDialog {
+ public:
+    explicit CDLG_LargeMenu(CWnd* parent);
+
+    bool CanClose() override;
+    void LoadTexts() override;
+    void LayOut() override;
+
+    void ChooseScanFiles();
+    void LeaveInstrument();
+
+ protected:
+    void DoDataExchange() override;
+    bool OnInitDialog() override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+
+ private:
+    void TakeTargets();
+    void HandOver(int choice);  // to the live screens
+
+    std::vector<OwnedWindow<CLargeButton>> m_buttons;
+};

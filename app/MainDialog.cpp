@@ -1,0 +1,144 @@
+#include "app/MainDialog.h"
+
+#include <QCoreApplication>
+
+#include "app/base/AppState.h"
+#include "app/base/DialogTree.h"
+#include "app/base/LDBReader.h"
+#include "app/base/Messages.h"
+#include "app/base/PPThread.h"
+#include "platform/UiHost.h"
+
+namespace {
+
+constexpr int RedrawTimer = 1;
+constexpr int EndTimer = 100;
+constexpr int DelayMs = 500;
+
+// Menu commands that belong to the screen, also when its menu bar lies on this window.
+constexpr int FirstMenuCommand = 31001;
+constexpr int LastMenuCommand = 32961;
+
+constexpr WParam ScreenClosesInOffice = 104;
+
+const DialogTemplate Template = {0, "", {800, 600}, {}};
+
+}  // namespace
+
+CKORVELVorlDlg::CKORVELVorlDlg() : CBaseDialog(Template) {}
+
+bool CKORVELVorlDlg::Open() {
+    return CreateModeless(nullptr);
+}
+
+bool CKORVELVorlDlg::OnInitDialog() {
+    SetText(ProductTitle());
+    Show({ScreenConnect});
+    return false;
+}
+
+// --- Screens
+
+void CKORVELVorlDlg::Show(const NextScreen& next) {
+    m_screen.reset();  // a screen gives back the instrument and its settings when it closes: first it, then the next
+    m_screen = MakeScreen(next, this);
+    m_screen->CreateChild(this);
+    m_screen->FitToParent();
+    m_screen->ShowWindow(true);
+    if (IsActiveWindow()) {
+        m_screen->SetActive(true);
+    }
+}
+
+void CKORVELVorlDlg::OnScreenEnded(int number, int choice) {
+    AppState::Get().diagramSuspended = false;
+    // Set-up dialogs send the same message with numbers of their own, and a second press may still be queued.
+    if (!m_screen || m_screen->GetScreenNumber() != number) {
+        return;
+    }
+    if (const auto next = GetNextScreen(number, choice)) {
+        Show(*next);
+    } else {
+        m_screen->EnableWindow(true);
+    }
+}
+
+void CKORVELVorlDlg::OnSize(int, int) {
+    if (m_screen && m_screen->IsWindow()) {
+        m_screen->FitToParent();
+        SetTimer(RedrawTimer, DelayMs);
+    }
+}
+
+void CKORVELVorlDlg::OnActivate(bool active) {
+    if (m_screen && m_screen->IsWindow()) {
+        m_screen->SetActive(active);
+    }
+}
+
+bool CKORVELVorlDlg::MayMove() {
+    return !AppState::Get().mainWindowLock;
+}
+
+void CKORVELVorlDlg::OnCommand(int id, int code, CWnd* control) {
+    if (id >= FirstMenuCommand && id <= LastMenuCommand && m_screen) {
+        m_screen->SendCommand(id, code, control);
+    }
+}
+
+LResult CKORVELVorlDlg::OnMessage(int message, WParam wParam, LParam lParam) {
+    switch (message) {
+        case WMU_SWITCH_SCREEN:
+            OnScreenEnded(static_cast<int>(wParam), static_cast<int>(lParam));
+            return 0;
+        case WMU_EXIT_REQUEST:
+            if (MayEnd()) {
+                End();
+            }
+            return 0;
+        default:
+            return CBaseDialog::OnMessage(message, wParam, lParam);
+    }
+}
+
+// --- End
+
+// Not while a dialog is open above the screen: it would lose its owner.
+bool CKORVELVorlDlg::MayEnd() {
+    return !m_ending && !UiHost::ModalWindow() && (!m_screen || m_screen->CanClose());
+}
+
+void CKORVELVorlDlg::OnClose() {
+    if (MayEnd()) {
+        m_ending = true;
+        EnableWindow(false);
+        SetTimer(EndTimer, DelayMs);
+    }
+}
+
+void CKORVELVorlDlg::OnTimer(int id) {
+    KillTimer(id);
+    if (id == RedrawTimer && m_screen) {
+        m_screen->RedrawAfterResize();
+    } else if (id == EndTimer) {
+        End();
+    }
+}
+
+void CKORVELVorlDlg::End() {
+    const AppState& state = AppState::Get();
+    if (state.handOverMessage != 0 && state.officeProgramStarted) {
+        UiHost::PostToAllWindows(state.handOverMessage, ScreenClosesInOffice, 0);
+    }
+    EndDialog(DialogOk);
+}
+
+void CKORVELVorlDlg::OnDestroy() {
+    m_screen.reset();
+    CBaseDialog::OnDestroy();
+}
+
+void CKORVELVorlDlg::OnDestroyed() {
+    CBaseDialog::OnDestroyed();
+    QCoreApplication::quit();
+}

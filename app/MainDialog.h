@@ -1,0 +1,38 @@
+// The full-screen main window: shows exactly one screen at a time and changes it when the screen says that it has ended. The
+// application object owns it; the program ends when it closes.
+#pragma once
+
+#include "app/Screens.h"
+#include "app/base/BaseDialog.h"
+
+class CKORVELVorlDlg : public CBaseDialog {
+ public:
+    CKORVELVorlDlg();
+
+    // Fills the screen, shows the connect screen; the program's loop then runs until the window is gone.
+    bool Open();
+    CChildDialog* GetScreen() const { return m_screen.get(); }
+
+ protected:
+    bool OnInitDialog() override;
+    void OnSize(int width, int height) override;
+    void OnActivate(bool active) override;
+    void OnTimer(int id) override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    void OnOK() override {}  // Enter and Escape belong to the screens
+    void OnCancel() override {}
+    void OnClose() override;
+    void OnDestroy() override;
+    void OnDestroyed() override;
+    bool MayMove() override;
+
+ private:
+    void Show(const NextScreen& next);
+    void OnScreenEnded(int number, int choice);
+    bool MayEnd();
+    void End();
+
+    OwnedWindow<CChildDialog> m_screen;
+    bool m_ending = false;
+};

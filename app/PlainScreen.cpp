@@ -1,0 +1,89 @@
+#include "app/PlainScreen.h"
+
+#include "app/Screens.h"
+#include "app/base/LDBReader.h"
+#include "app/base/Messages.h"
+
+namespace {
+
+enum ControlId { IdName = 1000, IdBack = 1001, IdNext = 1002 };
+constexpr int EscapeKey = 17;
+constexpr int EnterKey = 18;
+
+const DialogItem Items[] = {
+    {IdName, ControlKind::TextCentered},
+    {IdBack, ControlKind::Button},
+    {IdNext, ControlKind::Button},
+};
+const DialogTemplate Template = {0, "", {800, 600}, Items};
+
+QString NameOf(int screen) {
+    switch (screen) {
+        case ScreenPicker:
+            return LangText(601);
+        case ScreenPreview:
+            return LangText(602);
+        case ScreenLiveBScan:
+            return LangText(302);
+        case ScreenLiveCScan:
+            return LangText(299);
+        default:
+            return LangText(191);
+    }
+}
+
+}  // namespace
+
+CPlainScreen::CPlainScreen(CWnd* parent, int number, bool hasBack, bool hasNext)
+    : CChildDialog(Template, parent), m_number(number), m_hasBack(hasBack), m_hasNext(hasNext) {}
+
+void CPlainScreen::DoDataExchange() {
+    Bind(IdBack, m_back);
+    Bind(IdNext, m_next);
+}
+
+bool CPlainScreen::OnInitDialog() {
+    CChildDialog::OnInitDialog();
+    m_back.SetFontSize(12);
+    m_next.SetFontSize(12);
+    m_back.EnableWindow(m_hasBack);
+    m_next.EnableWindow(m_hasNext);
+    LayOut();
+    return true;
+}
+
+void CPlainScreen::LoadTexts() {
+    SetItemText(IdName, NameOf(m_number));
+    SetItemText(IdBack, LangText(12));
+    SetItemText(IdNext, LangText(190));
+    SetScreenTitle(NameOf(m_number));
+}
+
+void CPlainScreen::LayOut() {
+    const QSize client = ClientRect().size();
+    MoveItem(IdName, {0, client.height() / 3, client.width(), 30});
+    MoveItem(IdBack, {10, client.height() - 60, 160, 50});
+    MoveItem(IdNext, {client.width() - 170, client.height() - 60, 160, 50});
+}
+
+void CPlainScreen::OnCommand(int id, int code, CWnd* control) {
+    if (id == IdBack) {
+        SwitchScreen(ChoiceBack);
+    } else if (id == IdNext) {
+        SwitchScreen(ChoiceNext);
+    } else {
+        CChildDialog::OnCommand(id, code, control);
+    }
+}
+
+LResult CPlainScreen::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message == WMU_KEY && wParam == EscapeKey && m_hasBack) {
+        SwitchScreen(ChoiceBack);
+        return 0;
+    }
+    if (message == WMU_KEY && wParam == EnterKey && m_hasNext) {
+        SwitchScreen(ChoiceNext);
+        return 0;
+    }
+    return CChildDialog::OnMessage(message, wParam, lParam);
+}

@@ -1,0 +1,70 @@
+#include "app/Screens.h"
+
+#include <iterator>
+
+#include "app/LargeMenu.h"
+#include "app/PlainScreen.h"
+#include "link/ConnectScreen.h"
+
+namespace {
+
+struct Change {
+    int from;
+    int choice;
+    NextScreen to;
+};
+
+constexpr Change Changes[] = {
+    {ScreenConnect, ChoiceBack, {ScreenLargeMenu}},  // connected
+    {ScreenConnect, ChoiceNext, {ScreenPostprocessing}},
+    {ScreenLargeMenu, ChoiceBack, {ScreenPicker}},
+    {ScreenLargeMenu, ChoiceNext, {ScreenConnect}},
+    {ScreenLargeMenu, ChoiceAlternative, {ScreenPreview, true, false}},
+    {ScreenPicker, ChoiceBack, {ScreenLargeMenu}},
+    {ScreenPicker, ChoiceNext, {ScreenPreview}},
+    {ScreenPreview, ChoiceBack, {ScreenPicker}},
+    {ScreenPreview, ChoiceNext, {ScreenLiveBScan}},
+    {ScreenPreview, ChoiceAlternative, {ScreenLargeMenu}},
+    {ScreenLiveBScan, ChoiceBack, {ScreenPreview, false, true}},
+    {ScreenLiveBScan, ChoiceNext, {ScreenLiveCScan}},
+    {ScreenLiveCScan, ChoiceBack, {ScreenLiveBScan}},
+    {ScreenPostprocessing, ChoiceBack, {ScreenConnect}},
+};
+
+template <class Screen>
+OwnedWindow<CChildDialog> Make(const NextScreen&, CWnd* parent) {
+    return MakeWindow<Screen>(parent);
+}
+
+// Stands where a screen is not part of the program yet: its name, and the ways that lead on from it.
+OwnedWindow<CChildDialog> MakePlain(const NextScreen& screen, CWnd* parent) {
+    const auto leads = [&](int choice) { return GetNextScreen(screen.number, choice).has_value(); };
+    return MakeWindow<CPlainScreen>(parent, screen.number, leads(ChoiceBack), leads(ChoiceNext));
+}
+
+using Maker = OwnedWindow<CChildDialog> (*)(const NextScreen&, CWnd*);
+constexpr Maker Makers[] = {
+    nullptr,
+    Make<CDLG_Connect>,
+    Make<CDLG_LargeMenu>,
+    MakePlain,  // scan set-up picker
+    MakePlain,  // preview
+    MakePlain,  // live B-scan
+    MakePlain,  // live C-scan
+    MakePlain,  // post-processing browser
+};
+
+}  // namespace
+
+std::optional<NextScreen> GetNextScreen(int from, int choice) {
+    const auto* change =
+        std::find_if(std::begin(Changes), std::end(Changes),
+                     [&](const Change& c) { return c.from == from && c.choice == choice; });
+    return change == std::end(Changes) ? std::nullopt : std::optional(change->to);
+}
+
+OwnedWindow<CChildDialog> MakeScreen(const NextScreen& screen, CWnd* parent) {
+    OwnedWindow<CChildDialog> made = Makers[screen.number](screen, parent);
+    made->SetScreenNumber(screen.number);
+    return made;
+}

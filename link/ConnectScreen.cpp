@@ -1,0 +1,431 @@
+#include "link/ConnectScreen.h"
+
+#include <QCoreApplication>
+#include <QPrinterInfo>
+
+#include "app/base/AppState.h"
+#include "app/base/InstrumentInfo.h"
+#include "app/base/LDBReader.h"
+#include "app/base/MessageBox.h"
+#include "app/base/Messages.h"
+#include "platform/Registry.h"
+#include "platform/UiHost.h"
+
+namespace {
+
+enum ControlId {
+    IdSettings = 1000,
+    IdLanguageLabel = 1001,
+    IdUnitLabel = 1002,
+    IdPrinterLabel = 1003,
+    IdLanguages = 1005,
+    IdUnits = 1006,
+    IdPrinters = 1007,
+    IdInstrumentGroup = 1008,
+    IdInstruments = 1010,
+    IdConnect = 1011,
+    IdPostprocessing = 1114,
+    IdExit = 1127,
+    IdVersion = 1152
+};
+
+constexpr int ConnectKey = 18;
+constexpr int DiscoveryTimer = 1;
+constexpr int TimeOutTimer = 2;
+constexpr int TimeOutMs = 10'000;
+constexpr int LiveMode = 2;
+
+const DialogItem Items[] = {
+    {IdSettings, ControlKind::GroupBox},
+    {IdLanguageLabel, ControlKind::Text},
+    {IdUnitLabel, ControlKind::Text},
+    {IdPrinterLabel, ControlKind::Text},
+    {IdLanguages, ControlKind::ComboBox},
+    {IdUnits, ControlKind::ComboBox},
+    {IdPrinters, ControlKind::ComboBox},
+    {IdInstrumentGroup, ControlKind::GroupBox},
+    {IdInstruments, ControlKind::ListView},
+    {IdConnect, ControlKind::Button},
+    {IdPostprocessing, ControlKind::Button},
+    {IdExit, ControlKind::Button},
+    {IdVersion, ControlKind::TextCentered},
+};
+const DialogTemplate Template = {160, "", {800, 600}, Items};
+
+const QString LastInstrumentValue = QStringLiteral("LastComp");
+const QString PrinterValue = QStringLiteral("Printer");
+
+struct TextOfControl {
+    int id;
+    int text;
+};
+constexpr TextOfControl ControlTexts[] = {
+    {IdSettings, 8},        {IdLanguageLabel, 13}, {IdUnitLabel, 14},       {IdPrinterLabel, 551},
+    {IdInstrumentGroup, 552}, {IdConnect, 549},      {IdPostprocessing, 191}, {IdExit, 170},
+};
+
+}  // namespace
+
+CDLG_Connect::CDLG_Connect(CWnd* parent) : CChildDialog(Template, parent) {}
+
+QString CDLG_Connect::GetProgramVersion() {
+    return QCoreApplication::applicationVersion();
+}
+
+void CDLG_Connect::DoDataExchange() {
+    Bind(IdLanguages, m_languages);
+    Bind(IdUnits, m_units);
+    Bind(IdPrinters, m_printers);
+    Bind(IdInstruments, m_instruments);
+    Bind(IdConnect, m_connect);
+    Bind(IdPostprocessing, m_postprocessing);
+    Bind(IdExit, m_exit);
+}
+
+bool CDLG_Connect::OnInitDialog() {
+    for (CSmallButton* button : {&m_connect, &m_postprocessing, &m_exit}) {
+        button->SetFontSize(12);
+    }
+    QFont large = m_languages.font();
+    large.setPixelSize(16);  // rows that a finger can hit
+    for (CWnd* list : std::initializer_list<CWnd*>{&m_languages, &m_units, &m_printers, &m_instruments}) {
+        list->setFont(large);
+    }
+    m_instruments.AddColumn({}, 250);
+    m_instruments.AddColumn({}, 120, Qt::AlignCenter);
+    m_instruments.AddColumn({}, 120, Qt::AlignCenter);
+    m_instruments.ItemChanged = [this](int row, ListChange change) {
+        if (change == ListChange::Gained) {
+            m_selectedAddress = m_finder->GetEntries().at(static_cast<size_t>(m_instruments.GetItemData(row))).address;
+            UpdateConnectButton();
+        }
+    };
+
+    CChildDialog::OnInitDialog();
+    InstrumentSession* session = InstrumentSession::Get();
+    session->SetLinkScreen(this);
+    session->SetDataTargetWindow(Handle());
+    SetM600TMode(false);
+    InstrumentInfo::Get().convLinkUp = false;
+
+    ReadSettings();
+    m_unitAtStart = static_cast<MeasureUnit>(m_units.GetSelectedData());
+    FillPrinters();
+    m_finder = std::make_unique<InstrumentFinder>(
+        InstrumentFinder::Options{InstrumentFinder::ReadTargets(), IsSmallScreenMode(), IsInstrumentMode()},
+        [this] { ShowInstruments(); });
+    m_finder->Open();
+    SetTimer(DiscoveryTimer, InstrumentFinder::CycleMs);
+    LayOut();
+    UpdateConnectButton();
+    return true;
+}
+
+void CDLG_Connect::LoadTexts() {
+    for (const auto& [id, text] : ControlTexts) {
+        SetItemText(id, LangText(text));
+    }
+    SetItemText(IdVersion, LangText(736) + QStringLiteral(" : ") + GetProgramVersion());
+    for (const auto& [column, text] : {std::pair(0, 550), std::pair(1, 545), std::pair(2, 546)}) {
+        m_instruments.SetColumnTitle(column, LangText(text));
+    }
+    SetScreenTitle({});
+    FillLanguages();
+    FillUnits();
+}
+
+void CDLG_Connect::LayOut() {
+    const QSize client = ClientRect().size();
+    const bool small = IsSmallScreenMode();
+    const int margin = small ? 5 : 10;
+    const int width = std::min(client.width() - 2 * margin, 1000);
+    const int left = (client.width() - width) / 2;
+    const int rowHeight = small ? 34 : 46;
+    const int buttonHeight = small ? 40 : 50;
+
+    // Settings in the upper third.
+    const int settingsHeight = 24 + 3 * rowHeight + 4;
+    MoveItem(IdSettings, {left, margin, width, settingsHeight});
+    const int labelWidth = width / 3;
+    const int openListHeight = 220;
+    for (int row = 0; row < 3; ++row) {
+        const int top = margin + 24 + row * rowHeight;
+        MoveItem(IdLanguageLabel + row, {left + 15, top + 6, labelWidth - 15, 22});
+        MoveItem(IdLanguages + row, {left + labelWidth, top, width - labelWidth - 15, openListHeight});
+    }
+
+    // From the bottom: version, post-processing and exit, connect; the instruments get the rest.
+    const int versionTop = client.height() - 22;
+    MoveItem(IdVersion, {left, versionTop, width, 18});
+    const int lowerTop = versionTop - buttonHeight - 4;
+    const int buttonWidth = std::min(250, (width - margin) / 2);
+    const int middle = client.width() / 2;
+    MoveItem(IdPostprocessing, {middle - margin / 2 - buttonWidth, lowerTop, buttonWidth, buttonHeight});
+    MoveItem(IdExit, {middle + margin / 2, lowerTop, buttonWidth, buttonHeight});
+    const int connectTop = lowerTop - buttonHeight - margin;
+    MoveItem(IdConnect, {middle - margin / 2 - buttonWidth, connectTop, 2 * buttonWidth + margin, buttonHeight});
+
+    const int groupTop = margin + settingsHeight + margin / 2;
+    const int groupHeight = connectTop - margin / 2 - groupTop;
+    MoveItem(IdInstrumentGroup, {left, groupTop, width, groupHeight});
+    MoveItem(IdInstruments, {left + 10, groupTop + 22, width - 20, groupHeight - 30});
+    const int listWidth = width - 20 - 20;  // without the scroll bar
+    m_instruments.SetColumnWidth(0, std::max(250, listWidth - 2 * 150));
+    m_instruments.SetColumnWidth(1, 150);
+    m_instruments.SetColumnWidth(2, 150);
+}
+
+// --- Settings
+
+void CDLG_Connect::FillLanguages() {
+    m_languages.DeleteAllItems();
+    const CLDBReader& database = LanguageDatabase();
+    for (int i = 0; i < database.GetLanguageCount(); ++i) {
+        m_languages.AddItem(database.GetLanguageName(i), i);
+    }
+    m_languages.Select(m_languages.FindText(database.GetCurrentLanguageName()));
+}
+
+void CDLG_Connect::FillUnits() {
+    const int selected = std::max(m_units.GetSelection(), 0);
+    m_units.DeleteAllItems();
+    m_units.AddItem(LangText(119), UnitMillimetre);
+    m_units.AddItem(LangText(120), UnitInch);
+    m_units.Select(selected);
+}
+
+void CDLG_Connect::FillPrinters() {
+    m_printers.DeleteAllItems();
+    const QStringList names = QPrinterInfo::availablePrinterNames();
+    AppState::Get().printerAvailable = !names.isEmpty();
+    for (const QString& name : names) {
+        m_printers.AddItem(name);
+    }
+    m_printers.EnableWindow(names.size() > 1);
+    const QString chosen = Registry::Create(AppRegistryKey).Text(PrinterValue, QPrinterInfo::defaultPrinterName());
+    m_printers.Select(names.isEmpty() ? -1 : std::max(m_printers.FindText(chosen), 0));
+}
+
+void CDLG_Connect::ReadSettings() {
+    m_units.Select(m_units.FindData(LoadMeasureUnit()));
+    m_lastInstrument = Registry::Create(AppRegistryKey).Text(LastInstrumentValue);
+}
+
+void CDLG_Connect::StoreSettings(const QString* instrumentName) {
+    LanguageDatabase().SaveLanguage();
+    SaveMeasureUnit(static_cast<MeasureUnit>(m_units.GetSelectedData()));
+    RegistryKey key = Registry::Create(AppRegistryKey);
+    if (m_printers.GetSelection() >= 0) {
+        key.WriteText(PrinterValue, m_printers.GetSelectedText());
+    }
+    if (instrumentName) {
+        key.WriteText(LastInstrumentValue, *instrumentName);
+    }
+}
+
+void CDLG_Connect::ChangeLanguage() {
+    EnableWindow(false);
+    LanguageDatabase().SelectLanguage(m_languages.GetSelectedText());
+    StoreSettings(nullptr);
+    LoadTexts();
+    ReadSettings();
+    m_selectedAddress.clear();
+    m_finder->Clear();
+    EnableWindow(true);
+    Invalidate();
+}
+
+// --- Instruments
+
+void CDLG_Connect::ShowInstruments() {
+    const std::vector<InstrumentEntry>& entries = m_finder->GetEntries();
+    while (m_instruments.GetCount() > static_cast<int>(entries.size())) {
+        m_instruments.DeleteItem(m_instruments.GetCount() - 1);
+    }
+    int selected = -1;
+    int arrivedLast = -1;  // the instrument of the last time, when it has just answered
+    for (int i = 0; i < static_cast<int>(entries.size()); ++i) {
+        const InstrumentEntry& entry = entries[static_cast<size_t>(i)];
+        if (i == m_instruments.GetCount()) {
+            m_instruments.AddItem({}, i);
+            arrivedLast = entry.name == m_lastInstrument ? i : arrivedLast;
+        }
+        m_instruments.SetItemText(i, 0, entry.name);
+        m_instruments.SetItemText(i, 1, entry.GetModelText());
+        m_instruments.SetItemText(i, 2, LangText(entry.isBusy ? 547 : 548));
+        if (entry.address == m_selectedAddress) {
+            selected = i;
+        }
+    }
+    // Whoever answers first is chosen, but the instrument of the last time gets one search cycle to answer before others.
+    if (arrivedLast >= 0) {
+        selected = arrivedLast;
+    } else if (selected < 0 && m_lastInstrument.isEmpty() && !entries.empty()) {
+        selected = 0;
+    }
+    SelectInstrument(selected);
+}
+
+void CDLG_Connect::SelectInstrument(int row) {
+    m_selectedAddress = row < 0 ? QString() : m_finder->GetEntries()[static_cast<size_t>(row)].address;
+    if (row != m_instruments.GetSelection()) {
+        m_instruments.Select(row);
+    }
+    UpdateConnectButton();
+}
+
+void CDLG_Connect::SearchAgain() {
+    m_finder->Cycle();
+    if (m_instruments.GetSelection() < 0 && m_instruments.GetCount() > 0) {
+        SelectInstrument(std::max(m_instruments.FindText(m_lastInstrument), 0));
+    }
+}
+
+const InstrumentEntry* CDLG_Connect::GetSelectedEntry() const {
+    const int row = m_instruments.GetSelection();
+    return row < 0 || row >= static_cast<int>(m_finder->GetEntries().size())
+               ? nullptr
+               : &m_finder->GetEntries()[static_cast<size_t>(row)];
+}
+
+void CDLG_Connect::UpdateConnectButton() {
+    const InstrumentEntry* entry = m_finder ? GetSelectedEntry() : nullptr;
+    m_connect.EnableWindow(entry && !entry->isBusy);
+}
+
+// --- Connecting
+
+void CDLG_Connect::Connect() {
+    const InstrumentEntry* selected = GetSelectedEntry();
+    if (!selected || m_connecting) {
+        return;
+    }
+    const InstrumentEntry entry = *selected;
+    const auto unit = static_cast<MeasureUnit>(m_units.GetSelectedData());
+    AppState::Get().measureUnit = unit;
+    InstrumentSession* session = InstrumentSession::Get();
+    session->ChooseInstrument(entry);
+    m_connecting = true;
+    UiHost::BeginWait();
+    EnableWindow(false);
+    if (unit != m_unitAtStart) {
+        // Stored set-up values are in the old unit.
+        Registry::DeleteSubKeys(AppRegistryKey);
+        m_unitAtStart = unit;
+    }
+    StoreSettings(&entry.name);
+    SetTimer(TimeOutTimer, TimeOutMs);
+    session->ConnectInstrument(entry.address);
+}
+
+void CDLG_Connect::ConnectionEnded() {
+    KillTimer(TimeOutTimer);
+    m_connecting = false;
+    m_waitsForInstrument = false;
+    UiHost::EndWait();
+    EnableWindow(true);
+}
+
+void CDLG_Connect::OnLinkState(bool up) {
+    if (!m_connecting) {
+        return;
+    }
+    if (up) {
+        m_waitsForInstrument = true;
+        InstrumentSession::Get()->RequestInstrumentMode(LiveMode);
+        return;
+    }
+    ConnectionEnded();
+    ShowMessage(this, LangText(554), ProductTitle(), BoxIcon::Error);
+}
+
+void CDLG_Connect::OnAcknowledged() {
+    if (!m_waitsForInstrument) {
+        return;
+    }
+    m_waitsForInstrument = false;
+    KillTimer(TimeOutTimer);
+    InstrumentSession* session = InstrumentSession::Get();
+    session->SetDataTargetWindow({});
+    if (IsM600TMode()) {
+        InstrumentInfo::Get().convLinkUp = true;
+        session->GetHub().StartDelivery();
+    }
+    UiHost::EndWait();
+    SwitchScreen(1);
+}
+
+void CDLG_Connect::OnTimeOut() {
+    InstrumentSession::Get()->LeaveInstrument();
+    ConnectionEnded();
+    const QString address = SupportAddress();
+    ShowMessage(this, address.isEmpty() ? LangText(786) : LangText(786) + '\n' + address, ProductTitle(),
+                BoxIcon::Warning);
+}
+
+// --- Events
+
+bool CDLG_Connect::CanClose() {
+    StoreSettings(nullptr);
+    return true;
+}
+
+void CDLG_Connect::OnCommand(int id, int code, CWnd* control) {
+    switch (id) {
+        case IdLanguages:
+            if (code == CmdSelectionChanged) {
+                ChangeLanguage();
+            }
+            return;
+        case IdInstruments:
+            if (code == CmdDoubleClicked && m_connect.IsEnabledSelf()) {
+                Connect();
+            }
+            return;
+        case IdConnect:
+            Connect();
+            return;
+        case IdPostprocessing:
+            AppState::Get().measureUnit = static_cast<MeasureUnit>(m_units.GetSelectedData());
+            StoreSettings(nullptr);
+            SwitchScreen(2);
+            return;
+        case IdExit: {
+            const InstrumentEntry* entry = GetSelectedEntry();
+            StoreSettings(entry ? &entry->name : nullptr);
+            GetParentWindow()->Post(WMU_EXIT_REQUEST);
+            return;
+        }
+        default:
+            CChildDialog::OnCommand(id, code, control);
+    }
+}
+
+void CDLG_Connect::OnTimer(int id) {
+    if (id == DiscoveryTimer) {
+        SearchAgain();
+    } else if (id == TimeOutTimer) {
+        KillTimer(TimeOutTimer);
+        OnTimeOut();
+    }
+}
+
+LResult CDLG_Connect::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message == WMU_DEVICE_STOPPED) {
+        OnAcknowledged();
+        return 0;
+    }
+    if (message == WMU_KEY && wParam == ConnectKey) {
+        if (m_connect.IsEnabledSelf() && IsInputAllowed()) {
+            Connect();
+        }
+        return 0;
+    }
+    return CChildDialog::OnMessage(message, wParam, lParam);
+}
+
+void CDLG_Connect::OnDestroy() {
+    m_finder.reset();
+    InstrumentSession::Get()->SetLinkScreen(nullptr);
+    CChildDialog::OnDestroy();
+}

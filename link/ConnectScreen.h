@@ -1,0 +1,68 @@
+// Screen 1: the operator chooses language, measure unit and printer, picks an instrument from the list and connects, goes to
+// post-processing, or leaves the program. Made and closed by the main dialog.
+#pragma once
+
+#include <memory>
+
+#include "app/base/ChildDialog.h"
+#include "link/InstrumentFinder.h"
+#include "link/InstrumentSession.h"
+#include "platform/ComboBox.h"
+#include "platform/ListCtrl.h"
+#include "ui/SmallButton.h"
+
+class CDLG_Connect : public CChildDialog, private CLinkScreen {
+ public:
+    explicit CDLG_Connect(CWnd* parent);
+
+    // "3.1.0.12"
+    static QString GetProgramVersion();
+
+    bool CanClose() override;
+    void LoadTexts() override;
+    void LayOut() override;
+
+ protected:
+    void DoDataExchange() override;
+    bool OnInitDialog() override;
+    void OnDestroy() override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    void OnTimer(int id) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+
+ private:
+    void OnLinkState(bool up) override;
+
+    void FillLanguages();
+    void FillUnits();
+    void FillPrinters();
+    void ReadSettings();
+    void StoreSettings(const QString* instrumentName);
+    void ChangeLanguage();
+
+    void ShowInstruments();
+    void SelectInstrument(int row);
+    void SearchAgain();
+    const InstrumentEntry* GetSelectedEntry() const;
+    void UpdateConnectButton();
+
+    void Connect();
+    void ConnectionEnded();  // failed: the screen can be used again
+    void OnAcknowledged();
+    void OnTimeOut();
+
+    CComboBox m_languages;
+    CComboBox m_units;
+    CComboBox m_printers;
+    CListCtrl m_instruments;
+    CSmallButton m_connect;
+    CSmallButton m_postprocessing;
+    CSmallButton m_exit;
+
+    std::unique_ptr<InstrumentFinder> m_finder;
+    QString m_selectedAddress;  // the list is refilled by the search; the choice stays with its instrument
+    QString m_lastInstrument;
+    MeasureUnit m_unitAtStart = UnitMillimetre;
+    bool m_connecting = false;
+    bool m_waitsForInstrument = false;
+};
