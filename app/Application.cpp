@@ -1,0 +1,96 @@
+#include "app/Application.h"
+
+#include <QApplication>
+#include <QPrinterInfo>
+
+#include "app/MainDialog.h"
+#include "app/base/AppState.h"
+#include "app/base/BrandRecord.h"
+#include "app/base/FileTag.h"
+#include "app/base/KeyHook.h"
+#include "app/base/LDBReader.h"
+#include "app/base/MessageBox.h"
+#include "app/base/WorkFolders.h"
+#include "beam/Makers.h"
+#include "platform/Paths.h"
+#include "platform/Registry.h"
+#include "platform/UiHost.h"
+
+namespace {
+
+// Before the language texts are loaded.
+void ShowStartError(const QString& text) {
+    RunMessageBox(nullptr, text, QStringLiteral("KORVEL Vorl Qorn"), BoxIcon::Error, {{BoxOk, QStringLiteral("OK")}});
+}
+
+}  // namespace
+
+CKORVELVorlApp::CKORVELVorlApp() = default;
+
+bool CKORVELVorlApp::Start() {
+    m_instance = std::make_unique<SingleInstance>(QStringLiteral("VORLISONLYONE"));
+    if (!m_instance->IsFirst()) {
+        ShowStartError(QStringLiteral("KORVEL Vorl Qorn is already running."));
+        return false;
+    }
+    FindFoldersAndModes();
+    if (!LoadLanguage()) {
+        ShowStartError(QStringLiteral("The language file kVorlQorn.klg can't be read."));
+        return false;
+    }
+    if (Registry::TakeDamageNotice()) {
+        ShowStartError(QStringLiteral(
+            "The settings file was damaged. The program starts with its defaults; the damaged file is kept beside it."));
+    }
+
+    SetNewerFileHandler([](const QString& text) { ShowMessage(nullptr, text, ProductTitle(), BoxIcon::Error); });
+    InstallKeyHook();
+    EnterBeamMakers();
+    m_session = std::make_unique<InstrumentSession>();
+    m_session->SetLossHandler([] { ShowMessage(nullptr, LangText(554), ProductTitle(), BoxIcon::Error); });
+    return true;
+}
+
+void CKORVELVorlApp::FindFoldersAndModes() {
+    AppState& state = AppState::Get();
+    BrandRecord brand;
+    state.instrumentMode = ReadBrandRecord(brand) && brand.IsInstrument();
+    CWorkFolders::CreateAll();
+    state.printerAvailable = !QPrinterInfo::availablePrinterNames().isEmpty();
+    state.dataRoot = Paths::Known(KnownFolder::DataRoot);
+    state.dataFolder = state.dataRoot;
+    Paths::CreateFolder(state.dataRoot);
+
+    const QSize screen = UiHost::ScreenSize();
+    state.smallScreen = screen.width() < 800 || screen.height() < 600;
+    state.officeProgramInstalled =
+        Paths::FileExists(Paths::Known(KnownFolder::ProgramFiles) + QStringLiteral("\\KORVEL Deskline\\KDeskline.exe"));
+    state.handOverMessage = state.officeProgramInstalled ? UiHost::RegisterMessage(QStringLiteral("KORVELVorl")) : 0;
+    state.interProcessMessage = UiHost::RegisterMessage(QStringLiteral("PAVORLInterProc"));
+    LoadMeasureUnit();
+}
+
+bool CKORVELVorlApp::LoadLanguage() {
+    return LanguageDatabase().IsLoaded();
+}
+
+int CKORVELVorlApp::Run() {
+    CKORVELVorlDlg mainDialog;
+    if (!mainDialog.Open()) {
+        return 1;
+    }
+    return QApplication::exec();
+}
+
+CKORVELVorlApp::~CKORVELVorlApp() {
+    if (m_session) {
+        m_session->LeaveInstrument();
+        m_session->StopTriggerBox();
+        m_session.reset();
+        RemoveKeyHook();
+    }
+    if (m_instance && m_instance->IsFirst()) {
+        CWorkFolders::RemoveAll();
+        Registry::Flush();
+    }
+}

@@ -1,0 +1,24 @@
+// The application object: starts everything in order, runs the main dialog and shuts everything down again. `main` owns it.
+#pragma once
+
+#include <memory>
+
+#include "link/InstrumentSession.h"
+#include "platform/SystemInfo.h"
+
+class CKORVELVorlApp {
+ public:
+    CKORVELVorlApp();
+    ~CKORVELVorlApp();
+
+    // False: a message has told why the program can't run.
+    bool Start();
+    int Run();
+
+ private:
+    void FindFoldersAndModes();
+    bool LoadLanguage();
+
+    std::unique_ptr<SingleInstance> m_instance;
+    std::unique_ptr<InstrumentSession> m_session;
+};

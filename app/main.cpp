@@ -1,0 +1,15 @@
+#include <QApplication>
+
+#include "app/Application.h"
+#include "platform/UiHost.h"
+
+int main(int argc, char** argv) {
+    UiHost::Prepare();
+    QApplication application(argc, argv);
+    QApplication::setApplicationVersion(QStringLiteral(KVORL_VERSION));
+    QApplication::setQuitOnLastWindowClosed(false);  // the main dialog ends the program
+    UiHost::Start(application);
+
+    CKORVELVorlApp program;
+    return program.Start() ? program.Run() : 1;
+}
