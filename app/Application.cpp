@@ -11,7 +11,7 @@
 #include "app/base/LDBReader.h"
 #include "app/base/MessageBox.h"
 #include "app/base/WorkFolders.h"
-#include "beam/Makers.h"
+#include "beam/BeamMakers.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
@@ -39,11 +39,16 @@ bool CKORVELVorlApp::Start() {
         return false;
     }
     if (Registry::TakeDamageNotice()) {
-        ShowStartError(QStringLiteral(
-            "The settings file was damaged. The program starts with its defaults; the damaged file is kept beside it."));
+        ShowStartError(
+            QStringLiteral("The settings file was damaged. The program starts with its defaults; the damaged file is "
+                           "kept beside it."));
     }
 
-    SetNewerFileHandler([](const QString& text) { ShowMessage(nullptr, text, ProductTitle(), BoxIcon::Error); });
+    SetNewerVersionNotice([] {
+        const QString address = SupportAddress();
+        ShowMessage(nullptr, address.isEmpty() ? LangText(544) : LangText(544) + u'\n' + address, ProductTitle(),
+                    BoxIcon::Error);
+    });
     InstallKeyHook();
     EnterBeamMakers();
     m_session = std::make_unique<InstrumentSession>();

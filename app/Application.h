@@ -1,4 +1,5 @@
-// The application object: starts everything in order, runs the main dialog and shuts everything down again. `main` owns it.
+// The application object: starts everything in order, runs the main dialog and shuts everything down again. `main` owns
+// it.
 #pragma once
 
 #include <memory>

@@ -100,8 +100,9 @@ bool CDLG_LargeMenu::CanClose() {
 }
 
 void CDLG_LargeMenu::OnCommand(int id, int code, CWnd* control) {
-    const auto* entry = std::find_if(std::begin(Entries), std::end(Entries), [&](const Entry& e) { return e.id == id; });
-    if (entry != std::end(Entries)) {
+    const auto* entry =
+        std::find_if(std::begin(Entries), std::end(Entries), [&](const Entry& e) { return e.id == id; });
+    if (entry != std::end(Entries) && code == CmdClicked) {
         (this->*entry->run)();
         return;
     }

@@ -1,5 +1,5 @@
-// Screen 2: where an inspection with a connected instrument begins. One page of large buttons; each stands in the table of the
-// .cpp file.
+// Screen 2: where an inspection with a connected instrument begins. One page of large buttons; each stands in the table
+// of the .cpp file.
 #pragma once
 
 #include <vector>

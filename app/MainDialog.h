@@ -1,5 +1,5 @@
-// The full-screen main window: shows exactly one screen at a time and changes it when the screen says that it has ended. The
-// application object owns it; the program ends when it closes.
+// The full-screen main window: shows exactly one screen at a time and changes it when the screen says that it has
+// ended. The application object owns it; the program ends when it closes.
 #pragma once
 
 #include "app/Screens.h"

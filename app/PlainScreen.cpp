@@ -3,6 +3,7 @@
 #include "app/Screens.h"
 #include "app/base/LDBReader.h"
 #include "app/base/Messages.h"
+#include "ui/TouchStyle.h"
 
 namespace {
 
@@ -46,6 +47,7 @@ bool CPlainScreen::OnInitDialog() {
     CChildDialog::OnInitDialog();
     m_back.SetFontSize(12);
     m_next.SetFontSize(12);
+    GetChild(IdName)->setFont(TouchStyle::Font(14));
     m_back.EnableWindow(m_hasBack);
     m_next.EnableWindow(m_hasNext);
     LayOut();
@@ -67,9 +69,9 @@ void CPlainScreen::LayOut() {
 }
 
 void CPlainScreen::OnCommand(int id, int code, CWnd* control) {
-    if (id == IdBack) {
+    if (code == CmdClicked && id == IdBack) {
         SwitchScreen(ChoiceBack);
-    } else if (id == IdNext) {
+    } else if (code == CmdClicked && id == IdNext) {
         SwitchScreen(ChoiceNext);
     } else {
         CChildDialog::OnCommand(id, code, control);

@@ -44,9 +44,7 @@ OwnedWindow<CChildDialog> MakePlain(const NextScreen& screen, CWnd* parent) {
 
 using Maker = OwnedWindow<CChildDialog> (*)(const NextScreen&, CWnd*);
 constexpr Maker Makers[] = {
-    nullptr,
-    Make<CDLG_Connect>,
-    Make<CDLG_LargeMenu>,
+    nullptr,   Make<CDLG_Connect>, Make<CDLG_LargeMenu>,
     MakePlain,  // scan set-up picker
     MakePlain,  // preview
     MakePlain,  // live B-scan
@@ -57,9 +55,8 @@ constexpr Maker Makers[] = {
 }  // namespace
 
 std::optional<NextScreen> GetNextScreen(int from, int choice) {
-    const auto* change =
-        std::find_if(std::begin(Changes), std::end(Changes),
-                     [&](const Change& c) { return c.from == from && c.choice == choice; });
+    const auto* change = std::find_if(std::begin(Changes), std::end(Changes),
+                                      [&](const Change& c) { return c.from == from && c.choice == choice; });
     return change == std::end(Changes) ? std::nullopt : std::optional(change->to);
 }
 

@@ -1,5 +1,5 @@
-// The table of screens: which number stands for which class, and which screen follows when one ends. The main dialog asks it;
-// a new screen is entered here and nowhere else.
+// The table of screens: which number stands for which class, and which screen follows when one ends. The main dialog
+// asks it; a new screen is entered here and nowhere else.
 #pragma once
 
 #include <optional>
@@ -21,7 +21,8 @@ enum ScreenChoice { ChoiceBack = 1, ChoiceNext = 2, ChoiceAlternative = 3 };
 
 struct NextScreen {
     int number;
-    // For the preview: it shows a B-scan set that was opened from a file; it was reached back from the live B-scan screen.
+    // For the preview: it shows a B-scan set that was opened from a file; it was reached back from the live B-scan
+    // screen.
     bool fromSet = false;
     bool fromLive = false;
 };

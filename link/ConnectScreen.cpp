@@ -10,6 +10,7 @@
 #include "app/base/Messages.h"
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
+#include "ui/TouchStyle.h"
 
 namespace {
 
@@ -36,18 +37,12 @@ constexpr int TimeOutMs = 10'000;
 constexpr int LiveMode = 2;
 
 const DialogItem Items[] = {
-    {IdSettings, ControlKind::GroupBox},
-    {IdLanguageLabel, ControlKind::Text},
-    {IdUnitLabel, ControlKind::Text},
-    {IdPrinterLabel, ControlKind::Text},
-    {IdLanguages, ControlKind::ComboBox},
-    {IdUnits, ControlKind::ComboBox},
-    {IdPrinters, ControlKind::ComboBox},
-    {IdInstrumentGroup, ControlKind::GroupBox},
-    {IdInstruments, ControlKind::ListView},
-    {IdConnect, ControlKind::Button},
-    {IdPostprocessing, ControlKind::Button},
-    {IdExit, ControlKind::Button},
+    {IdSettings, ControlKind::GroupBox},     {IdLanguageLabel, ControlKind::Text},
+    {IdUnitLabel, ControlKind::Text},        {IdPrinterLabel, ControlKind::Text},
+    {IdLanguages, ControlKind::ComboBox},    {IdUnits, ControlKind::ComboBox},
+    {IdPrinters, ControlKind::ComboBox},     {IdInstrumentGroup, ControlKind::GroupBox},
+    {IdInstruments, ControlKind::ListView},  {IdConnect, ControlKind::Button},
+    {IdPostprocessing, ControlKind::Button}, {IdExit, ControlKind::Button},
     {IdVersion, ControlKind::TextCentered},
 };
 const DialogTemplate Template = {160, "", {800, 600}, Items};
@@ -60,7 +55,7 @@ struct TextOfControl {
     int text;
 };
 constexpr TextOfControl ControlTexts[] = {
-    {IdSettings, 8},        {IdLanguageLabel, 13}, {IdUnitLabel, 14},       {IdPrinterLabel, 551},
+    {IdSettings, 8},          {IdLanguageLabel, 13}, {IdUnitLabel, 14},       {IdPrinterLabel, 551},
     {IdInstrumentGroup, 552}, {IdConnect, 549},      {IdPostprocessing, 191}, {IdExit, 170},
 };
 
@@ -86,10 +81,12 @@ bool CDLG_Connect::OnInitDialog() {
     for (CSmallButton* button : {&m_connect, &m_postprocessing, &m_exit}) {
         button->SetFontSize(12);
     }
-    QFont large = m_languages.font();
-    large.setPixelSize(16);  // rows that a finger can hit
-    for (CWnd* list : std::initializer_list<CWnd*>{&m_languages, &m_units, &m_printers, &m_instruments}) {
-        list->setFont(large);
+    for (CWnd* list : std::initializer_list<CWnd*>{&m_languages, &m_units, &m_printers}) {
+        list->setFont(TouchStyle::Font(15, false));  // closed lists are as high as their font: a finger must hit them
+    }
+    m_instruments.setFont(TouchStyle::Font(12, false));
+    for (const int label : {IdSettings, IdLanguageLabel, IdUnitLabel, IdPrinterLabel, IdInstrumentGroup}) {
+        GetChild(label)->setFont(TouchStyle::Font(10));
     }
     m_instruments.AddColumn({}, 250);
     m_instruments.AddColumn({}, 120, Qt::AlignCenter);
@@ -257,7 +254,8 @@ void CDLG_Connect::ShowInstruments() {
             selected = i;
         }
     }
-    // Whoever answers first is chosen, but the instrument of the last time gets one search cycle to answer before others.
+    // Whoever answers first is chosen, but the instrument of the last time gets one search cycle to answer before
+    // others.
     if (arrivedLast >= 0) {
         selected = arrivedLast;
     } else if (selected < 0 && m_lastInstrument.isEmpty() && !entries.empty()) {
@@ -371,33 +369,24 @@ bool CDLG_Connect::CanClose() {
 }
 
 void CDLG_Connect::OnCommand(int id, int code, CWnd* control) {
-    switch (id) {
-        case IdLanguages:
-            if (code == CmdSelectionChanged) {
-                ChangeLanguage();
-            }
-            return;
-        case IdInstruments:
-            if (code == CmdDoubleClicked && m_connect.IsEnabledSelf()) {
-                Connect();
-            }
-            return;
-        case IdConnect:
+    if (id == IdLanguages && code == CmdSelectionChanged) {
+        ChangeLanguage();
+    } else if (id == IdInstruments && code == CmdDoubleClicked) {
+        if (m_connect.IsEnabledSelf()) {
             Connect();
-            return;
-        case IdPostprocessing:
-            AppState::Get().measureUnit = static_cast<MeasureUnit>(m_units.GetSelectedData());
-            StoreSettings(nullptr);
-            SwitchScreen(2);
-            return;
-        case IdExit: {
-            const InstrumentEntry* entry = GetSelectedEntry();
-            StoreSettings(entry ? &entry->name : nullptr);
-            GetParentWindow()->Post(WMU_EXIT_REQUEST);
-            return;
         }
-        default:
-            CChildDialog::OnCommand(id, code, control);
+    } else if (code == CmdClicked && id == IdConnect) {
+        Connect();
+    } else if (code == CmdClicked && id == IdPostprocessing) {
+        AppState::Get().measureUnit = static_cast<MeasureUnit>(m_units.GetSelectedData());
+        StoreSettings(nullptr);
+        SwitchScreen(2);
+    } else if (code == CmdClicked && id == IdExit) {
+        const InstrumentEntry* entry = GetSelectedEntry();
+        StoreSettings(entry ? &entry->name : nullptr);
+        GetParentWindow()->Post(WMU_EXIT_REQUEST);
+    } else {
+        CChildDialog::OnCommand(id, code, control);
     }
 }
 

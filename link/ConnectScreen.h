@@ -1,15 +1,16 @@
-// Screen 1: the operator chooses language, measure unit and printer, picks an instrument from the list and connects, goes to
-// post-processing, or leaves the program. Made and closed by the main dialog.
+// Screen 1: the operator chooses language, measure unit and printer, picks an instrument from the list and connects,
+// goes to post-processing, or leaves the program. Made and closed by the main dialog.
 #pragma once
 
 #include <memory>
 
+#include "app/base/AppState.h"
 #include "app/base/ChildDialog.h"
 #include "link/InstrumentFinder.h"
 #include "link/InstrumentSession.h"
 #include "platform/ComboBox.h"
-#include "platform/ListCtrl.h"
 #include "ui/SmallButton.h"
+#include "ui/TouchList.h"
 
 class CDLG_Connect : public CChildDialog, private CLinkScreen {
  public:
@@ -54,7 +55,7 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     CComboBox m_languages;
     CComboBox m_units;
     CComboBox m_printers;
-    CListCtrl m_instruments;
+    CTouchList m_instruments;
     CSmallButton m_connect;
     CSmallButton m_postprocessing;
     CSmallButton m_exit;
