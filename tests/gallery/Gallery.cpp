@@ -1,15 +1,23 @@
 // A page of touch controls in all their states, for each screen size. Without arguments it opens the page to be tried;
 // with a folder it saves pictures there and ends. Not installed.
 #include "app/base/AppState.h"
+#include "app/base/LDBReader.h"
+#include "platform/Paths.h"
 #include "platform/UiHost.h"
 #include "ui/CScrollBar.h"
 #include "ui/DynMenu.h"
+#include "ui/DynamicSelection.h"
+#include "ui/EncName.h"
 #include "ui/EncoderBitmap.h"
 #include "ui/FSTree.h"
+#include "ui/FileDialogEx.h"
 #include "ui/FilterSelect.h"
+#include "ui/GrayDlg.h"
 #include "ui/LargeButton.h"
 #include "ui/MultiOptnSelector.h"
 #include "ui/MyMenuBar.h"
+#include "ui/NumPad.h"
+#include "ui/ScanSaveType.h"
 #include "ui/ScrollButton.h"
 #include "ui/Splitter.h"
 #include "ui/ViewMenu.h"
@@ -160,14 +168,55 @@ void Touch(CWnd& window, QPoint point) {
     }
 }
 
+// The dialog over the grey page, as the operator sees it.
+void SaveDialog(CWnd& page, CBaseDialog& dialog, const QString& file) {
+    const CDLG_GrayDlg gray(&page);
+    dialog.CreateModeless(&page);
+    QCoreApplication::processEvents();
+    QImage picture = page.Render();
+    QPainter(&picture).drawImage(dialog.WindowRect().topLeft(), dialog.Render());
+    picture.save(file);
+    dialog.DestroyWindow();
+}
+
+void SaveDialogs(CWnd& page, const QString& folder) {
+    const auto file = [&](const char* name) {
+        return QString("%1/%2-%3.png").arg(folder, name).arg(page.ClientRect().width());
+    };
+    CDLG_NumPad pad;
+    pad.SetTitle("Gain [dB]");
+    pad.SetValue(43.5);
+    pad.SetDecimals(1);
+    SaveDialog(page, pad, file("numpad"));
+    CDLG_ScanSaveType type;
+    SaveDialog(page, type, file("savetype"));
+    CDLG_DynamicSelection choices;
+    choices.SetTitle(LangText(731));
+    choices.Setup({{LangText(498), 1}, {LangText(730), 2}, {LangText(6), 3}}, QRect(100, 100, 250, 250), &page, 12);
+    SaveDialog(page, choices, file("choices"));
+    CDLG_EncName name;
+    name.SetName("Scanner 1");
+    SaveDialog(page, name, file("name"));
+    FileQuestion question{true, "bsr", LangText(782) + " (*.bsr)|*.bsr||", Paths::Known(KnownFolder::DataRoot), "",
+                          "",   ""};
+    CFileDialogEx open(question);
+    SaveDialog(page, open, file("open"));
+    question.open = false;
+    question.name = "BSR00001.bsr";
+    CFileDialogEx save(question);
+    SaveDialog(page, save, file("save"));
+}
+
 void SavePictures(const QString& folder) {
     for (const QSize size : {QSize(800, 600), QSize(640, 480)}) {
         const auto save = [&](CWnd& page, const char* name) {
             page.Render().save(QString("%1/%2-%3.png").arg(folder, name).arg(size.width()));
         };
+        AppState::Get().smallScreen = size.width() < 800;
         const auto controls = MakeControlsPage(size);
         controls->ShowWindow(true);
         save(*controls, "controls");
+        SaveDialogs(*controls, folder);
         CWnd* menu = controls->GetChildren().front();
         Touch(*menu, {15, 10});
         Touch(*controls->GetChildren().back(), {40, 114});

@@ -1,0 +1,208 @@
+#include <gtest/gtest.h>
+
+#include <QMessageBox>
+
+#include "app/base/Messages.h"
+#include "platform/File.h"
+#include "platform/Paths.h"
+#include "tests/ui/Host.h"
+#include "ui/DynamicSelection.h"
+#include "ui/EncName.h"
+#include "ui/FSTree.h"
+#include "ui/FileDialogEx.h"
+#include "ui/GrayDlg.h"
+#include "ui/NumPad.h"
+
+namespace {
+
+// Presses a button of the next message box as soon as it is there.
+class BoxAnswer {
+ public:
+    explicit BoxAnswer(int button) {
+        QObject::connect(&m_timer, &QTimer::timeout, [this, button] {
+            auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+            if (!box) return;
+            m_timer.stop();
+            ++boxes;
+            box->buttons().at(button)->click();
+        });
+        m_timer.start(1);
+    }
+    int boxes = 0;
+
+ private:
+    QTimer m_timer;
+};
+
+TEST(NumPad, TakesWhatIsTypedAndNothingThatIsNoNumber) {
+    const QLocale before;
+    QLocale::setDefault(QLocale(QLocale::German));  // numbers keep their point
+    enum { Erase = 2000, Clear, Sign };
+    struct Case {
+        const char* name;
+        double value;
+        int decimals;
+        std::vector<int> keys;
+        bool confirmed;
+        double result;
+    };
+    const Case cases[] = {
+        {"untouched", 12.5, 0, {}, true, 12.5},
+        {"the first digit replaces", 12.5, 1, {'7', '.', '3'}, true, 7.3},
+        {"erased from the end", 12.5, 1, {Erase, '7'}, true, 12.7},
+        {"sign", 300, 0, {Sign}, true, -300},
+        {"second point", 0, 0, {'1', '.', '.', '5'}, true, 1.5},
+        {"leading zeros", 0, 0, {'0', '0', '7'}, true, 7},
+        {"empty", 5, 0, {Clear}, false, 5},
+        {"only a sign", 5, 0, {Clear, Sign}, false, 5},
+        {"only a point", 5, 0, {'.'}, false, 5},
+        {"too long", 0, 0, std::vector<int>(20, '1'), true, 111111111111},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        CDLG_NumPad pad;
+        pad.SetValue(c.value);
+        pad.SetDecimals(c.decimals);
+        ASSERT_TRUE(pad.CreateModeless(nullptr));
+        for (const int key : c.keys) Host::Touch(*pad.GetChild(key));
+        Host::Touch(*pad.GetChild(DialogOk));
+        pad.Send(WMU_KEY, 18);
+        EXPECT_EQ(pad.IsWindow(), !c.confirmed);
+        EXPECT_EQ(pad.GetResult() == DialogOk, c.confirmed);
+        EXPECT_DOUBLE_EQ(pad.GetValue(), c.result);
+    }
+    QLocale::setDefault(before);
+}
+
+TEST(DynamicSelection, TellsEachTouchAndStaysUntilItIsEnded) {
+    Host host;
+    CDLG_DynamicSelection list;
+    list.Setup({{"Move", 1}, {"Key In", 2}, {"Cancel", 3}}, QRect(50, 50, 250, 250), &host, 12);
+    ASSERT_TRUE(list.CreateModeless(&host));
+    Host::Touch(*list.GetChildren().back());
+    Host::Touch(*list.GetChildren().front());
+    EXPECT_EQ(host.messages, std::vector<Told>({{WMU_DYNSEL_CHOICE, 3, 2}, {WMU_DYNSEL_CHOICE, 1, 0}}));
+    EXPECT_TRUE(list.IsWindow());
+    list.Send(WMU_DYNSEL_END, 1);
+    EXPECT_FALSE(list.IsWindow());
+    EXPECT_EQ(list.GetResult(), DialogOk);
+}
+
+class EndsWhileOpening : public CDialogNC {
+ public:
+    EndsWhileOpening() : CDialogNC(DialogTemplate{1}) {}
+
+ protected:
+    bool OnInitDialog() override {
+        EndDialog(456);
+        return true;
+    }
+};
+
+TEST(GrayLayer, GoesWithADialogThatNeverShowed) {
+    Host host;
+    EndsWhileOpening dialog;
+    EXPECT_EQ(DoModalOverGrayScreen(&host, dialog), 456);
+    EXPECT_TRUE(host.GetChildren().empty());
+}
+
+TEST(EncoderName, RefusesReservedAndTakenNames) {
+    struct Case {
+        const char* typed;
+        bool asEncoder;
+        int result;
+        int boxes;
+    };
+    const Case cases[] = {{"  Scanner 2 ", true, DialogOk, 0}, {"default", true, 0, 1}, {"WHEEL", true, 0, 1},
+                          {"default", false, DialogOk, 0},     {"   ", true, 0, 0},     {"old", true, DialogCancel, 0}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.typed);
+        CDLG_EncName dialog;
+        dialog.SetName("Old");
+        if (c.asEncoder) dialog.SetTakenNames({"Wheel", "Old"});
+        ASSERT_TRUE(dialog.CreateModeless(nullptr));
+        dialog.SetItemText(1075, c.typed);
+        BoxAnswer answer(0);
+        dialog.Send(WMU_KEY, 12);
+        EXPECT_EQ(answer.boxes, c.boxes);
+        EXPECT_EQ(dialog.IsWindow(), c.result == 0);
+        if (c.result != 0) {
+            EXPECT_EQ(dialog.GetResult(), c.result);
+        }
+        EXPECT_EQ(dialog.GetName(), c.result == DialogOk ? QString(c.typed).trimmed() : "Old");
+    }
+}
+
+void MakeFile(const QString& path) {
+    ASSERT_TRUE(Paths::CreateFolder(Paths::FolderOf(path)));
+    FileWriter file(path);
+    file.Write<uint8_t>(1);
+    ASSERT_TRUE(file.Commit());
+}
+
+const QString Sets = "C:\\KORVEL Vorl Qorn\\Sets";
+
+TEST(FolderTree, FindsFoldersAndKeepsTheSelectionOtherwise) {
+    MakeFile(Sets + "\\North\\a.bsr");
+    Host host;
+    CFSTree tree;
+    tree.Create("", WndVisible, QRect(0, 0, 200, 300), &host, 5);
+    EXPECT_TRUE(tree.SelectPath("c:\\korvel vorl qorn\\sets\\NORTH\\"));
+    EXPECT_EQ(tree.GetItemPath(), Sets + "\\North");
+    EXPECT_FALSE(tree.SelectPath(Sets + "\\South"));
+    EXPECT_FALSE(tree.SelectPath(""));
+    EXPECT_EQ(tree.GetItemPath(), Sets + "\\North");
+    EXPECT_TRUE(tree.SelectPath("C:\\"));
+    EXPECT_EQ(tree.GetItemPath(), "C:\\");
+    tree.DestroyWindow();
+}
+
+TEST(FileDialog, EndsOnlyWithAUsableName) {
+    struct Case {
+        const char* name;
+        bool open;
+        const char* typed;
+        const char* result;  // none: stays open
+        int answer;          // to the question whether to replace the file: 0 yes, 1 no
+        int boxes;
+    };
+    const Case cases[] = {
+        {"existing", true, "Weld.bsr", "Weld.bsr", 0, 0},
+        {"without extension", true, "Weld", "Weld.bsr", 0, 0},
+        {"missing", true, "Other", nullptr, 0, 0},
+        {"nothing", true, "  ", nullptr, 0, 0},
+        {"new", false, "New", "New.bsr", 0, 0},
+        {"with a point", false, "Weld 1.5", "Weld 1.5.bsr", 0, 0},
+        {"other folder", false, "..\\x", nullptr, 0, 0},
+        {"forbidden sign", false, "a?b", nullptr, 0, 0},
+        {"replaced", false, "weld.BSR", "weld.BSR", 0, 1},
+        {"kept", false, "Weld", nullptr, 1, 1},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        MakeFile(Sets + "\\Weld.bsr");
+        CFileDialogEx dialog({c.open, "bsr", "Sets (*.bsr)|*.bsr||", Sets, "", "", ""});
+        ASSERT_TRUE(dialog.CreateModeless(nullptr));
+        dialog.SetItemText(1152, c.typed);
+        BoxAnswer answer(c.answer);
+        Host::Touch(*dialog.GetChild(DialogOk));
+        EXPECT_EQ(answer.boxes, c.boxes);
+        EXPECT_EQ(dialog.IsWindow(), c.result == nullptr);
+        EXPECT_EQ(dialog.GetPathName(), c.result ? Sets + '\\' + c.result : QString());
+    }
+}
+
+TEST(FileDialog, ProposesTheNextFreeNameOfAnotherFolder) {
+    MakeFile(Sets + "\\BSR00001.bsr");
+    CFileDialogEx dialog({false, "bsr", "", "C:\\", "BSR00007.bsr", "BSR", ""});
+    ASSERT_TRUE(dialog.CreateModeless(nullptr));
+    EXPECT_EQ(dialog.GetItemText(1152), "BSR00007.bsr");
+    auto* tree = static_cast<CFSTree*>(dialog.GetChild(1055));
+    tree->SelectPath(Sets);
+    EXPECT_EQ(dialog.GetItemText(1152), "BSR00002.bsr");
+    dialog.SetItemText(1152, "My weld");
+    tree->SelectPath("C:\\");
+    EXPECT_EQ(dialog.GetItemText(1152), "My weld");
+}
+
+}  // namespace

@@ -1,0 +1,65 @@
+#include "ui/DynamicSelection.h"
+
+#include "app/base/Messages.h"
+#include "ui/DialogKeys.h"
+
+namespace {
+const DialogTemplate Template = {330};
+constexpr int Margin = 5;
+constexpr int FirstButton = 3000;
+}  // namespace
+
+CDLG_DynamicSelection::CDLG_DynamicSelection(CWnd* parent) : CDialogNC(Template, parent) {}
+
+void CDLG_DynamicSelection::Setup(std::vector<Choice> choices, const QRect& rect, CWnd* parent, double points) {
+    if (choices.empty() || !parent || !parent->IsWindow()) return;
+    m_choices = std::move(choices);
+    m_rect = rect;
+    m_listener = parent->Handle();
+    m_points = points;
+}
+
+bool CDLG_DynamicSelection::OnInitDialog() {
+    CDialogNC::OnInitDialog();
+    SetCaption(m_title);
+    m_buttons.clear();
+    for (const Choice& choice : m_choices) {
+        m_buttons.push_back(MakeWindow<CSmallButton>());
+        m_buttons.back()->SetFontSize(m_points);
+        m_buttons.back()->Create(choice.text, WndVisible, {}, this,
+                                 FirstButton + static_cast<int>(m_buttons.size()) - 1);
+    }
+    if (m_rect.isValid()) MoveWindow(m_rect);
+    OnSize(ClientRect().width(), ClientRect().height());
+    return false;
+}
+
+void CDLG_DynamicSelection::OnSize(int width, int height) {
+    CDialogNC::OnSize(width, height);
+    const int count = static_cast<int>(m_buttons.size());
+    for (int i = 0; i < count; ++i) {
+        const int top = Margin + i * (height - Margin) / count;
+        const int next = Margin + (i + 1) * (height - Margin) / count;
+        m_buttons[static_cast<size_t>(i)]->MoveWindow(Margin, top, width - 2 * Margin, next - top - Margin);
+    }
+}
+
+void CDLG_DynamicSelection::OnCommand(int id, int code, CWnd* control) {
+    const int index = id - FirstButton;
+    if (index < 0 || index >= static_cast<int>(m_choices.size())) return CDialogNC::OnCommand(id, code, control);
+    if (code != CmdClicked) return;
+    m_listener.Send(WMU_DYNSEL_CHOICE, static_cast<WParam>(m_choices[static_cast<size_t>(index)].id), index);
+}
+
+LResult CDLG_DynamicSelection::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message == WMU_DYNSEL_END) {
+        wParam != 0 ? OnOK() : OnCancel();
+        return 0;
+    }
+    if (message == WMU_KEY) {
+        // There is nothing that Enter could mean.
+        if (wParam == KeyCodeEscape) OnCancel();
+        return 0;
+    }
+    return CDialogNC::OnMessage(message, wParam, lParam);
+}

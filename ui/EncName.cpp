@@ -1,0 +1,97 @@
+#include "ui/EncName.h"
+
+#include "app/base/LDBReader.h"
+#include "app/base/MessageBox.h"
+#include "app/base/Messages.h"
+#include "ui/DialogKeys.h"
+
+namespace {
+
+enum ControlId { IdText = 1075, IdSave = 1023, IdKeyboard = 316 };
+constexpr int SaveKey = 12;  // F12
+constexpr int LongestName = 100;
+
+constexpr DialogItem Items[] = {
+    {IdText, ControlKind::Edit},
+    {IdKeyboard, ControlKind::Custom},
+    {IdSave, ControlKind::Button},
+    {DialogCancel, ControlKind::Button, "CANCEL"},
+};
+const DialogTemplate Template = {169, "", QSize(CVirtualKB::Size.width() + 10, CVirtualKB::Size.height() + 81), Items};
+
+}  // namespace
+
+CDLG_EncName::CDLG_EncName(CWnd* parent) : CDialogNC(Template, parent) {}
+
+void CDLG_EncName::DoDataExchange() {
+    Bind(IdText, m_edit);
+    Bind(IdKeyboard, m_keyboard);
+    Bind(IdSave, m_save);
+    Bind(DialogCancel, m_cancel);
+}
+
+bool CDLG_EncName::OnInitDialog() {
+    CDialogNC::OnInitDialog();
+    const QMargins frame = GetClientMargins();
+    CenterWithSize(CVirtualKB::Size.width() + 10 + frame.left() + frame.right(),
+                   CVirtualKB::Size.height() + 81 + frame.top() + frame.bottom());
+    SetCaption(m_takenNames ? LangText(144) : m_title);
+
+    const int middle = ClientRect().center().x();
+    const int buttonTop = 26 + CVirtualKB::Size.height() + 10;
+    m_edit.MoveWindow(10, 5, ClientRect().width() - 20, 20);
+    m_keyboard.MoveWindow(QRect(QPoint(5, 26), CVirtualKB::Size));
+    m_save.MoveWindow(middle - 120, buttonTop, 100, 30);
+    m_cancel.MoveWindow(middle + 20, buttonTop, 100, 30);
+
+    m_edit.setFont(TouchStyle::Font(11));
+    m_edit.SetLimit(LongestName);
+    m_edit.SetText(m_name);
+    m_edit.SetKeyboard(m_keyboard);
+    m_keyboard.SetTarget(m_edit);
+    m_save.SetText(LangText(4));
+    m_save.SetFontSize(12);
+    m_cancel.SetFontSize(12);
+    m_edit.SelectAll();
+    m_edit.TakeFocus();
+    return false;
+}
+
+void CDLG_EncName::OnPaint(QPainter& painter) {
+    CDialogNC::OnPaint(painter);
+    painter.setPen(ToQColor(TouchStyle::Navy));
+    painter.drawRect(m_edit.RectInParent().adjusted(-1, -1, 0, 0));
+}
+
+int CDLG_EncName::FindRefusal(const QString& text) const {
+    if (!m_takenNames) return 0;
+    if (text.compare("Default", Qt::CaseInsensitive) == 0) return 145;
+    return m_takenNames->contains(text, Qt::CaseInsensitive) ? 146 : 0;
+}
+
+void CDLG_EncName::OnOK() {
+    const QString text = m_edit.GetText().trimmed();
+    if (text.isEmpty()) return;
+    if (text.compare(m_name, Qt::CaseInsensitive) == 0) return OnCancel();
+    if (const int refusal = FindRefusal(text)) {
+        ShowMessage(this, LangText(refusal), ProductTitle(), BoxIcon::Warning);
+        m_edit.TakeFocus();
+        return;
+    }
+    m_name = text;
+    CDialogNC::OnOK();
+}
+
+void CDLG_EncName::OnCommand(int id, int code, CWnd* control) {
+    if (id == IdSave && code == CmdClicked) return OnOK();
+    CDialogNC::OnCommand(id, code, control);
+}
+
+LResult CDLG_EncName::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message == WMU_KEY && wParam == SaveKey) {
+        OnOK();
+        return 0;
+    }
+    if (message == WMU_KEY && HandleEndKeys(*this, wParam)) return 0;
+    return CDialogNC::OnMessage(message, wParam, lParam);
+}

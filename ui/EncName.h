@@ -1,0 +1,38 @@
+// Asks for one line of text with the on-screen keyboard: the name of an encoder, a folder, a file part. An unchanged
+// text counts as cancelled.
+#pragma once
+
+#include <optional>
+
+#include "app/base/DialogNC.h"
+#include "ui/VKBTarget.h"
+#include "ui/VirtualKB.h"
+
+class CDLG_EncName : public CDialogNC {
+ public:
+    explicit CDLG_EncName(CWnd* parent = nullptr);
+
+    void SetName(const QString& text) { m_name = text; }  // shown at the start
+    QString GetName() const { return m_name; }            // after OK, without blanks at its ends
+    void SetTitle(const QString& title) { m_title = title; }
+    // The text is the name of a new encoder: the reserved name and these ones are refused.
+    void SetTakenNames(const QStringList& names) { m_takenNames = names; }
+
+ protected:
+    void DoDataExchange() override;
+    bool OnInitDialog() override;
+    void OnPaint(QPainter& painter) override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    void OnOK() override;
+
+ private:
+    int FindRefusal(const QString& text) const;  // number of the text that says why, 0: none
+
+    QString m_name;
+    QString m_title = QStringLiteral("Enter New Text");
+    std::optional<QStringList> m_takenNames;
+    CVKBTarget m_edit;
+    CVirtualKB m_keyboard;
+    CSmallButton m_save, m_cancel;
+};

@@ -1,0 +1,245 @@
+#include "ui/FileDialogEx.h"
+
+#include <QFileInfo>
+
+#include "app/base/AppState.h"
+#include "app/base/FileTag.h"
+#include "app/base/LDBReader.h"
+#include "app/base/MessageBox.h"
+#include "app/base/Messages.h"
+#include "platform/Paths.h"
+#include "ui/DialogKeys.h"
+#include "ui/EncName.h"
+#include "ui/GrayDlg.h"
+
+namespace {
+
+enum ControlId { IdFolders = 1055, IdFiles = 1056, IdName = 1152, IdKeyboard = 316, IdNewFolder = 1057 };
+constexpr int ConfirmKey = 11;  // F11
+
+enum TextNumber {
+    TextOpen = 3,
+    TextSave = 4,
+    TextCancel = 6,
+    TextSaveOpen = 123,
+    TextFileName = 192,
+    TextNewFolder = 820,
+    TextReplaceFile = 821,
+    TextDate = 822
+};
+
+constexpr DialogItem Items[] = {
+    {IdFolders, ControlKind::Custom},
+    {IdFiles, ControlKind::ListView},
+    {IdName, ControlKind::Edit},
+    {DialogOk, ControlKind::Button},
+    {DialogCancel, ControlKind::Button},
+    {IdNewFolder, ControlKind::Button},
+    {IdKeyboard, ControlKind::Custom, "", ItemHidden},
+};
+const DialogTemplate Template = {331, "", QSize(630, 440), Items};
+
+constexpr int Margin = 5;
+constexpr int RowHeight = 40;
+constexpr int ButtonWidth = 90;
+constexpr int DateWidth = 120;
+
+// The extensions in the patterns of a filter: every second part between the bars.
+QStringList ExtensionsOf(const QString& filter) {
+    QStringList extensions;
+    const QStringList parts = filter.split('|');
+    for (qsizetype i = 1; i < parts.size(); i += 2)
+        for (const QString& pattern : parts[i].split(';', Qt::SkipEmptyParts))
+            extensions += pattern.trimmed().section('.', -1);
+    return extensions;
+}
+
+bool HasForbiddenSign(const QString& name) {
+    return std::any_of(name.begin(), name.end(), [](QChar c) { return c < ' ' || QString("\\/:*?\"<>|").contains(c); });
+}
+
+}  // namespace
+
+CFileDialogEx::CFileDialogEx(FileQuestion question, CWnd* parent)
+    : CDialogNC(Template, parent), m_question(std::move(question)), m_extensions(ExtensionsOf(m_question.filter)) {
+    if (m_extensions.isEmpty()) m_extensions += m_question.extension.isEmpty() ? "*" : m_question.extension;
+}
+
+QString CFileDialogEx::GetFileName() const {
+    return Paths::FileName(m_path);
+}
+
+void CFileDialogEx::DoDataExchange() {
+    Bind(IdFolders, m_folders);
+    Bind(IdFiles, m_files);
+    Bind(IdName, m_name);
+    Bind(IdKeyboard, m_keyboard);
+    Bind(DialogOk, m_ok);
+    Bind(DialogCancel, m_cancel);
+    Bind(IdNewFolder, m_newFolder);
+}
+
+bool CFileDialogEx::OnInitDialog() {
+    CDialogNC::OnInitDialog();
+    CenterWithSize(GetLayoutWidth(), GetLayoutHeight());
+    SetCaption(m_question.title.isEmpty() ? ProductTitle() + ' ' + LangText(TextSaveOpen) : m_question.title);
+
+    m_ok.SetText(LangText(m_question.open ? TextOpen : TextSave));
+    m_ok.SetIcon(m_question.open ? 194 : 195, 16, 14);
+    m_cancel.SetText(LangText(TextCancel));
+    m_cancel.SetIcon(191, 14, 14);
+    m_newFolder.SetText(LangText(TextNewFolder));
+    m_newFolder.ShowWindow(!m_question.open);
+    m_name.setFont(TouchStyle::Font(11, false));
+    m_name.SetKeyboard(m_keyboard);
+    m_keyboard.SetTarget(m_name);
+    m_files.AddColumn(LangText(TextFileName), 200);
+    m_files.AddColumn(LangText(TextDate), DateWidth);
+    m_files.ItemChanged = [this](int row, ListChange change) {
+        if (change == ListChange::Gained) m_name.SetText(m_files.GetItemText(row, 0));
+    };
+    LayOut();
+
+    if (!m_folders.SelectPath(m_question.folder)) m_folders.SelectPath(Paths::Known(KnownFolder::DataRoot));
+    m_proposedName = m_question.name;
+    m_name.SetText(m_proposedName);
+    m_name.SelectAll();
+    // Who saves may want another name at once; who opens touches a file.
+    m_question.open ? m_files.TakeFocus() : m_name.TakeFocus();
+    return false;
+}
+
+// The keyboard takes its room from the lists, from below: what was touched stays where it is.
+void CFileDialogEx::LayOut() {
+    const QSize client = ClientRect().size();
+    const int keyboardHeight = m_keyboardShown ? CVirtualKB::Size.height() + Margin : 0;
+    const int rowTop = client.height() - keyboardHeight - RowHeight - Margin;
+    const int listHeight = rowTop - 2 * Margin;
+    const int treeWidth = client.width() * 2 / 5;
+    m_folders.MoveWindow(Margin, Margin, treeWidth, listHeight);
+    const QRect files(treeWidth + 2 * Margin, Margin, client.width() - treeWidth - 3 * Margin, listHeight);
+    m_files.MoveWindow(files);
+    m_files.SetColumnWidth(0, files.width() - DateWidth - 32);
+
+    int right = client.width() - Margin;
+    for (CSmallButton* button : {&m_cancel, &m_ok, &m_newFolder}) {
+        if (!button->IsShownSelf()) continue;
+        button->MoveWindow(right - ButtonWidth, rowTop, ButtonWidth, RowHeight);
+        right -= ButtonWidth + Margin;
+    }
+    const int labelWidth = QFontMetrics(TouchStyle::Font(8)).horizontalAdvance(LangText(TextFileName)) + Margin;
+    m_name.MoveWindow(Margin + labelWidth, rowTop + 5, right - Margin - labelWidth, RowHeight - 10);
+    m_keyboard.MoveWindow(
+        QRect(QPoint((client.width() - CVirtualKB::Size.width()) / 2, rowTop + RowHeight + Margin), CVirtualKB::Size));
+    Invalidate();
+}
+
+void CFileDialogEx::OnSize(int width, int height) {
+    CDialogNC::OnSize(width, height);
+    if (m_name.IsWindow()) LayOut();
+}
+
+void CFileDialogEx::OnPaint(QPainter& painter) {
+    CDialogNC::OnPaint(painter);
+    const QRect name = m_name.RectInParent();
+    painter.setFont(TouchStyle::Font(8));
+    painter.setPen(ToQColor(TouchStyle::Navy));
+    painter.drawText(QRect(Margin, name.top(), name.left() - Margin, name.height()), Qt::AlignLeft | Qt::AlignVCenter,
+                     LangText(TextFileName));
+}
+
+void CFileDialogEx::ShowKeyboard(bool show) {
+    if (show == m_keyboardShown) return;
+    m_keyboardShown = show;
+    m_keyboard.ShowWindow(show);
+    LayOut();
+}
+
+void CFileDialogEx::FolderChanged() {
+    FillFiles();
+    const bool ownName = m_name.GetText() != m_proposedName;
+    if (m_question.open || m_question.prefix.isEmpty() || ownName) return;
+    const QString extension = m_question.extension;
+    m_proposedName = Paths::FileName(MakeNumberedFileName(m_folders.GetItemPath(), m_question.prefix, extension));
+    m_name.SetText(m_proposedName);
+}
+
+void CFileDialogEx::FillFiles() {
+    m_files.DeleteAllItems();
+    const QString folder = m_folders.GetItemPath();
+    if (folder.isEmpty()) return;
+    QStringList names;
+    for (const QString& extension : m_extensions) names += Paths::FindFiles(folder, extension);
+    names.removeDuplicates();
+    for (const QString& name : names) {
+        const int row = m_files.AddItem(name);
+        const QFileInfo file(Paths::ToNative(Paths::Join(folder, name)));
+        m_files.SetItemText(row, 1, file.lastModified().toString("yyyy-MM-dd HH:mm"));
+    }
+}
+
+void CFileDialogEx::AddFolder() {
+    CDLG_EncName dialog(this);
+    dialog.SetTitle(LangText(TextNewFolder));
+    if (DoModalOverGrayScreen(this, dialog) != DialogOk) return;
+    const QString path = Paths::Join(m_folders.GetItemPath(), Paths::SafeName(dialog.GetName()));
+    if (HasForbiddenSign(dialog.GetName()) || !Paths::CreateFolder(path)) return;
+    m_folders.Refresh();
+    m_folders.SelectPath(path);
+}
+
+// A dot alone makes no extension: "Weld 1.5" is a name.
+QString CFileDialogEx::CompleteName(const QString& typed) const {
+    for (const QString& extension : m_extensions + QStringList{m_question.extension})
+        if (extension == "*" || typed.endsWith('.' + extension, Qt::CaseInsensitive)) return typed;
+    return typed + '.' + (m_question.extension.isEmpty() ? m_extensions.front() : m_question.extension);
+}
+
+bool CFileDialogEx::MayReplace(const QString& path) {
+    if (!Paths::FileExists(path)) return true;
+    const QString question = Paths::FileName(path) + '\n' + LangText(TextReplaceFile);
+    return AskYesNo(this, question);
+}
+
+void CFileDialogEx::OnOK() {
+    const QString typed = m_name.GetText().trimmed();
+    const QString folder = m_folders.GetItemPath();
+    if (typed.isEmpty() || folder.isEmpty()) return;
+    const QString path = Paths::Join(folder, CompleteName(typed));
+    const bool usable = !HasForbiddenSign(typed) && typed != "." && typed != "..";
+    if (!usable || (m_question.open && !Paths::FileExists(path))) {
+        m_name.SelectAll();
+        m_name.TakeFocus();
+        return;
+    }
+    if (!m_question.open && !MayReplace(path)) return;
+    m_path = path;
+    CDialogNC::OnOK();
+}
+
+void CFileDialogEx::OnCommand(int id, int code, CWnd* control) {
+    if (id == IdFolders && code == CmdSelectionChanged) return FolderChanged();
+    if (id == IdFiles && code == CmdDoubleClicked) return OnOK();
+    if (id == IdName && code == CmdFocusGot) return ShowKeyboard(true);
+    if ((id == IdFolders || id == IdFiles) && code == CmdFocusGot) return ShowKeyboard(false);
+    if (id == IdNewFolder && code == CmdClicked) return AddFolder();
+    CDialogNC::OnCommand(id, code, control);
+}
+
+LResult CFileDialogEx::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message == WMU_KEY && wParam == ConfirmKey) {
+        OnOK();
+        return 0;
+    }
+    if (message == WMU_KEY && HandleEndKeys(*this, wParam)) return 0;
+    return CDialogNC::OnMessage(message, wParam, lParam);
+}
+
+QString AskForFile(CWnd* parent, const FileQuestion& question) {
+    // While a file is chosen to be opened, the instrument's keys do nothing but confirm it.
+    AppState& state = AppState::Get();
+    const int keyMode = question.open ? (IsSmallScreenMode() ? 2 : 1) : 0;
+    const QScopedValueRollback keys(state.fileDialogKeyMode, keyMode);
+    CFileDialogEx dialog(question, parent);
+    return DoModalOverGrayScreen(parent, dialog) == DialogOk ? dialog.GetPathName() : QString();
+}

@@ -1,0 +1,60 @@
+// Asks for a file to open or to save, on any screen size and by finger alone: folders at the left, the files of the
+// wanted kind at the right, an on-screen keyboard while the name is being typed.
+#pragma once
+
+#include "app/base/DialogNC.h"
+#include "ui/FSTree.h"
+#include "ui/TouchList.h"
+#include "ui/VKBTarget.h"
+#include "ui/VirtualKB.h"
+
+struct FileQuestion {
+    bool open = true;   // false: save
+    QString extension;  // added to a typed name that has none of the wanted kind; without dot
+    QString filter;     // "Setup Files (*.bsr)|*.bsr||": descriptions and patterns in turn
+    QString folder;     // where it starts; a missing one gives the data root
+    QString name;       // proposed
+    // As long as the operator typed no name of his own, another folder gives the next free name "prefixNNNN.extension".
+    QString prefix;
+    QString title;  // none: the product title and "Save/Open"
+};
+
+class CFileDialogEx : public CDialogNC {
+ public:
+    explicit CFileDialogEx(FileQuestion question, CWnd* parent = nullptr);
+    QString GetPathName() const { return m_path; }  // after OK
+    QString GetFileName() const;
+
+ protected:
+    void DoDataExchange() override;
+    bool OnInitDialog() override;
+    void OnSize(int width, int height) override;
+    void OnPaint(QPainter& painter) override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    void OnOK() override;
+
+ private:
+    void LayOut();
+    void ShowKeyboard(bool show);
+    void FolderChanged();
+    void FillFiles();
+    void AddFolder();
+    QString CompleteName(const QString& typed) const;
+    bool MayReplace(const QString& path);
+
+    FileQuestion m_question;
+    QStringList m_extensions;
+    QString m_proposedName;
+    QString m_path;
+    bool m_keyboardShown = false;
+
+    CFSTree m_folders;
+    CTouchList m_files;
+    CVKBTarget m_name;
+    CVirtualKB m_keyboard{false};
+    CSmallButton m_ok, m_newFolder, m_cancel;
+};
+
+// Runs the dialog above the grey layer. Answers the path, or an empty text when it was cancelled.
+QString AskForFile(CWnd* parent, const FileQuestion& question);
