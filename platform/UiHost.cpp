@@ -94,6 +94,33 @@ constexpr std::pair<BoxIcon, QMessageBox::Icon> boxIcons[] = {{BoxIcon::None, QM
                                                               {BoxIcon::Error, QMessageBox::Critical},
                                                               {BoxIcon::Question, QMessageBox::Question}};
 
+// Looks the same with and without a window manager, which would give it its frame.
+class FramedBox : public QMessageBox {
+ public:
+    FramedBox() {
+        setWindowFlags(Qt::Dialog | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
+        setContentsMargins(8, captionHeight + 8, 8, 8);
+    }
+
+ protected:
+    void paintEvent(QPaintEvent*) override {
+        const QColor navy(0, 0, 128);
+        const QRect caption(0, 0, width(), captionHeight);
+        QPainter painter(this);
+        painter.fillRect(rect(), QColor(228, 240, 255));
+        painter.fillRect(caption, QColor(215, 233, 255));
+        painter.setPen(navy);
+        painter.drawRect(rect().adjusted(0, 0, -1, -1));
+        QFont bold = font();
+        bold.setBold(true);
+        painter.setFont(bold);
+        painter.drawText(caption.adjusted(8, 0, -8, 0), Qt::AlignVCenter, windowTitle());
+    }
+
+ private:
+    static constexpr int captionHeight = 28;
+};
+
 // Above its owner without being its child: the owner may go while the box is open.
 void PlaceBox(QMessageBox& box, CWnd* owner) {
     box.ensurePolished();
@@ -116,20 +143,19 @@ int RunMessageBox(CWnd* owner, const QString& text, const QString& caption, BoxI
 
     int result = buttons.empty() ? BoxOk : buttons.back().first;
     {
-        QMessageBox box;
+        FramedBox box;
         for (const auto& [ours, theirs] : boxIcons) {
             if (ours == icon) box.setIcon(theirs);
         }
         box.setWindowTitle(caption);
         box.setTextFormat(Qt::PlainText);
         box.setText(text);
-        box.setWindowFlag(Qt::WindowStaysOnTopHint);
         box.setWindowModality(Qt::ApplicationModal);
         std::vector<QAbstractButton*> made;
         for (const auto& [code, label] : buttons) {
             made.push_back(box.addButton(
                 label, code == BoxOk || code == BoxYes ? QMessageBox::AcceptRole : QMessageBox::RejectRole));
-            made.back()->setMinimumSize(80, 32);  // for a finger
+            made.back()->setMinimumSize(90, 40);  // for a finger
         }
         if (!made.empty()) {
             box.setDefaultButton(static_cast<QPushButton*>(made.front()));

@@ -5,7 +5,8 @@
 namespace {
 
 QFont MakeFont(int pixels, bool bold) {  // pixels at 96 dpi
-    QFont font(LanguageDatabase().FontFamily(0));
+    QFont font;
+    if (const QString family = LanguageDatabase().FontFamily(0); !family.isEmpty()) font.setFamily(family);
     font.setPixelSize(pixels);
     font.setBold(bold);
     return font;

@@ -6,9 +6,15 @@
 
 namespace {
 
+// A box must have buttons to read even when the language file is missing.
+std::pair<BoxButton, QString> Button(BoxButton button, int textNumber, const char* english) {
+    const QString text = LangText(textNumber);
+    return {button, text.isEmpty() ? QString::fromLatin1(english) : text};
+}
+
 std::vector<std::pair<BoxButton, QString>> ButtonsOf(BoxButtons buttons) {
-    const std::pair<BoxButton, QString> ok(BoxOk, LangText(5)), cancel(BoxCancel, LangText(6));
-    const std::pair<BoxButton, QString> yes(BoxYes, LangText(790)), no(BoxNo, LangText(791));
+    const auto ok = Button(BoxOk, 5, "OK"), cancel = Button(BoxCancel, 6, "Cancel");
+    const auto yes = Button(BoxYes, 790, "Yes"), no = Button(BoxNo, 791, "No");
     switch (buttons) {
         case BoxButtons::OkCancel:
             return {ok, cancel};

@@ -24,7 +24,8 @@ class ProgressWindow : public CWnd {
 
     void Step(int steps) {
         m_position = std::min(m_steps, m_position + std::max(1, steps));
-        if (m_painted.elapsed() >= paintPause || m_position == m_steps) Paint();
+        const bool jumped = m_position - m_shown >= std::max(1, m_steps / 10);
+        if (jumped || m_painted.elapsed() >= paintPause || m_position == m_steps) Paint();
     }
 
  protected:
@@ -45,11 +46,13 @@ class ProgressWindow : public CWnd {
  private:
     void Paint() {
         UiHost::PaintNow(*this);
+        m_shown = m_position;
         m_painted.start();
     }
 
     int m_steps;
     int m_position = 0;
+    int m_shown = 0;  // position at the last painting
     QElapsedTimer m_painted;
 };
 
