@@ -1,5 +1,5 @@
-// What the set-up model costs on live data: one frame of 250 beams with 400 samples each, and the changes of values that
-// go with every beam of a recording.
+// What the set-up model costs on live data: one frame of 250 beams with 400 samples each, and the changes of values
+// that go with every beam of a recording.
 #include <benchmark/benchmark.h>
 
 #include <random>

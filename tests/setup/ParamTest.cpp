@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <clocale>
-
 #include "app/base/Messages.h"
 #include "platform/File.h"
 #include "platform/Registry.h"
@@ -132,8 +130,8 @@ TEST(Param, StepsAndSets) {
 }
 
 TEST(Param, FormatsWithAPointWhateverTheLocale) {
-    for (const char* locale : {"de_DE.UTF-8", "C"}) {
-        std::setlocale(LC_NUMERIC, locale);
+    for (const QLocale::Language language : {QLocale::German, QLocale::C}) {
+        QLocale::setDefault(QLocale(language));
         CPulrecParam item;
         item.Define(Numeric(-100, 100, 0, {0.25f, 1}));
         const auto text = [&item](float value) {
