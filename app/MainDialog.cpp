@@ -25,7 +25,7 @@ const DialogTemplate Template = {0, "", {800, 600}, {}};
 
 }  // namespace
 
-CKORVELVorlDlg::CKORVELVorlDlg() : CBaseDialog(Template) {}
+CKORVELVorlDlg::CKORVELVorlDlg(ScreenMaker maker) : CBaseDialog(Template), m_maker(std::move(maker)) {}
 
 bool CKORVELVorlDlg::Open() {
     return CreateModeless(nullptr);
@@ -33,6 +33,9 @@ bool CKORVELVorlDlg::Open() {
 
 bool CKORVELVorlDlg::OnInitDialog() {
     SetText(ProductTitle());
+    // The size comes first, so that the screen is laid out for it; the state tells window managers to leave no bars.
+    MoveWindow(QRect(QPoint(0, 0), UiHost::ScreenSize()));
+    setWindowState(Qt::WindowFullScreen);
     Show({ScreenConnect});
     return false;
 }
@@ -41,7 +44,8 @@ bool CKORVELVorlDlg::OnInitDialog() {
 
 void CKORVELVorlDlg::Show(const NextScreen& next) {
     m_screen.reset();  // a screen gives back the instrument and its settings when it closes: first it, then the next
-    m_screen = MakeScreen(next, this);
+    m_screen = m_maker(next, this);
+    m_screen->SetScreenNumber(next.number);
     m_screen->CreateChild(this);
     m_screen->FitToParent();
     m_screen->ShowWindow(true);

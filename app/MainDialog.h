@@ -2,12 +2,15 @@
 // ended. The application object owns it; the program ends when it closes.
 #pragma once
 
+#include <functional>
+
 #include "app/Screens.h"
 #include "app/base/BaseDialog.h"
 
 class CKORVELVorlDlg : public CBaseDialog {
  public:
-    CKORVELVorlDlg();
+    using ScreenMaker = std::function<OwnedWindow<CChildDialog>(const NextScreen&, CWnd*)>;
+    explicit CKORVELVorlDlg(ScreenMaker maker = MakeScreen);
 
     // Fills the screen, shows the connect screen; the program's loop then runs until the window is gone.
     bool Open();
@@ -26,6 +29,7 @@ class CKORVELVorlDlg : public CBaseDialog {
     void OnDestroy() override;
     void OnDestroyed() override;
     bool MayMove() override;
+    quint32 FrameStyle() const override { return WndFrameless; }
 
  private:
     void Show(const NextScreen& next);
@@ -33,6 +37,7 @@ class CKORVELVorlDlg : public CBaseDialog {
     bool MayEnd();
     void End();
 
+    ScreenMaker m_maker;
     OwnedWindow<CChildDialog> m_screen;
     bool m_ending = false;
 };

@@ -61,7 +61,5 @@ std::optional<NextScreen> GetNextScreen(int from, int choice) {
 }
 
 OwnedWindow<CChildDialog> MakeScreen(const NextScreen& screen, CWnd* parent) {
-    OwnedWindow<CChildDialog> made = Makers[screen.number](screen, parent);
-    made->SetScreenNumber(screen.number);
-    return made;
+    return Makers[screen.number](screen, parent);
 }

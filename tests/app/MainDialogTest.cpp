@@ -1,0 +1,88 @@
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+#include "app/MainDialog.h"
+#include "app/base/AppState.h"
+#include "app/base/Messages.h"
+
+namespace {
+
+const DialogTemplate Template = {0, "", {800, 600}, {}};
+
+class TestScreen : public CChildDialog {
+ public:
+    explicit TestScreen(CWnd* parent) : CChildDialog(Template, parent) {}
+    bool CanClose() override { return mayClose; }
+    void LoadTexts() override {}
+    void LayOut() override {}
+
+    inline static bool mayClose = true;
+    inline static std::vector<NextScreen> made;
+};
+
+OwnedWindow<CChildDialog> MakeTestScreen(const NextScreen& screen, CWnd* parent) {
+    TestScreen::made.push_back(screen);
+    return MakeWindow<TestScreen>(parent);
+}
+
+class MainDialogTest : public testing::Test {
+ protected:
+    MainDialogTest() : m_dialog(MakeTestScreen) {
+        TestScreen::made.clear();
+        TestScreen::mayClose = true;
+        EXPECT_TRUE(m_dialog.Open());
+    }
+    ~MainDialogTest() override { m_dialog.DestroyWindow(); }
+
+    void EndScreen(int number, int choice) {
+        m_dialog.Post(WMU_SWITCH_SCREEN, static_cast<WParam>(number), choice);
+        QCoreApplication::processEvents();
+        QCoreApplication::processEvents();
+    }
+    int Current() const { return m_dialog.GetScreen()->GetScreenNumber(); }
+
+    CKORVELVorlDlg m_dialog;
+};
+
+TEST_F(MainDialogTest, ScreensFollowEachOtherThroughAWholeInspection) {
+    constexpr struct {
+        int choice;
+        int next;
+    } road[] = {{1, 2}, {1, 3}, {1, 2}, {3, 4}, {1, 3}, {2, 4}, {3, 2}, {1, 3}, {2, 4}, {2, 5},
+                {1, 4}, {2, 5}, {2, 6}, {1, 5}, {1, 4}, {1, 3}, {1, 2}, {2, 1}, {2, 7}, {1, 1}};
+    for (const auto& [choice, next] : road) {
+        EndScreen(Current(), choice);
+        ASSERT_EQ(Current(), next);
+    }
+    // Only the large menu opens the preview on a set, only the live screen comes back to it.
+    const auto previews =
+        std::count_if(TestScreen::made.begin(), TestScreen::made.end(), [](const NextScreen& s) { return s.fromSet; });
+    const auto fromLive =
+        std::count_if(TestScreen::made.begin(), TestScreen::made.end(), [](const NextScreen& s) { return s.fromLive; });
+    EXPECT_EQ(previews, 1);
+    EXPECT_EQ(fromLive, 2);
+}
+
+TEST_F(MainDialogTest, OnlyTheCurrentScreenCanEnd) {
+    m_dialog.Post(WMU_SWITCH_SCREEN, ScreenConnect, ChoiceBack);
+    EndScreen(ScreenConnect, ChoiceBack);  // pressed twice
+    EXPECT_EQ(Current(), ScreenLargeMenu);
+    EndScreen(ScreenPreview, ChoiceNext);
+    EndScreen(168, ChoiceBack);
+    EXPECT_EQ(Current(), ScreenLargeMenu);
+    EXPECT_EQ(TestScreen::made.size(), 2u);
+}
+
+TEST_F(MainDialogTest, TheScreenDecidesWhetherTheProgramMayEnd) {
+    TestScreen::mayClose = false;
+    m_dialog.Post(WMU_EXIT_REQUEST);
+    m_dialog.close();
+    QTest::qWait(600);  // closing by the system ends the program half a second later
+    ASSERT_TRUE(m_dialog.IsWindow());
+    TestScreen::mayClose = true;
+    m_dialog.Post(WMU_EXIT_REQUEST);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !m_dialog.IsWindow(); }));
+}
+
+}  // namespace
