@@ -32,9 +32,9 @@ std::vector<int16_t> Frame() {
 
 void SetValue(benchmark::State& state) {
     const auto setup = SetupWithBeams();
-    float range = 50;
+    float range = 40;
     for (auto _ : state) {
-        range = 150 - range;
+        range = 100 - range;
         setup->GetPulrec()->SetItemValue(CPulrec::Range, range);
     }
 }
