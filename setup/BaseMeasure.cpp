@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "app/base/LDBReader.h"
+#include "setup/ChoiceTexts.h"
+#include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 
 // Rules that tie values together: readouts of a gate that is off are skipped and reset, and a gate level in RF is never
@@ -18,20 +20,6 @@ constexpr float HighestShown = 1.3f;  // amplitudes above aren't measured
 
 enum Text { Mm = 16, MicroSecond = 19, Decibel = 20, Inch = 21, Percent = 70, On = 76, Off = 77, BelowThreshold = 110 };
 
-// The chosen readouts, by what the gates have to deliver.
-enum Choice { NoReadout = 0, FirstOfB = 7, LastOfA = 6, LastOfB = 12, LevelDifference = 17, CurveA = 18, CurveB = 19 };
-bool NeedsA(int choice) {
-    return (choice >= 1 && choice <= LastOfA) || (choice > LastOfB && choice <= CurveA);
-}
-bool NeedsB(int choice) {
-    return (choice >= FirstOfB && choice <= LevelDifference) || choice == CurveB;
-}
-bool IsAmplitudeOf(int gate, int choice) {
-    if (choice == LevelDifference) return true;
-    return gate == 0 ? choice == 5 || choice == 6 || choice == CurveA
-                     : choice == 11 || choice == 12 || choice == CurveB;
-}
-
 // Readout code of a choice; a dual pulser has path times where a single one has depths.
 int CodeOfChoice(int choice, bool dual) {
     static constexpr std::array<int, 20> single{0, 1, 2, 5, 6, 7, 8, 9, 10, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23};
@@ -39,22 +27,6 @@ int CodeOfChoice(int choice, bool dual) {
     const int code = single[static_cast<size_t>(choice)];
     if (dual && (code == 5 || code == 6 || code == 13 || code == 14)) return code - 2;
     return code;
-}
-
-std::vector<QString> Texts(std::initializer_list<int> numbers) {
-    std::vector<QString> texts;
-    for (const int number : numbers) texts.push_back(LangText(number));
-    return texts;
-}
-
-std::vector<QString> ReadoutNames() {
-    std::vector<QString> names{LangText(Off)};
-    for (const char gate : {'A', 'B'})
-        for (const char* quantity : {"T", "s", "t", "a", "V", "H"})
-            names.push_back(QStringLiteral("%1(%2)").arg(QLatin1String(quantity)).arg(QLatin1Char(gate)));
-    for (const char* quantity : {"T", "s", "t", "a", "V", "VC(A)", "VC(B)"})
-        names.push_back(QChar(0x0394) + QLatin1String(quantity));
-    return names;
 }
 
 }  // namespace
@@ -116,15 +88,15 @@ void CBaseMeasure::SetDefaults() {
                     .choices = std::move(choices),
                     .wrap = true});
     };
-    choice(AlarmLogicA, 1001, "AlarmLogicA", 56, Texts({72, 73}));
-    choice(AlarmLogicB, 1002, "AlarmLogicB", 56, Texts({72, 73}));
-    choice(AlarmSwitchA, 1003, "AlarmSwitchA", 55, Texts({Off, On}));
-    choice(AlarmSwitchB, 1004, "AlarmSwitchB", 55, Texts({Off, On}));
-    choice(aSwitch, 1000, "aSwitch", 44, Texts({Off, On}));
-    choice(bSwitch, 1009, "bSwitch", 49, Texts({Off, On}));
-    choice(MeasMode, 1041, "MeasMode", 58, Texts({91, 90, 107, 108}));
-    choice(MeasValue, 1042, "MeasValue", 57, ReadoutNames());
-    choice(SetupGate, 1076, "SetupGate", 54, Texts({88, 89}));
+    choice(AlarmLogicA, 1001, "AlarmLogicA", 56, LangTexts({72, 73}));
+    choice(AlarmLogicB, 1002, "AlarmLogicB", 56, LangTexts({72, 73}));
+    choice(AlarmSwitchA, 1003, "AlarmSwitchA", 55, LangTexts({Off, On}));
+    choice(AlarmSwitchB, 1004, "AlarmSwitchB", 55, LangTexts({Off, On}));
+    choice(aSwitch, 1000, "aSwitch", 44, LangTexts({Off, On}));
+    choice(bSwitch, 1009, "bSwitch", 49, LangTexts({Off, On}));
+    choice(MeasMode, 1041, "MeasMode", 58, LangTexts({91, 90, 107, 108}));
+    choice(MeasValue, 1042, "MeasValue", 57, GetReadoutNames());
+    choice(SetupGate, 1076, "SetupGate", 54, LangTexts({88, 89}));
 
     if (!pair) return;
     PARAM_DEFINITION base{.index = Base, .id = 1121, .name = QStringLiteral("Base"), .label = 185, .defaultStep = 3};
@@ -150,26 +122,27 @@ bool CBaseMeasure::IsRf() const {
 
 // --- Gates
 
-void CBaseMeasure::UpdateGates(int gates) {
-    const ScanSetup& setup = *GetOwner();
-    const float speed = setup.GetFocalLaw()->GetUSVelocity() / 2000;  // of the echo: there and back
-    const float range = setup.GetPulrec()->GetValue(CPulrec::Range);
-    const float delay = setup.GetFocalLaw()->GetProbeDelay() - setup.GetPulrec()->GetValue(CPulrec::DisplayDelay);
-    const bool valid = speed > 0 && range > 0;
+TraceAxis CBaseMeasure::GetTraceAxis() const {
+    const CBaseFocalLaw2D& law = *GetOwner()->GetFocalLaw();
+    const CPulrec& pulrec = *GetOwner()->GetPulrec();
+    return {pulrec.GetValue(CPulrec::Range), law.GetUSVelocity(), pulrec.GetValue(CPulrec::DisplayDelay),
+            law.GetProbeDelay()};
+}
 
+void CBaseMeasure::UpdateGates(int gates) {
     struct GateItems {
         int start, width, on, level;
     };
     static constexpr std::array<GateItems, 2> items{
         {{aStart, aWidth, aSwitch, aThreshold}, {bStart, bWidth, bSwitch, bThreshold}}};
-    CAScanView* window = setup.GetPulrec()->GetPainter();
+    const TraceAxis axis = GetTraceAxis();
+    CAScanView* window = GetOwner()->GetPulrec()->GetPainter();
     for (int i = 0; i < 2; ++i) {
         if (!(gates & (i == 0 ? GateA : GateB))) continue;
         const GateItems& item = items[static_cast<size_t>(i)];
         GateRecord& gate = m_gates[static_cast<size_t>(i)];
         gate.on = GetIntValue(item.on) != 0;
-        gate.start = valid ? (delay * speed + GetValue(item.start)) / range : 0;
-        gate.width = valid ? GetValue(item.width) / range : 0;
+        axis.Place(gate, GetValue(item.start), GetValue(item.width));
         gate.level = static_cast<int16_t>(GetIntValue(item.level));
         if (window) window->SetGate(i, gate.on, gate.start, gate.width, gate.level);
     }
@@ -177,12 +150,9 @@ void CBaseMeasure::UpdateGates(int gates) {
 
 void CBaseMeasure::ApplyGateDrag(int gate, float start, float width, int16_t level) {
     if (gate != 0 && gate != 1) return;
-    const ScanSetup& setup = *GetOwner();
-    const float speed = setup.GetFocalLaw()->GetUSVelocity() / 2000;
-    const float range = setup.GetPulrec()->GetValue(CPulrec::Range);
-    const float delay = setup.GetFocalLaw()->GetProbeDelay() - setup.GetPulrec()->GetValue(CPulrec::DisplayDelay);
-    SetItemValue(gate == 0 ? aStart : bStart, std::max(0.f, start * range - delay * speed));
-    if (width >= -0.1f) SetItemValue(gate == 0 ? aWidth : bWidth, width * range);
+    const TraceAxis axis = GetTraceAxis();
+    SetItemValue(gate == 0 ? aStart : bStart, std::max(0.f, axis.PathAt(start)));
+    if (width >= -0.1f) SetItemValue(gate == 0 ? aWidth : bWidth, width * axis.range);
     SetItemValue(gate == 0 ? aThreshold : bThreshold, level);
     UpdateGates(gate == 0 ? GateA : GateB);
 }
@@ -201,28 +171,16 @@ void CBaseMeasure::EvaluateAScan(const int16_t* samples, int count) {
         const SampleScale& scale = display == CPulrec::DisplayRf ? RfScale : RectifiedScale;
         m_results[0] = EvaluateGate(trace, m_gates[0], scale, Saturated);
         m_results[1] = EvaluateGate(trace, m_gates[1], scale, 0);
-        ChooseEcho(0);
-        ChooseEcho(1);
+        for (int gate = 0; gate < 2; ++gate) {
+            GateEvaluation& result = m_results[static_cast<size_t>(gate)];
+            result.measured = ChooseEcho(result, gate, GetIntValue(MeasValue), GetIntValue(MeasMode));
+        }
     }
     if (CAScanView* window = setup.GetAScanWindow())
         for (int i = 0; i < 2; ++i) {
             const EchoPoint& echo = m_results[static_cast<size_t>(i)].measured;
             window->SetMarker(i, echo.position, echo.amplitude);
         }
-}
-
-// The echo that the marker shows: modes look at flank or top, and amplitudes are always read at a top.
-void CBaseMeasure::ChooseEcho(int gate) {
-    GateEvaluation& result = m_results[static_cast<size_t>(gate)];
-    const int choice = GetIntValue(MeasValue);
-    if (!(gate == 0 ? NeedsA(choice) : NeedsB(choice))) return;
-    const int mode = GetIntValue(MeasMode);
-    const bool firstPeak = mode >= 2;
-    const bool flank = mode == 0 || mode == 2;
-    if (flank && !IsAmplitudeOf(gate, choice))
-        result.measured = result.crossing;
-    else
-        result.measured = firstPeak ? result.firstPeak : result.maximum;
 }
 
 int CBaseMeasure::EvaluateHits(std::span<const int16_t> samples, std::span<HIT_RECORD> hits, int windowStart,
@@ -316,16 +274,15 @@ CBaseMeasure::Readout CBaseMeasure::FormatReadout(int code, const int16_t* dacCu
     const EchoPoint second = gate == 2 ? position(1) : echo;
     if (!echo.Exists() || !second.Exists()) return {-1, LangText(BelowThreshold)};
 
-    const float speed = law.GetUSVelocity() / 2000;
-    const float range = setup.GetPulrec()->GetValue(CPulrec::Range);
-    const float displayDelay = setup.GetPulrec()->GetValue(CPulrec::DisplayDelay);
+    const TraceAxis axis = GetTraceAxis();
+    const float speed = axis.GetSpeed();
     const auto value = [&](const EchoPoint& at) {
-        const float path = std::max(0.f, (displayDelay - law.GetProbeDelay()) * speed + range * at.position);
+        const float path = std::max(0.f, axis.PathAt(at.position));
         switch (quantity) {
             case Q::Time:
                 return speed > 0 ? path / speed : 0;
             case Q::TotalTime:
-                return speed > 0 ? displayDelay + range * at.position / speed : 0;
+                return speed > 0 ? axis.displayDelay + axis.range * at.position / speed : 0;
             case Q::TotalPath:
                 return 2 * path;
             case Q::Depth:
@@ -379,30 +336,19 @@ void CBaseMeasure::OnItemSet(int index) {
     if (index == bStart || index == bWidth || index == bSwitch || index == bThreshold) UpdateGates(GateB);
 }
 
-// The next readout whose gates are on and whose curve is there, in the direction of the step.
-int CBaseMeasure::StepOverReadouts(bool up) const {
-    const bool a = GetIntValue(aSwitch) != 0, b = GetIntValue(bSwitch) != 0;
-    const bool curve = GetOwner()->GetDacMode() == CPulrec::DacOn;
-    const int count = CurveB + 1;
-    int choice = GetIntValue(MeasValue);
-    do {
-        choice = (choice + (up ? 1 : count - 1)) % count;
-    } while ((NeedsA(choice) && !a) || (NeedsB(choice) && !b) || (choice >= CurveA && !curve));
-    return choice;
+bool CBaseMeasure::StepOverReadouts(bool up) {
+    const auto target = JumpToReadout(GetIntValue(MeasValue), up, GetIntValue(aSwitch) != 0, GetIntValue(bSwitch) != 0,
+                                      GetOwner()->GetDacMode() == CPulrec::DacOn);
+    if (target) SetItemValue(MeasValue, static_cast<float>(*target));
+    return target.has_value();
 }
 
 bool CBaseMeasure::OnBeforeDecrease(int index) {
-    if (CParamCollection::OnBeforeDecrease(index)) return true;
-    if (index != MeasValue) return false;
-    SetItemValue(MeasValue, static_cast<float>(StepOverReadouts(false)));
-    return true;
+    return CParamCollection::OnBeforeDecrease(index) || (index == MeasValue && StepOverReadouts(false));
 }
 
 bool CBaseMeasure::OnBeforeIncrease(int index) {
-    if (CParamCollection::OnBeforeIncrease(index)) return true;
-    if (index != MeasValue) return false;
-    SetItemValue(MeasValue, static_cast<float>(StepOverReadouts(true)));
-    return true;
+    return CParamCollection::OnBeforeIncrease(index) || (index == MeasValue && StepOverReadouts(true));
 }
 
 void CBaseMeasure::OnAfterDecrease(int index, float) {
@@ -423,7 +369,7 @@ void CBaseMeasure::FollowStep(int index, float rfFloor) {
 void CBaseMeasure::FollowGateSwitch() {
     const bool a = GetIntValue(aSwitch) != 0, b = GetIntValue(bSwitch) != 0;
     const int choice = GetIntValue(MeasValue);
-    if ((NeedsA(choice) && !a) || (NeedsB(choice) && !b)) SetMeasValue(NoReadout, true);
+    if ((ReadoutNeedsGate(choice, 0) && !a) || (ReadoutNeedsGate(choice, 1) && !b)) SetMeasValue(NoReadout, true);
     GetItem(MeasValue)->Enable(a || b);
     GetOwner()->GetPulrec()->FollowDacMode();  // DAC points are recorded from the echo in gate A
 }

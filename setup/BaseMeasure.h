@@ -49,6 +49,7 @@ class CBaseMeasure : public CParamCollection {
     void ApplyGateDrag(int gate, float start, float width, int16_t level);
     void EvaluateAScan(const int16_t* samples, int count);  // at most 400 count
     const std::array<GateEvaluation, 2>& GetGateResults() const { return m_results; }
+    TraceAxis GetTraceAxis() const;
     const GateRecord& GetGate(int gate) const { return m_gates[gate == 1 ? 1 : 0]; }
     // Echoes of the current shot in gate A; bounds above 0 narrow the gate to [windowStart, windowEnd).
     int EvaluateHits(std::span<const int16_t> samples, std::span<HIT_RECORD> hits, int windowStart, int windowEnd);
@@ -89,8 +90,7 @@ class CBaseMeasure : public CParamCollection {
     void FollowStep(int index, float rfFloor);
     void FollowGateSwitch();
     void ShowFrozenTrace();
-    int StepOverReadouts(bool up) const;
-    void ChooseEcho(int gate);
+    bool StepOverReadouts(bool up);
     Readout FormatAmplitude(Quantity quantity, int gate, const int16_t* dacCurve) const;
     Readout FormatLength(float length) const;
     bool IsRf() const;

@@ -35,6 +35,21 @@ struct SampleScale {
     bool isSigned;  // a negative level looks for excursions below the centre
 };
 
+// How a trace lies along the sound path.
+struct TraceAxis {
+    float range = 0;                         // path from its first to its last sample
+    float velocity = 0;                      // of the sound, in m/s or in/ms
+    float displayDelay = 0, probeDelay = 0;  // microseconds from the pulse to the trace, and to the part's surface
+
+    float GetSpeed() const { return velocity / 2000; }  // path for each microsecond there and back
+    float PathAt(float position) const { return (displayDelay - probeDelay) * GetSpeed() + position * range; }
+    void Place(GateRecord& gate, float start, float width) const {
+        const bool isValid = velocity > 0 && range > 0;
+        gate.start = isValid ? (start - PathAt(0)) / range : 0;
+        gate.width = isValid ? width / range : 0;
+    }
+};
+
 // Finds crossing, first peak and maximum; `measured` stays empty. `saturated` is the amplitude that a saturated sample
 // gets, 0: none of its own.
 GateEvaluation EvaluateGate(std::span<const int16_t> samples, const GateRecord& gate, const SampleScale& scale,

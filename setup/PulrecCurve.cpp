@@ -57,3 +57,26 @@ void GenerateDacPoints(std::span<DAC_POINT> points, const DacWindow& window, flo
         if (path >= 0 && i > 0 && points[i - 1].time < entry) points[i - 1].time = entry;
     }
 }
+
+bool InsertDacPoint(std::span<DAC_POINT> table, int count, const DacWindow& window, const EchoPoint& echo, float gain) {
+    const std::span points = table.first(static_cast<size_t>(count));
+    const float time = window.start + window.length * echo.position;
+    const float nearest = window.length / DacWindow::Columns * 2;
+    if (!echo.Exists() || (count > 0 && points[0].time > time)) return false;
+    for (const DAC_POINT& point : points)
+        if (std::abs(time - point.time) < nearest) return false;
+
+    constexpr float Lowest = 0.05f;  // of full height; weaker ones are noise
+    const float height = std::abs(echo.amplitude);
+    if (height <= Lowest || height >= 1) return false;
+    // All amplitudes are those that the echoes have at the gain of the first point.
+    const double correction = count > 0 ? std::pow(10.0, static_cast<double>(points[0].gain - gain) / 20) : 1;
+    const int amplitude = RoundHalfAway(static_cast<double>(height) * FullHeight * correction);
+    if (amplitude >= 1023) return false;
+
+    const auto next = std::find_if(points.begin(), points.end(), [time](const DAC_POINT& p) { return p.time > time; });
+    const auto at = static_cast<size_t>(next - points.begin());
+    std::copy_backward(points.begin() + static_cast<ptrdiff_t>(at), points.end(), table.begin() + count + 1);
+    table[at] = {time, gain, static_cast<int16_t>(amplitude), 0};
+    return true;
+}

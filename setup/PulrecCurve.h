@@ -1,10 +1,12 @@
 // The mathematics of the DAC curve: from reference echoes, recorded or made from an attenuation, to one sample for each
-// column of the display, and to the factors that lift every echo to the same height. Used by the pulser-receiver set.
+// column of the display. Used by the pulser-receiver set and by the conventional channels.
 #pragma once
 
 #include <array>
 #include <cstdint>
 #include <span>
+
+#include "setup/GateEvaluation.h"
 
 // As stored in files and settings.
 struct DAC_POINT {
@@ -33,3 +35,7 @@ void DrawDacCurve(std::span<const DAC_POINT> points, const DacWindow& window, Da
 // sound path. `speed`: units of depth for each microsecond there and back; `entry`: time at which the sound enters.
 void GenerateDacPoints(std::span<DAC_POINT> points, const DacWindow& window, float entry, float speed,
                        float attenuation);
+
+// Records an echo of the window at the present gain as one more point of a table that holds `count`. Refuses one that
+// is too weak, saturated, beside a point that is there already, or before the first.
+bool InsertDacPoint(std::span<DAC_POINT> table, int count, const DacWindow& window, const EchoPoint& echo, float gain);

@@ -42,29 +42,7 @@ bool CPulrec::RecordDacPoint() {
     if (count >= MaxDacPoints || GetIntValue(DacMode) != DacUpdate || UsesDbPerMm()) return false;
     if (Measure().GetIntValue(CBaseMeasure::aSwitch) == 0) return false;
 
-    const DacWindow window = GetDacWindow();
-    const EchoPoint& echo = Measure().GetGateResults()[0].maximum;
-    const std::span points = std::span(m_dacPoints).first(static_cast<size_t>(count));
-    const float time = window.start + window.length * echo.position;
-    const float nearest = window.length / TraceSize * 2;  // two columns of the display
-    if (!echo.Exists() || (count > 0 && points[0].time > time)) return false;
-    for (const DAC_POINT& point : points)
-        if (std::abs(time - point.time) < nearest) return false;
-
-    constexpr float Lowest = 0.05f;  // of full height; weaker ones are noise
-    const float height = IsSigned() ? std::abs(echo.amplitude) : echo.amplitude;
-    if (height <= Lowest || height >= 1) return false;
-    // All amplitudes are those that the echoes have at the gain of the first point.
-    const float gain = GetValue(Gain);
-    const double correction = count > 0 ? std::pow(10.0, static_cast<double>(points[0].gain - gain) / 20) : 1;
-    const int amplitude = RoundHalfAway(static_cast<double>(height) * 511 * correction);
-    if (amplitude >= 1023) return false;
-
-    const auto next = std::find_if(points.begin(), points.end(), [time](const DAC_POINT& p) { return p.time > time; });
-    const auto at = static_cast<size_t>(next - points.begin());
-    std::copy_backward(points.begin() + static_cast<ptrdiff_t>(at), points.end(), m_dacPoints.begin() + count + 1);
-    m_dacPoints[at] = {time, gain, static_cast<int16_t>(amplitude), 0};
-    return true;
+    return InsertDacPoint(m_dacPoints, count, GetDacWindow(), Measure().GetGateResults()[0].maximum, GetValue(Gain));
 }
 
 int CPulrec::GetHighestPoint(int count) const {

@@ -1,6 +1,7 @@
 // What the pulser-receiver set does around a step of the operator: refuses, jumps over modes that make no sense, and
 // keeps everything else consistent with the new value.
 #include "setup/Pulrec.h"
+#include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 
 // Without a curve there is nothing to show or to correct with: the modes between OFF and Update are left out.
@@ -124,7 +125,6 @@ void CPulrec::OnAfterStep(int index, float oldValue) {
 }
 
 void CPulrec::OnDacModeChanged() {
-    constexpr int AboveCurveA = 18;  // and for gate B: readouts against the DAC curve
     const int mode = GetIntValue(DacMode);
     if (mode != DacOn && Measure().GetIntValue(CBaseMeasure::MeasValue) >= AboveCurveA) Measure().SetMeasValue(0, true);
     if (mode == DacOn && !IsSigned()) RestoreCurveGains();

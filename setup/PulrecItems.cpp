@@ -1,5 +1,6 @@
 // The 21 values of the pulser-receiver set: names, limits, steps and defaults.
 #include "app/base/LDBReader.h"
+#include "setup/ChoiceTexts.h"
 #include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 
@@ -17,20 +18,6 @@ enum Text : int {
     On = 76,
     Off = 77,
 };
-
-std::vector<QString> Texts(std::initializer_list<int> numbers) {
-    std::vector<QString> texts;
-    for (const int number : numbers) texts.push_back(LangText(number));
-    return texts;
-}
-
-// Only older files hold more than OFF and ON: the curve with two copies so many dB above and below.
-std::vector<QString> CurveChoices() {
-    std::vector<QString> texts = Texts({94, 93});
-    for (int dB = 1; dB <= 14; ++dB)
-        texts.push_back(LangText(95) + QChar(0xb1) + QString::number(dB) + LangText(Decibel));
-    return texts;
-}
 
 // A new coupling channel looks at the echo from the far side of the part that its parent inspects.
 float DefaultRange(const ScanSetup& setup) {
@@ -63,7 +50,7 @@ void CPulrec::DefineDisplayItems() {
                 .kind = ParamChoice,
                 .label = 213,
                 .defaultValue = setup.IsCoupling() ? 1.f : 0.f,
-                .choices = Texts({Off, On}),
+                .choices = LangTexts({Off, On}),
                 .wrap = true});
     DefineItem({.index = DisplayDelay,
                 .id = 1018,
@@ -75,7 +62,7 @@ void CPulrec::DefineDisplayItems() {
                 .decimals = 2,
                 .steps = {0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2, 5, 10, 20, 50, 100},
                 .defaultStep = 3});
-    std::vector<QString> displays = Texts({71, 82, 83, 74});
+    std::vector<QString> displays = LangTexts({71, 82, 83, 74});
     displays.push_back(QStringLiteral("FFT"));
     DefineItem({.index = Display,
                 .id = 1019,
@@ -134,14 +121,14 @@ void CPulrec::DefineDacItems() {
                 .name = QStringLiteral("DacCurve"),
                 .kind = ParamChoice,
                 .label = 62,
-                .choices = CurveChoices(),
+                .choices = GetDacCurveNames(),
                 .enabled = false});
     DefineItem({.index = DacMode,
                 .id = 1013,
                 .name = QStringLiteral("DACMode"),
                 .kind = ParamChoice,
                 .label = 61,
-                .choices = Texts({Off, 80, 79, 78}),
+                .choices = LangTexts({Off, 80, 79, 78}),
                 .wrap = true});
     DefineItem({.index = DacPoints,
                 .id = 1014,
@@ -207,7 +194,7 @@ void CPulrec::DefineDeviceItems() {
                 .kind = ParamChoice,
                 .label = 33,
                 .defaultValue = 1,
-                .choices = Texts({Off, On}),
+                .choices = LangTexts({Off, On}),
                 .wrap = true,
                 .deviceCommand = true});
     const auto bandEdge = [this](Item item, int16_t id, const char* name, int label, float value) {

@@ -1,0 +1,11 @@
+// Texts of the choices that set-ups and conventional channels have in common.
+#pragma once
+
+#include <QString>
+#include <initializer_list>
+#include <vector>
+
+std::vector<QString> LangTexts(std::initializer_list<int> numbers);
+
+// Only older files hold more than OFF and ON: the curve with two copies so many dB above and below.
+std::vector<QString> GetDacCurveNames();

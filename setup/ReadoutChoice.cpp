@@ -1,0 +1,41 @@
+#include "setup/ReadoutChoice.h"
+
+#include "app/base/LDBReader.h"
+
+std::vector<QString> GetReadoutNames() {
+    constexpr int Off = 77;
+    std::vector<QString> names{LangText(Off)};
+    for (const char gate : {'A', 'B'})
+        for (const char* quantity : {"T", "s", "t", "a", "V", "H"})
+            names.push_back(QStringLiteral("%1(%2)").arg(QLatin1String(quantity)).arg(QLatin1Char(gate)));
+    for (const char* quantity : {"T", "s", "t", "a", "V", "VC(A)", "VC(B)"})
+        names.push_back(QChar(0x0394) + QLatin1String(quantity));
+    return names;
+}
+
+bool ReadoutNeedsGate(int choice, int gate) {
+    if (choice <= NoReadout || choice >= ReadoutChoices) return false;
+    if (choice > LastReadoutOfB && choice <= LevelDifference) return true;
+    const bool ofA = choice <= LastReadoutOfA || choice == AboveCurveA;
+    return ofA == (gate == 0);
+}
+
+std::optional<int> JumpToReadout(int choice, bool up, bool gateA, bool gateB, bool curve) {
+    const auto next = [up](int from) { return (from + (up ? 1 : ReadoutChoices - 1)) % ReadoutChoices; };
+    const int neighbour = next(choice);
+    choice = neighbour;
+    while ((ReadoutNeedsGate(choice, 0) && !gateA) || (ReadoutNeedsGate(choice, 1) && !gateB) ||
+           (choice >= AboveCurveA && !curve)) {
+        choice = next(choice);
+    }
+    return choice == neighbour ? std::nullopt : std::optional(choice);
+}
+
+EchoPoint ChooseEcho(const GateEvaluation& evaluation, int gate, int choice, int mode) {
+    if (!ReadoutNeedsGate(choice, gate)) return {};
+    const int firstAmplitude = gate == 0 ? LastReadoutOfA - 1 : LastReadoutOfB - 1;
+    const bool isAmplitude = choice >= LevelDifference || choice == firstAmplitude || choice == firstAmplitude + 1;
+    const bool isFlank = mode == MeasureFlank || mode == MeasureFlankFirst;
+    if (isFlank && !isAmplitude) return evaluation.crossing;
+    return mode >= MeasureFlankFirst ? evaluation.firstPeak : evaluation.maximum;
+}

@@ -1,0 +1,32 @@
+// The list of readouts that the operator chooses from: T(A) to VC(B), numbered from 0 "OFF" to 19. Which gates each one
+// needs, and which echo it is read from. Shared by the measure of a set-up and the conventional channels.
+#pragma once
+
+#include <QString>
+#include <optional>
+#include <vector>
+
+#include "setup/GateEvaluation.h"
+
+enum ReadoutChoice : int {
+    NoReadout = 0,
+    LastReadoutOfA = 6,
+    LastReadoutOfB = 12,
+    LevelDifference = 17,
+    AboveCurveA = 18,  // against the DAC curve
+    AboveCurveB = 19,
+    ReadoutChoices
+};
+
+enum MeasureMode : int { MeasureFlank, MeasureTop, MeasureFlankFirst, MeasureTopFirst };
+
+std::vector<QString> GetReadoutNames();
+
+bool ReadoutNeedsGate(int choice, int gate);  // gate 0 A, 1 B
+
+// Where a step goes that has to jump over readouts whose gates are off or whose curve is missing; none when the next
+// one will do.
+std::optional<int> JumpToReadout(int choice, bool up, bool gateA, bool gateB, bool curve);
+
+// The echo that the gate's marker shows: modes look at flank or top, and amplitudes are always read at a top.
+EchoPoint ChooseEcho(const GateEvaluation& evaluation, int gate, int choice, int mode);
