@@ -1,22 +1,217 @@
-// One conventional channel of the instrument: pulse-echo or TOFD. The acquisition hub owns the channels in its slots.
+// One conventional channel of the instrument, pulse-echo or TOFD: its pulser-receiver values kept consistent with each
+// other and with the instrument, its gates and readouts, its A-scan, its set-up file. The acquisition hub owns the
+// channels in its slots; parameter controls step a channel as they step any other collection. GUI thread.
 #pragma once
 
-class CConvPulrec {
+#include <array>
+#include <span>
+
+#include "link/ConvRecord.h"
+#include "setup/AScanLink.h"
+#include "setup/GateEvaluation.h"
+#include "setup/ParamCollection.h"
+#include "setup/PulrecCurve.h"
+#include "setup/SoundProjection.h"
+
+// How the instrument samples the displayed range, in ticks of 10 ns.
+struct ConvWindow {
+    int points = 0;  // of an A-scan
+    int span = 0;    // with remainder and mode: how ticks make points
+    int remainder = 0;
+    int delayTicks = 0;  // from the pulse to the first point
+    int mode = 0;
+
+    static ConvWindow Standard(int ticks);
+    static ConvWindow Fine(int ticks, bool isRf);  // for TOFD: up to 4096 points
+};
+
+class CConvPulrec : public CParamCollection {
  public:
+    using enum ConvItems::Item;
+    enum DisplayValue { DisplayFull, DisplayPosHalf, DisplayNegHalf, DisplayRf, DisplayFft };
+    enum DacModeValue { DacOff, DacOn, DacTcg, DacUpdate, DacDgs };
+    enum GateBits { GateA = 1, GateB = 2, BothGates = 3 };
+    static constexpr int MaxSamples = 4096;
+    static constexpr int MaxRecordedPoints = 40;
+
+    struct Readout {
+        float value = 0;
+        QString text;
+    };
+
+    // Not usable before Initialize. Everything starts from defaults then, in the program's unit.
     CConvPulrec() = default;
-    virtual ~CConvPulrec() = default;
-    CConvPulrec(const CConvPulrec&) = delete;
-    CConvPulrec& operator=(const CConvPulrec&) = delete;
+    void Initialize(int channel);
+    void SetMetric(bool metric);  // another unit than before: all values start from defaults again
+    bool IsInch() const { return m_inch; }
 
-    // The number of the instrument's channel, 0..7.
-    int GetChannelIndex() const { return m_channelIndex; }
-    void SetChannelNumber(int number) { m_channelIndex = number; }
+    int GetChannelIndex() const { return m_channel; }  // the number of the instrument's channel, 0..7
+    void SetChannelNumber(int number) { m_channel = number; }
 
-    // 0 FULL, 1 PosHalf, 2 NegHalf, 3 RF, 4 FFT
-    float GetDisplayMode() const { return m_displayMode; }
-    void SetDisplayMode(float mode) { m_displayMode = mode; }
+    // Where the channel's probe is along the scan, from that of the strips; in the channel's unit.
+    void SetOffset(float offset) { m_offset = offset; }
+    float GetOffset() const { return m_offset; }
+    int16_t GetOffsetMm() const;
+
+    // --- Collection
+    void SetDefaults() override { Initialize(m_channel); }
+    void Decrease(int index) override;
+    void Increase(int index) override;
+    bool OnBeforeDecrease(int index) override;
+    bool OnBeforeIncrease(int index) override;
+    void OnAfterDecrease(int index, float oldValue) override;
+    void OnAfterIncrease(int index, float oldValue) override;
+
+    float GetGain() const { return GetValue(Gain); }
+    float GetRange() const { return GetValue(Range); }
+    int GetDisplayMode() const { return GetIntValue(Display); }
+
+    // Gets WMU_PARAM_CHANGED with the index of a value, or FreezeChanged; at once for all that it may have to show.
+    static constexpr int FreezeChanged = 100;
+    void SetNotifyWindow(WindowHandle window);
+
+    // --- File; results of reading: 0 done, 1 the file has the other unit, 2 unreadable or no such set-up. In the last
+    // two cases nothing has changed. Read with its samples, a channel is frozen on them.
+    bool SaveFile(const QString& path, bool withSamples = true, bool liveSamples = false) const;
+    void WriteToFile(FileWriter& file, bool withSamples = true) const;
+    // gainWindow: the gain can only be changed as far as the samples allow it.
+    int LoadFile(const QString& path, bool withSamples = true, bool gainWindow = false);
+    int ReadFromFile(FileReader& file, bool withSamples = true, bool gainWindow = false);
+
+    // --- To the instrument
+    // For all channels: off while set-ups are only looked at.
+    static void EnableDeviceUpdates(bool on);
+    void SendFullSetup() const;
+
+    // --- A-scan; samples are 10-bit: rectified 0 to 1022 with 511 for full height, RF centred on 511
+    void ProcessAScan(std::span<const int16_t> samples);         // keeps and evaluates them
+    int GetStoredSampleCount() const { return m_stored.count; }  // -1 before the first
+    void SetLiveSamples(std::span<const int16_t> samples) { m_live.Set(samples); }
+    std::span<const int16_t> GetLiveSamples() const { return m_live.Get(); }
+    void ShowLiveAScan();
+    void AttachView(CAScanView2* view);  // none detaches
+
+    // Frozen, the stored A-scan follows the gain. keepReference: it was scaled before; else it counts as it is.
+    void SetFreezeMode(bool frozen, bool keepReference = false);
+    bool IsFrozen() const { return m_frozen; }
+
+    float GetRecordedGain() const { return m_recordedGain; }
+    void SetRecordedGain(float dB) { m_recordedGain = dB; }
+    float GetGainChange() const { return GetGain() - m_recordedGain; }  // to be applied to stored A-scans
+    // The operator has stepped the gain of stored A-scans: whoever shows them scales them.
+    bool IsGainTouched() const { return m_gainTouched; }
+    void SetGainTouched(bool touched) { m_gainTouched = touched; }
+    // Both buffers hold `count` samples. Saturated ones stay; rectified ones may grow beyond the full scale.
+    static void ScaleSamples(const int16_t* from, int16_t* to, int count, float dB, bool rf);
+
+    // --- Gates and readouts
+    void UpdateGateMarkers(int gates);                // GateBits
+    const GateRecord* GetGateResult(int gate) const;  // 0 A, 1 B, else none
+    bool IsGateInView(int gate) const;                // on, and wholly within the displayed range
+    Readout FormatReadouts(int kind = -1) const;      // by ReadoutChoice; -1: the chosen one
+
+    float GetSurfaceDistance(float path) const;  // from the entry point to where the sound is after the path
+    float GetDepth(float path) const;
+
+    int GetDacReference() const;  // height to which the TCG lifts every echo; 0 without a curve
+    bool CanShowFft() const;
 
  private:
-    int m_channelIndex = 0;
-    float m_displayMode = 0;
+    static constexpr float LeastDbPerMm = 0.0009F;  // below: points are recorded, not generated
+
+    struct Trace {
+        std::array<int16_t, MaxSamples> samples{};
+        int count = 0;
+
+        void Set(std::span<const int16_t> from);
+        std::span<const int16_t> Get() const { return std::span(samples).first(size_t(std::max(count, 0))); }
+    };
+
+    void DefineItems();
+    void DefineLengths();
+    bool IsRf() const { return GetDisplayMode() == DisplayRf; }
+    bool IsCurveMode() const;
+    bool UsesDbPerMm() const { return GetValue(DbPerMm) > LeastDbPerMm; }
+    TraceAxis GetAxis() const {
+        return {GetRange(), GetValue(UsVelocity), GetValue(DisplayDelay), GetValue(ProbeDelay)};
+    }
+    float GetSpeed() const { return GetValue(UsVelocity) / 2000; }   // of an echo, for each microsecond
+    float GetWindowTime() const { return GetRange() / GetSpeed(); }  // microseconds
+    int GetWindowTicks() const;
+    float GetFftLimit() const;
+    SoundProjection GetProjection() const;
+    void Notify(int index) const;
+    void AnnounceAll() const;
+
+    // Around a step
+    bool StepDisplay(bool up);
+    bool StepDacMode(bool up);
+    bool StepReadout(bool up);
+    bool RecordDacPoint();
+    void OnAfterStep(int index, float oldValue, float rfThreshold);
+    void OnGainChanged();
+    void OnDisplayChanged(int oldDisplay);
+    void OnDacModeChanged();
+    void OnDacPointsChanged(int oldCount);
+    void OnDbPerMmChanged(bool wasUsed);
+    void OnWindowChanged();
+
+    // What follows from other values
+    void LimitRange();
+    void LimitFftBand();
+    void LimitFilterBand();
+    void LimitThresholds();
+    void LimitGain(bool toRecorded);
+    void FollowGeometry();
+    void FollowModes();
+
+    void SendWindow();
+    std::pair<float, float> GetFilterBand() const;  // MHz
+    void SendFilterBand() const;
+    void SendCurveTable() const;
+
+    Readout FormatPosition(int kind) const;
+    Readout FormatAmplitude(int kind) const;
+
+    void EvaluateStored();
+    void ScaleStored(float dB);  // from the frozen A-scan
+    void ShowStored();
+    void ShowAll();
+    void ShowTexts();
+    void ShowCurves();
+
+    std::span<const DAC_POINT> GetDacPoints() const;
+    void BuildDacCurve();
+    void SetGeneratedPoints(int count);
+    void SaveCurveOffsets();
+
+    ConvRecord MakeRecord() const;
+    int Take(const std::optional<ConvRecord>& record, bool withSamples, bool gainWindow);
+    void TakeValues(const ConvRecord& record);
+    void TakeCurve(const ConvRecord& record);
+    void TakeSamples(const ConvRecord& record, bool gainWindow);
+
+    int m_channel = 0;
+    bool m_inch = false;
+    float m_offset = 0;
+    WindowHandle m_notify;
+    AScanRef<CAScanView2> m_view;
+    ConvWindow m_window;
+
+    std::array<GateRecord, 2> m_gates;
+    std::array<GateEvaluation, 2> m_results;
+
+    Trace m_stored{.samples = {}, .count = -1};
+    Trace m_live;
+    Trace m_reference;  // the frozen A-scan at the recorded gain
+    bool m_frozen = false;
+    bool m_gainTouched = false;
+    float m_recordedGain = 0;
+
+    std::array<DAC_POINT, ConvRecord::MostPoints> m_dacPoints;  // the first DACPoints of them count
+    DacSamples m_dacCurve{};
+    std::array<float, DacWindow::Columns> m_curveTable;  // factors that lift every echo to the same height
+    std::array<int, 3> m_savedCurves{};                  // dB, while they are 0 because no curve is shown
+    int m_savedReject = 0;                               // while an RF display needs all samples
+    bool m_isDgsLocked = false;                          // as found in the file
 };

@@ -1,0 +1,134 @@
+#include "link/ConvPulrec.h"
+
+#include <cmath>
+
+#include "app/base/AppState.h"
+#include "app/base/Messages.h"
+
+void CConvPulrec::Initialize(int channel) {
+    m_channel = channel;
+    m_inch = AppState::Get().measureUnit == UnitInch;
+    m_notify = {};
+    m_view = {};
+    m_frozen = false;
+    m_gainTouched = false;
+    m_isDgsLocked = false;
+    m_savedCurves = {};
+    m_savedReject = 0;
+    m_results = {};
+    m_dacPoints = {};
+    m_dacCurve = {};
+    m_curveTable.fill(1);
+
+    DefineItems();
+}
+
+void CConvPulrec::SetMetric(bool metric) {
+    if (m_inch == !metric) {
+        return;
+    }
+    m_inch = !metric;
+    DefineItems();
+}
+
+int16_t CConvPulrec::GetOffsetMm() const {
+    return int16_t(RoundHalfAway(double(m_offset) * (m_inch ? 25.4 : 1)));
+}
+
+void CConvPulrec::Notify(int index) const {
+    m_notify.Send(WMU_PARAM_CHANGED, WParam(index));
+}
+
+void CConvPulrec::AnnounceAll() const {
+    for (const int item : {PulserMode, AlarmSwitchA, AlarmSwitchB, DacMode, Display, MeasValue}) {
+        Notify(item);
+    }
+}
+
+void CConvPulrec::SetNotifyWindow(WindowHandle window) {
+    m_notify = window;
+    AnnounceAll();
+}
+
+// --- Where the sound is
+
+SoundProjection CConvPulrec::GetProjection() const {
+    constexpr int EveryLeg = 1'000'000;
+    const float thickness = GetIntValue(UseThickness) != 0 ? GetValue(Thickness) : 0;
+    if (GetIntValue(UseDiameter) != 0) {
+        return SoundProjection::OnPipe(GetValue(Angle), 0, thickness, GetValue(Diameter), EveryLeg);
+    }
+    return SoundProjection::OnPlate(GetValue(Angle), 0, thickness, EveryLeg);
+}
+
+float CConvPulrec::GetSurfaceDistance(float path) const {
+    return GetIntValue(Angle) == 0 ? 0 : GetProjection().X(path);
+}
+
+float CConvPulrec::GetDepth(float path) const {
+    return GetIntValue(Angle) == 0 ? path : GetProjection().Y(path);
+}
+
+// --- Sampling
+
+int CConvPulrec::GetWindowTicks() const {
+    return RoundHalfAway(double(GetWindowTime()) * 100);
+}
+
+// A range that takes more points is sampled at half the rate.
+float CConvPulrec::GetFftLimit() const {
+    return GetWindowTicks() > MaxSamples ? 12.5F : 25.0F;
+}
+
+bool CConvPulrec::CanShowFft() const {
+    return GetWindowTicks() / 2 <= MaxSamples && GetIntValue(DacMode) == DacOff;
+}
+
+// --- DAC and TCG
+
+bool CConvPulrec::IsCurveMode() const {
+    const int mode = GetIntValue(DacMode);
+    return mode == DacOn || mode == DacDgs;
+}
+
+std::span<const DAC_POINT> CConvPulrec::GetDacPoints() const {
+    return std::span(m_dacPoints).first(size_t(std::clamp<int>(GetIntValue(DacPoints), 0, ConvRecord::MostPoints)));
+}
+
+int CConvPulrec::GetDacReference() const {
+    const std::span points = GetDacPoints();
+    if (points.size() < 2) {
+        return 0;
+    }
+    int highest = 0;
+    for (const DAC_POINT& point : points) {
+        highest = std::max<int>(highest, point.amplitude);
+    }
+    return UsesDbPerMm() ? 511 : highest;
+}
+
+void CConvPulrec::BuildDacCurve() {
+    if (GetIntValue(DacPoints) < 2) {
+        return;
+    }
+    const DacWindow window{GetValue(DisplayDelay), GetWindowTime()};
+    if (UsesDbPerMm()) {
+        GenerateDacPoints(std::span(m_dacPoints).first(MaxRecordedPoints), window, GetValue(ProbeDelay), GetSpeed(),
+                          GetValue(DbPerMm));
+    }
+    DrawDacCurve(GetDacPoints(), window, m_dacCurve);
+    const auto reference = float(std::max(GetDacReference(), 1));
+    std::transform(m_dacCurve.begin(), m_dacCurve.end(), m_curveTable.begin(),
+                   [reference](int16_t sample) { return reference / float(sample); });
+    SendCurveTable();
+    if (m_view) {
+        m_view->SetAScan(0, m_dacCurve, true);
+    }
+}
+
+void CConvPulrec::SaveCurveOffsets() {
+    for (int curve = 0; curve < 3; ++curve) {
+        m_savedCurves[size_t(curve)] = GetIntValue(Curve1 + curve);
+        SetItemValue(Curve1 + curve, 0);
+    }
+}

@@ -1,0 +1,147 @@
+// A conventional channel and its stored set-up.
+#include "link/ConvPulrec.h"
+#include "platform/File.h"
+
+namespace {
+
+enum ReadResult { ReadDone = 0, OtherUnit = 1, Unreadable = 2 };
+
+constexpr float MmPerInch = 25.4F;
+
+}  // namespace
+
+// --- Writing
+
+ConvRecord CConvPulrec::MakeRecord() const {
+    ConvRecord record;
+    record.unitFactor = m_inch ? MmPerInch : 1;
+    for (int item = 0; item < GetCount(); ++item) {
+        const CPulrecParam& param = *GetItem(item);
+        if (param.IsDefined()) {
+            record.values[size_t(item)] = {param.GetValue(), param.GetStepIndexWord()};
+        }
+    }
+    record.savedCurves = m_savedCurves;
+    record.points.assign(GetDacPoints().begin(), GetDacPoints().end());
+    if (m_frozen) {
+        record.gainOffset = 0;  // the stored A-scan has the present gain
+    }
+    return record;
+}
+
+void CConvPulrec::WriteToFile(FileWriter& file, bool withSamples) const {
+    ConvRecord record = MakeRecord();
+    if (withSamples) {
+        record.samples.emplace(m_stored.Get().begin(), m_stored.Get().end());
+    }
+    record.Write(file);
+}
+
+bool CConvPulrec::SaveFile(const QString& path, bool withSamples, bool liveSamples) const {
+    FileWriter file(path);
+    ConvRecord record = MakeRecord();
+    if (withSamples) {
+        const std::span samples = liveSamples ? m_live.Get() : m_stored.Get();
+        record.samples.emplace(samples.begin(), samples.end());
+    }
+    record.Write(file);
+    return file.Commit();
+}
+
+// --- Reading
+
+int CConvPulrec::LoadFile(const QString& path, bool withSamples, bool gainWindow) {
+    FileReader file(path);
+    return Take(ConvRecord::Read(file, std::nullopt), withSamples, gainWindow);
+}
+
+int CConvPulrec::ReadFromFile(FileReader& file, bool withSamples, bool gainWindow) {
+    return Take(ConvRecord::Read(file, withSamples), withSamples, gainWindow);
+}
+
+int CConvPulrec::Take(const std::optional<ConvRecord>& record, bool withSamples, bool gainWindow) {
+    if (!record) {
+        return Unreadable;
+    }
+    if (std::abs(record->unitFactor - (m_inch ? MmPerInch : 1)) > 0.1F) {
+        return OtherUnit;
+    }
+    SetFreezeMode(false);
+    TakeValues(*record);
+    TakeCurve(*record);
+    LimitThresholds();
+    FollowGeometry();
+    FollowModes();
+    SendWindow();
+    SendFilterBand();
+    BuildDacCurve();
+    if (withSamples) {
+        TakeSamples(*record, gainWindow);
+    }
+    ShowAll();
+    AnnounceAll();
+    return ReadDone;
+}
+
+// Limits are left as they were defined, except for those that follow from other values.
+void CConvPulrec::TakeValues(const ConvRecord& record) {
+    const auto take = [&](int item) {
+        CPulrecParam& param = *GetItem(item);
+        const auto& stored = record.values[size_t(item)];
+        param.Enable(true);
+        param.SetValue(stored ? stored->value : param.GetDefault());
+        if (stored) {
+            param.SetStepIndex(stored->step);
+        }
+    };
+    for (int item = 0; item < ItemCount; ++item) {
+        GetItem(item)->SetMin(GetItem(item)->GetDefinedMin(), false);
+        GetItem(item)->SetMax(GetItem(item)->GetDefinedMax(), false);
+        take(item);
+    }
+    LimitFilterBand();
+    LimitRange();
+    take(Range);
+    GetItem(HighFft)->SetMax(GetFftLimit(), false);
+    take(HighFft);
+    GetItem(LowFft)->SetMax(GetValue(HighFft) - 0.1F, false);
+    take(LowFft);
+}
+
+void CConvPulrec::TakeCurve(const ConvRecord& record) {
+    const auto count = float(record.points.size());
+    m_dacPoints = {};
+    std::copy(record.points.begin(), record.points.end(), m_dacPoints.begin());
+    GetItem(DacPoints)->SetMax(std::max<float>(MaxRecordedPoints, count), false);
+    SetItemValue(DacPoints, count);
+    if (record.points.empty()) {
+        SetItemValue(DacMode, DacOff);
+    } else if (record.points[0].gain < 0) {
+        SetItemValue(DbPerMm, -record.points[0].gain);
+    }
+    m_dacCurve = {};
+    m_curveTable.fill(1);
+    m_isDgsLocked = record.isDgsLocked;
+    for (int curve = 0; curve < 3; ++curve) {
+        const auto limit = int(GetItem(Curve1)->GetDefinedMax());
+        m_savedCurves[size_t(curve)] = std::clamp(record.savedCurves[size_t(curve)], -limit, limit);
+    }
+}
+
+void CConvPulrec::TakeSamples(const ConvRecord& record, bool gainWindow) {
+    m_stored.Set(record.samples ? std::span<const int16_t>(*record.samples) : std::span<const int16_t>());
+    m_reference = m_stored;
+    const float gain = GetGain();
+    if (!m_gainTouched) {
+        m_recordedGain = gain;
+    }
+    if (record.gainOffset || gainWindow) {
+        LimitGain(true);
+    }
+    if (record.gainOffset) {
+        ForceItemValue(Gain, gain + *record.gainOffset);
+        ScaleStored(GetGain() - gain);
+    }
+    m_live = m_stored;
+    SetFreezeMode(true, true);
+}

@@ -1,0 +1,370 @@
+// What a conventional channel does around a step of the operator: refuses, jumps over choices that make no sense, and
+// keeps limits, gates, curve, A-scan and instrument consistent with the new value.
+#include "app/base/AppState.h"
+#include "link/ConvPulrec.h"
+#include "setup/ReadoutChoice.h"
+
+void CConvPulrec::Decrease(int index) {
+    m_gainTouched = m_gainTouched || index == Gain;
+    CParamCollection::Decrease(index);
+}
+
+void CConvPulrec::Increase(int index) {
+    m_gainTouched = m_gainTouched || index == Gain;
+    CParamCollection::Increase(index);
+}
+
+// --- Before
+
+bool CConvPulrec::StepDisplay(bool up) {
+    if (CanShowFft() || GetDisplayMode() != (up ? DisplayRf : DisplayFull)) {
+        return false;
+    }
+    SetItemValue(Display, up ? DisplayFull : DisplayRf);
+    return true;
+}
+
+// Between OFF and Update lie the modes that need a curve. DGS comes from a file and stays.
+bool CConvPulrec::StepDacMode(bool up) {
+    const int mode = GetIntValue(DacMode);
+    const bool hasCurve = GetDacPoints().size() >= 2;
+    if (mode == DacOn && !IsRf()) {
+        SaveCurveOffsets();
+    }
+    if (mode == DacOff && !(up && hasCurve)) {
+        SetItemValue(DacMode, DacUpdate);
+        return true;
+    }
+    if (mode == DacUpdate && (up || !hasCurve)) {
+        SetItemValue(DacMode, DacOff);
+        return true;
+    }
+    return mode == DacDgs;
+}
+
+bool CConvPulrec::OnBeforeDecrease(int index) {
+    if (CParamCollection::OnBeforeDecrease(index)) {
+        return true;
+    }
+    switch (index) {
+        case Display:
+            return StepDisplay(false);
+        case MeasValue:
+            return StepReadout(false);
+        case DacPoints:
+            return UsesDbPerMm();
+        case DacMode:
+            return StepDacMode(false);
+        case DacCurve:
+            return !IsCurveMode() || IsRf() || GetIntValue(DacCurve) == 1;
+        default:
+            return false;
+    }
+}
+
+bool CConvPulrec::OnBeforeIncrease(int index) {
+    if (CParamCollection::OnBeforeIncrease(index)) {
+        return true;
+    }
+    switch (index) {
+        case Display:
+            return StepDisplay(true);
+        case MeasValue:
+            return StepReadout(true);
+        case DacPoints:
+            return !RecordDacPoint();
+        case DacMode:
+            return StepDacMode(true);
+        case DacCurve:
+            return !IsCurveMode() || IsRf();
+        default:
+            return false;
+    }
+}
+
+bool CConvPulrec::StepReadout(bool up) {
+    const auto target =
+        JumpToReadout(GetIntValue(MeasValue), up, GetIntValue(aSwitch) != 0, GetIntValue(bSwitch) != 0, IsCurveMode());
+    if (target) {
+        SetItemValue(MeasValue, float(*target));
+    }
+    return target.has_value();
+}
+
+bool CConvPulrec::RecordDacPoint() {
+    const int count = GetIntValue(DacPoints);
+    if (count >= MaxRecordedPoints || GetIntValue(DacMode) != DacUpdate || UsesDbPerMm() || GetIntValue(aSwitch) == 0) {
+        return false;
+    }
+    const DacWindow window{GetValue(DisplayDelay), GetWindowTime()};
+    return InsertDacPoint(m_dacPoints, count, window, m_results[0].maximum, GetGain());
+}
+
+// --- After
+
+void CConvPulrec::OnAfterDecrease(int index, float oldValue) {
+    OnAfterStep(index, oldValue, -5);
+}
+void CConvPulrec::OnAfterIncrease(int index, float oldValue) {
+    OnAfterStep(index, oldValue, 5);
+}
+
+// rfThreshold: the next level of a gate in RF that lies clear of the noise around the centre line.
+void CConvPulrec::OnAfterStep(int index, float oldValue, float rfThreshold) {
+    switch (index) {
+        case LowCut:
+        case HighCut:
+            LimitFilterBand();
+            SendFilterBand();
+            SetFreezeMode(false);
+            break;
+        case Filter:
+            GetItem(LowCut)->Enable(GetIntValue(Filter) != 0);
+            GetItem(HighCut)->Enable(GetIntValue(Filter) != 0);
+            SendFilterBand();
+            SetFreezeMode(false);
+            break;
+        case PulseWidth:
+        case Reject:
+            SetFreezeMode(false);
+            break;
+        case Prf:
+        case PulserMode:
+        case FiringLevel:
+            SetFreezeMode(false);
+            Notify(index);
+            break;
+        case Gain:
+            OnGainChanged();
+            break;
+        case UsVelocity:
+            LimitRange();
+            OnWindowChanged();
+            Notify(index);
+            break;
+        case ProbeDelay:
+            OnWindowChanged();
+            Notify(index);
+            break;
+        case Range:
+        case DisplayDelay:
+            OnWindowChanged();
+            break;
+        case Display:
+            OnDisplayChanged(RoundHalfAway(double(oldValue)));
+            Notify(index);
+            break;
+        case aThreshold:
+        case bThreshold:
+            if (IsRf() && std::abs(GetIntValue(index)) < 5) {
+                SetItemValue(index, rfThreshold);
+            }
+            [[fallthrough]];
+        case aStart:
+        case aWidth:
+        case bStart:
+        case bWidth:
+            UpdateGateMarkers(BothGates);
+            break;
+        case aSwitch:
+        case bSwitch:
+            FollowModes();
+            UpdateGateMarkers(BothGates);
+            break;
+        case AlarmSwitchA:
+        case AlarmSwitchB:
+            Notify(index);
+            break;
+        case MeasValue:
+            FollowModes();
+            [[fallthrough]];
+        case MeasMode:
+            ShowStored();
+            ShowTexts();
+            Notify(index);
+            break;
+        case DacPoints:
+            OnDacPointsChanged(RoundHalfAway(double(oldValue)));
+            break;
+        case DacMode:
+            OnDacModeChanged();
+            Notify(index);
+            break;
+        case Curve1:
+        case Curve2:
+        case Curve3:
+            ShowCurves();
+            break;
+        case UseThickness:
+            if (GetIntValue(UseThickness) == 0) {
+                SetItemValue(UseDiameter, 0);
+            }
+            [[fallthrough]];
+        case UseDiameter:
+        case Diameter:
+            FollowGeometry();
+            break;
+        case DbPerMm:
+            OnDbPerMmChanged(oldValue > LeastDbPerMm);
+            SetFreezeMode(false);
+            break;
+        default:
+            break;
+    }
+}
+
+// Reject has cut the small samples out of the frozen A-scan: it can't be scaled.
+void CConvPulrec::OnGainChanged() {
+    if (m_frozen && !m_gainTouched) {
+        if (GetIntValue(Reject) > 0) {
+            SetFreezeMode(false);
+        } else {
+            ScaleStored(GetGainChange());
+            ShowStored();
+        }
+    }
+    ShowTexts();
+    Notify(Gain);
+}
+
+void CConvPulrec::OnWindowChanged() {
+    LimitFftBand();
+    SendWindow();
+    UpdateGateMarkers(BothGates);
+    BuildDacCurve();
+    SetFreezeMode(false);
+}
+
+void CConvPulrec::OnDisplayChanged(int oldDisplay) {
+    const bool wasSigned = oldDisplay >= DisplayRf;
+    const bool isSigned = GetDisplayMode() >= DisplayRf;
+    if (isSigned && !wasSigned) {
+        m_savedReject = GetIntValue(Reject);
+        SetItemValue(Reject, 0);
+    }
+    LimitThresholds();
+    FollowModes();
+    if (!isSigned && wasSigned) {
+        SetItemValue(Reject, float(m_savedReject));
+    }
+    SetFreezeMode(false);
+    UpdateGateMarkers(BothGates);
+    if (m_view) {
+        m_view->SetDisplayMode(GetDisplayMode());
+    }
+    ShowCurves();
+}
+
+void CConvPulrec::OnDacModeChanged() {
+    if (GetIntValue(DacMode) == DacOn && !IsRf()) {
+        for (int curve = 0; curve < 3; ++curve) {
+            SetItemValue(Curve1 + curve, float(m_savedCurves[size_t(curve)]));
+        }
+    }
+    FollowModes();
+    SetFreezeMode(false);
+    ShowCurves();
+}
+
+void CConvPulrec::OnDacPointsChanged(int oldCount) {
+    if (GetIntValue(DacPoints) > oldCount + 1) {  // only one was recorded
+        SetItemValue(DacPoints, float(oldCount + 1));
+    }
+    SetFreezeMode(false);
+    BuildDacCurve();
+    ShowCurves();
+}
+
+void CConvPulrec::OnDbPerMmChanged(bool wasUsed) {
+    if (UsesDbPerMm() != wasUsed) {
+        SetGeneratedPoints(wasUsed ? 0 : MaxRecordedPoints);
+    }
+    FollowModes();
+    BuildDacCurve();
+    ShowCurves();
+}
+
+void CConvPulrec::SetGeneratedPoints(int count) {
+    GetItem(DacPoints)->SetMax(MaxRecordedPoints, true);
+    ForceItemValue(DacPoints, float(count));
+    ForceItemValue(DacCurve, count > 0 ? 1 : 0);
+    for (const int curve : {Curve1, Curve2, Curve3}) {
+        SetItemValue(curve, 0);
+    }
+    if (count == 0 && (GetIntValue(DacMode) == DacOn || GetIntValue(DacMode) == DacTcg)) {
+        SetItemValue(DacMode, DacOff);
+        Notify(DacMode);
+    }
+}
+
+// --- Limits and states that follow from other values
+
+void CConvPulrec::LimitRange() {
+    const float velocity = GetValue(UsVelocity);
+    GetItem(Range)->SetMin(std::max(velocity / 8000, m_inch ? 0.02F : 0.5F), false);
+    GetItem(Range)->SetMax(std::min(velocity * 3.5F, m_inch ? 787.4F : 20000.0F), false);
+}
+
+void CConvPulrec::LimitFftBand() {
+    if (const float limit = GetFftLimit(); std::abs(limit - GetItem(HighFft)->GetMax()) > 0.09F) {
+        GetItem(HighFft)->SetMax(limit, false);
+        GetItem(LowFft)->SetMax(GetValue(HighFft) - 0.1F, false);
+    }
+}
+
+void CConvPulrec::LimitFilterBand() {
+    constexpr float LeastBand = 0.1F;  // MHz
+    GetItem(HighCut)->SetMin(GetValue(LowCut) + LeastBand, false);
+    GetItem(LowCut)->SetMax(GetValue(HighCut) - LeastBand, false);
+}
+
+void CConvPulrec::LimitThresholds() {
+    for (const int threshold : {aThreshold, bThreshold}) {
+        GetItem(threshold)->SetMin(IsRf() ? -95 : 5, false);
+    }
+}
+
+// A frozen A-scan can be scaled only so far before its saturated samples would lie.
+void CConvPulrec::LimitGain(bool toRecorded) {
+    GetItem(Gain)->SetMin(toRecorded ? m_recordedGain - GetMaxGainDecrease() : 0, true);
+    GetItem(Gain)->SetMax(toRecorded ? m_recordedGain + GetMaxGainIncrease() : 100, true);
+}
+
+// A pipe needs its wall, and the wall ends at the pipe's centre.
+void CConvPulrec::FollowGeometry() {
+    const bool isPipe = GetIntValue(UseDiameter) != 0;
+    if (isPipe) {
+        SetItemValue(UseThickness, 1);
+    }
+    GetItem(Diameter)->Enable(isPipe);
+    GetItem(Thickness)->Enable(GetIntValue(UseThickness) != 0);
+    GetItem(Thickness)->SetMax(isPipe ? GetValue(Diameter) / 2 : GetItem(Thickness)->GetDefinedMax(), false);
+}
+
+void CConvPulrec::FollowModes() {
+    const bool a = GetIntValue(aSwitch) != 0;
+    const bool b = GetIntValue(bSwitch) != 0;
+    const int readout = GetIntValue(MeasValue);
+    if ((ReadoutNeedsGate(readout, 0) && !a) || (ReadoutNeedsGate(readout, 1) && !b) ||
+        (readout >= AboveCurveA && !IsCurveMode())) {
+        ForceItemValue(MeasValue, NoReadout);
+        ShowTexts();
+        Notify(MeasValue);
+    }
+    GetItem(MeasValue)->Enable(a || b);
+
+    // Points are recorded from the echo in gate A; without it they can only be taken away.
+    GetItem(DacPoints)->Enable(GetIntValue(DacMode) == DacUpdate && !UsesDbPerMm());
+    if (GetItem(DacPoints)->IsEnabled()) {
+        GetItem(DacPoints)->SetMax(a ? MaxRecordedPoints : GetValue(DacPoints), false);
+    }
+    GetItem(DacCurve)->Enable(IsCurveMode() && !IsRf());
+    GetItem(Reject)->Enable(!IsRf());
+
+    if (GetIntValue(DacMode) == DacDgs) {  // the curve holds for the set-up that it was made with
+        for (const int item : {DacMode, PulseWidth, DacPoints, Display, DisplayDelay, ProbeDelay, UsVelocity, Gain,
+                               Filter, HighCut, LowCut, PulserMode, Angle}) {
+            GetItem(item)->Enable(false);
+        }
+    }
+}

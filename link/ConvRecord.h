@@ -1,0 +1,91 @@
+// The stored set-up of a conventional channel, as a file ("par") or within a result file: what stands in it, apart from
+// what a channel makes of it. Written in the present form; read in all forms that instrument and program ever wrote.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "setup/PulrecCurve.h"
+
+class FileReader;
+class FileWriter;
+
+// The values of a channel by their index; the missing numbers mean nothing.
+struct ConvItems {
+    enum Item : int {
+        LowCut,
+        HighCut,
+        PulseWidth,
+        Prf,
+        Gain,
+        PulserMode,
+        Filter,
+        Curve1,
+        Curve2,
+        Curve3,
+        UsVelocity,
+        Range,
+        DisplayDelay,
+        Reject,
+        Display,
+        HighFft,
+        LowFft,
+        ProbeDelay,
+        aStart,
+        aSwitch,
+        aWidth,
+        aThreshold,
+        bThreshold,
+        bStart,
+        bSwitch,
+        bWidth,
+        SetupGate = 29,
+        AlarmSwitchA,
+        AlarmLogicA,
+        MeasValue,
+        MeasMode,
+        Angle,
+        DacPoints,
+        DacMode,
+        DacCurve,
+        FiringLevel,
+        AlarmSwitchB,
+        AlarmLogicB,
+        Thickness,
+        Diameter,
+        UseThickness,
+        UseDiameter,
+        DbPerMm = 46,
+        SecondUs = 49,
+        Averaging,
+        TofdMode,
+        IeStart,  // IE: interface echo
+        IeEnd,
+        IeActive,
+        IeThreshold,
+        ItemCount
+    };
+};
+
+struct ConvRecord {
+    static constexpr int MostPoints = 120;
+
+    struct Value {
+        float value = 0;
+        int16_t step = 0;  // index of its step size
+    };
+
+    float unitFactor = 1;                                           // millimetres in the unit of the lengths
+    std::array<std::optional<Value>, ConvItems::ItemCount> values;  // none: the file doesn't know it
+    std::array<int, 3> savedCurves{};                               // dB
+    bool isDgsLocked = false;
+    std::vector<DAC_POINT> points;
+    std::optional<std::vector<int16_t>> samples;
+    std::optional<float> gainOffset;  // dB from the gain of the samples to that of the channel; only of a frozen one
+
+    void Write(FileWriter& file) const;
+    // hasSamples: none when the record fills a whole file, whose length tells. A damaged record gives none.
+    static std::optional<ConvRecord> Read(FileReader& file, std::optional<bool> hasSamples);
+};

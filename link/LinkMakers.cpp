@@ -1,0 +1,8 @@
+#include "link/LinkMakers.h"
+
+#include "link/Coupling.h"
+#include "setup/SetupMakers.h"
+
+void EnterLinkMakers() {
+    SetupMakers::Get().coupling = [](ScanSetup* setup) { return std::make_shared<CCoupling>(setup); };
+}
