@@ -41,8 +41,8 @@ class AcquisitionHubTest : public testing::Test {
     }
     static std::unique_ptr<CConvPulrec> MakeChannel(int number, int display) {
         auto channel = std::make_unique<CConvPulrec>();
-        channel->SetChannelNumber(number);
-        channel->SetDisplayMode(float(display));
+        channel->Initialize(number);
+        channel->SetItemValue(CConvPulrec::Display, float(display));
         return channel;
     }
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "link/ConvPulrec.h"
-#include "tests/link/RecordingLink.h"
+#include "tests/link/CommandLog.h"
 
 namespace {
 
@@ -19,7 +19,7 @@ class ConvDevice : public testing::Test {
 
     void SetTicks(int ticks) { m_channel.SetValue(C::Range, float(ticks) * 0.02F); }
 
-    RecordingLink m_link;
+    CommandLog m_link;
     CConvPulrec m_channel;
 };
 

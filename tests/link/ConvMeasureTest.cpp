@@ -2,7 +2,7 @@
 
 #include "app/base/LDBReader.h"
 #include "link/ConvPulrec.h"
-#include "tests/link/RecordingLink.h"
+#include "tests/link/CommandLog.h"
 
 namespace {
 
@@ -99,7 +99,7 @@ TEST_F(ConvMeasure, RfGatesLookBelowTheCentre) {
 }
 
 TEST_F(ConvMeasure, AFrozenAScanFollowsTheGain) {
-    RecordingLink link;
+    CommandLog link;
     Process({{30, 200}, {31, 1022}, {32, 600}});
     m_channel.SetFreezeMode(true);
     m_channel.SetValue(C::Gain, 26.0206F);  // twice as high

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "link/ConvPulrec.h"
-#include "tests/link/RecordingLink.h"
+#include "tests/link/CommandLog.h"
 
 namespace {
 using C = CConvPulrec;
@@ -52,7 +52,7 @@ TEST(ConvRules, StepsSkipWhatMakesNoSense) {
 }
 
 TEST(ConvRules, LimitsFollowInBothDirections) {
-    RecordingLink link;
+    CommandLog link;
     CConvPulrec channel;
     channel.Initialize(0);
     for (const float velocity : {6000.0F, 3255.0F}) {
@@ -75,7 +75,7 @@ TEST(ConvRules, LimitsFollowInBothDirections) {
 }
 
 TEST(ConvRules, ADacCurveIsRecordedFromGateA) {
-    RecordingLink link;
+    CommandLog link;
     CConvPulrec channel;
     channel.Initialize(2);
     for (const auto& [item, value] : Values{{C::UsVelocity, 4000},

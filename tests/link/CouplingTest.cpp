@@ -6,7 +6,7 @@
 #include "link/LinkMakers.h"
 #include "platform/File.h"
 #include "setup/ScanSetup.h"
-#include "tests/link/RecordingLink.h"
+#include "tests/link/CommandLog.h"
 
 namespace {
 
@@ -114,7 +114,7 @@ TEST_F(Coupling, EveryFileFormKeepsTheCheck) {
 }
 
 TEST_F(Coupling, TheAlarmGoesOutOnceForEachLoss) {
-    RecordingLink link;
+    CommandLog link;
     const auto alarms = [&] {
         return std::count_if(link.commands.begin(), link.commands.end(),
                              [](const auto& command) { return command.code == CmdCouplingLost; });

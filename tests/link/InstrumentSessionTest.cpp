@@ -67,7 +67,10 @@ TEST(InstrumentSession, QueuedModeWithConventionalChannels) {
     AcquisitionHub& hub = session.GetHub();
     for (int number : {0, 1}) {
         auto channel = std::make_unique<CConvPulrec>();
-        channel->SetChannelNumber(number);
+        channel->Initialize(number);
+        channel->SetValue(CConvPulrec::IeActive, float(number));
+        channel->SetValue(CConvPulrec::Filter, 1);
+        channel->SendFullSetup();
         hub.AddTofdChannel(std::move(channel), "C:\\a\\b.par");
     }
     screen.MakeBeams(TwoSetups);

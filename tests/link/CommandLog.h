@@ -6,7 +6,7 @@
 #include "app/base/InstrumentInfo.h"
 #include "setup/DeviceLink.h"
 
-class RecordingLink : public CDeviceLink {
+class CommandLog : public CDeviceLink {
  public:
     struct Command {
         uint32_t code;
@@ -20,11 +20,11 @@ class RecordingLink : public CDeviceLink {
         }
     };
 
-    RecordingLink() {
+    CommandLog() {
         SetM600TMode(true);
         CDeviceLink::Set(this);
     }
-    ~RecordingLink() override { CDeviceLink::Set(nullptr); }
+    ~CommandLog() override { CDeviceLink::Set(nullptr); }
 
     bool IsUp() const override { return true; }
     bool SetBlocked(bool) override { return false; }
