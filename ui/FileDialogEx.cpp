@@ -105,7 +105,7 @@ bool CFileDialogEx::OnInitDialog() {
     m_name.SetText(m_proposedName);
     m_name.SelectAll();
     // Who saves may want another name at once; who opens touches a file.
-    m_question.open ? m_files.TakeFocus() : m_name.TakeFocus();
+    m_question.open ? m_folders.TakeFocus() : m_name.TakeFocus();
     return false;
 }
 

@@ -133,9 +133,9 @@ void AddFilterBar(Page& page, const QRect& rect) {
     page.Add<CCTL_FilterSelect>("", rect).Begin(palette, false, 160, CColorRepresentation());
 }
 
-std::unique_ptr<Page> MakeControlsPage(QSize size) {
+std::unique_ptr<Page> MakeControlsPage(QSize size, quint32 style = WndFrameless) {
     auto page = std::make_unique<Page>();
-    page->Create("Controls", WndTopLevel, QRect(QPoint(0, 0), size), nullptr);
+    page->Create("Controls", WndTopLevel | style, QRect(QPoint(0, 0), size), nullptr);
     auto& menu = page->Add<CMyMenuBar>("", QRect(5, 0, 400, CMyMenuBar::Height));
     menu.SetMenu(Menu);
     AddButtons(*page, 5, 30);
@@ -153,7 +153,7 @@ std::unique_ptr<Page> MakeControlsPage(QSize size) {
 
 std::unique_ptr<Page> MakeKeyboardPage(QSize size) {
     auto page = std::make_unique<Page>();
-    page->Create("Keyboard", WndTopLevel, QRect(QPoint(0, 0), size), nullptr);
+    page->Create("Keyboard", WndTopLevel | WndFrameless, QRect(QPoint(0, 0), size), nullptr);
     page->Add<CVirtualKB>("", QRect(QPoint(5, 5), CVirtualKB::Size));
     page->Add<CEncoderBitmap>("", QRect(QPoint(5, 240), CEncoderBitmap::Size)).SetStep(0);
     page->Add<CEncoderBitmap>("", QRect(QPoint(315, 240), CEncoderBitmap::Size)).SetStep(1);
@@ -183,27 +183,27 @@ void SaveDialogs(CWnd& page, const QString& folder) {
     const auto file = [&](const char* name) {
         return QString("%1/%2-%3.png").arg(folder, name).arg(page.ClientRect().width());
     };
-    CDLG_NumPad pad;
+    CDLG_NumPad pad(&page);
     pad.SetTitle("Gain [dB]");
     pad.SetValue(43.5);
     pad.SetDecimals(1);
     SaveDialog(page, pad, file("numpad"));
-    CDLG_ScanSaveType type;
+    CDLG_ScanSaveType type(&page);
     SaveDialog(page, type, file("savetype"));
-    CDLG_DynamicSelection choices;
+    CDLG_DynamicSelection choices(&page);
     choices.SetTitle(LangText(731));
     choices.Setup({{LangText(498), 1}, {LangText(730), 2}, {LangText(6), 3}}, QRect(100, 100, 250, 250), &page, 12);
     SaveDialog(page, choices, file("choices"));
-    CDLG_EncName name;
+    CDLG_EncName name(&page);
     name.SetName("Scanner 1");
     SaveDialog(page, name, file("name"));
     FileQuestion question{true, "bsr", LangText(782) + " (*.bsr)|*.bsr||", Paths::Known(KnownFolder::DataRoot), "",
                           "",   ""};
-    CFileDialogEx open(question);
+    CFileDialogEx open(question, &page);
     SaveDialog(page, open, file("open"));
     question.open = false;
     question.name = "BSR00001.bsr";
-    CFileDialogEx save(question);
+    CFileDialogEx save(question, &page);
     SaveDialog(page, save, file("save"));
 }
 
@@ -236,7 +236,7 @@ int main(int argc, char** argv) {
         SavePictures(argv[1]);
         return 0;
     }
-    const auto page = MakeControlsPage({800, 600});
+    const auto page = MakeControlsPage({800, 600}, 0);
     page->ShowWindow(true);
     return QApplication::exec();
 }

@@ -5,6 +5,7 @@
 #include "app/base/Messages.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
+#include "platform/UiHost.h"
 #include "tests/ui/Host.h"
 #include "ui/DynamicSelection.h"
 #include "ui/EncName.h"
@@ -133,6 +134,38 @@ TEST(EncoderName, RefusesReservedAndTakenNames) {
     }
 }
 
+// Touches controls of the modal windows that appear one after the other, while the test waits in their loops.
+class Finger {
+ public:
+    struct Step {
+        int dialog;  // number of its template
+        std::vector<int> controls;
+    };
+    explicit Finger(std::vector<Step> steps) : m_steps(std::move(steps)) { Watch(); }
+    bool IsDone() const { return m_next == m_steps.size(); }
+
+ private:
+    static CWnd& Find(CWnd& dialog, int id) {
+        CWnd* control = dialog.GetChild(id);
+        return control ? *control : *dialog.GetChild(316)->GetChild(id);  // a key of its keyboard
+    }
+    // A new timer each time: one that is being handled does not fire in the loop of a dialog that its handler opened.
+    void Watch() {
+        if (!IsDone()) QTimer::singleShot(1, &m_context, [this] { Act(); });
+    }
+    void Act() {
+        auto* dialog = dynamic_cast<CDialog*>(UiHost::ModalWindow());
+        const bool awaited = dialog && dialog->GetTemplateNumber() == m_steps[m_next].dialog;
+        const std::vector<int> controls = awaited ? m_steps[m_next++].controls : std::vector<int>();
+        Watch();
+        for (const int id : controls) Host::Touch(Find(*dialog, id));
+    }
+
+    std::vector<Step> m_steps;
+    size_t m_next = 0;
+    QObject m_context;
+};
+
 void MakeFile(const QString& path) {
     ASSERT_TRUE(Paths::CreateFolder(Paths::FolderOf(path)));
     FileWriter file(path);
@@ -190,6 +223,17 @@ TEST(FileDialog, EndsOnlyWithAUsableName) {
         EXPECT_EQ(dialog.IsWindow(), c.result == nullptr);
         EXPECT_EQ(dialog.GetPathName(), c.result ? Sets + '\\' + c.result : QString());
     }
+}
+
+TEST(FileDialog, SavesIntoANewFolderByTouchAlone) {
+    ASSERT_TRUE(Paths::CreateFolder(Sets));
+    Host host;
+    constexpr int NewFolder = 1057, SaveName = 1023;
+    Finger finger({{331, {NewFolder}}, {169, {'E', 'A', 'S', 'T', SaveName}}, {331, {1152, 'W', '1', DialogOk}}});
+    const QString path = AskForFile(&host, {false, "bsr", "Sets (*.bsr)|*.bsr||", Sets, "", "", ""});
+    EXPECT_TRUE(finger.IsDone());
+    EXPECT_EQ(path, Sets + "\\east\\w1.bsr");
+    EXPECT_TRUE(host.GetChildren().empty());
 }
 
 TEST(FileDialog, ProposesTheNextFreeNameOfAnotherFolder) {
