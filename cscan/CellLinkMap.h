@@ -1,0 +1,36 @@
+// Views place an echo as if its beam ran straight on. This map knows for each cell of a scan volume in which cells an
+// echo shown there lies when the beam is followed through its reflections, and carries levels over to them. Map views
+// own one each and build it when a scan is shown.
+#pragma once
+
+#include <span>
+#include <vector>
+
+class ScanSetup;
+struct CScanVolume;
+
+class CellLinkMap {
+ public:
+    struct Cell {
+        int16_t index = 0, depth = 0;
+        bool operator==(const Cell&) const = default;
+    };
+
+    // False, and nothing happens: without set-up or volume, and for a set-up under review unless forced. Both must live
+    // as long as the map is used.
+    bool Build(ScanSetup* setup, CScanVolume* volume, bool force);
+    bool IsBuilt() const { return m_volume != nullptr; }
+    void Reset() { *this = {}; }
+
+    bool Link(Cell shown, Cell real);  // false outside the grid
+    std::span<const Cell> GetLinkedCells(int index, int depth) const;
+    // Gives the level of a cell to the linked ones that hold a weaker one. How many these were; -1: there is no level.
+    int PropagateCell(int index, int depth, int position) const;
+
+ private:
+    bool Has(int index, int depth) const;
+    const std::vector<Cell>& At(int index, int depth) const;
+
+    CScanVolume* m_volume = nullptr;
+    std::vector<std::vector<Cell>> m_cells;
+};
