@@ -58,6 +58,7 @@ class CPulrecParam {
     bool IsDefined() const { return m_kind != ParamUndefined; }
     bool IsNumeric() const { return m_kind == ParamNumeric; }
     bool HasStepTable() const { return IsNumeric() && m_steps.size() > 1; }  // the operator can choose a step size
+    bool IsTwoRange() const { return m_twoRange; }
     bool IsNoKeypad() const { return m_noKeypad; }
     bool IsReviewLocked() const { return m_reviewLock; }
     bool IsShared() const { return m_shared; }  // common to all listed set-ups

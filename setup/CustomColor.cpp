@@ -1,0 +1,393 @@
+#include "setup/CustomColor.h"
+
+#include <QFileInfo>
+#include <QScopedValueRollback>
+
+#include "app/base/AppState.h"
+#include "app/base/LDBReader.h"
+#include "app/base/MessageBox.h"
+#include "app/base/Messages.h"
+#include "setup/ScanSetup.h"
+#include "ui/ColorRepresentation.h"
+#include "ui/DialogKeys.h"
+#include "ui/FileDialogEx.h"
+
+namespace {
+
+enum ControlId {
+    CancelId = 1076,
+    ApplyId = 1046,
+    OpenId = 1034,
+    SaveId = 1023,
+    TypesId = 1024,
+    FirstParamId = 1016,
+    FirstSliderId = 1064
+};
+
+constexpr DialogItem Items[] = {
+    {TypesId, ControlKind::Custom},
+    {FirstParamId, ControlKind::Custom},
+    {FirstParamId + 1, ControlKind::Custom},
+    {FirstParamId + 2, ControlKind::Custom},
+    {FirstParamId + 3, ControlKind::Custom},
+    {FirstParamId + 4, ControlKind::Custom},
+    {FirstParamId + 5, ControlKind::Custom},
+    {FirstSliderId, ControlKind::Custom},
+    {FirstSliderId + 1, ControlKind::Custom},
+    {FirstSliderId + 2, ControlKind::Custom},
+    {CancelId, ControlKind::Custom},
+    {OpenId, ControlKind::Custom},
+    {SaveId, ControlKind::Custom},
+    {ApplyId, ControlKind::Custom},
+};
+const DialogTemplate Template = {190, "", QSize(572, 398), Items};
+
+constexpr int TypeTexts[] = {176, 177, 178, 179, 686, 687, 278};  // by PaletteType, then the custom one
+constexpr int CustomEntry = PaletteTypeCount;
+constexpr int CellWidth = 2;
+constexpr int ScaleSteps = 12;
+constexpr int FirstCustomBands = 8;
+constexpr int SliderPage = 32, SliderStep = 5;
+constexpr int SliderTexts[] = {936, 937, 938};
+constexpr ColorRef SliderColors[] = {Rgb(230, 40, 40), Rgb(40, 190, 60), Rgb(70, 90, 255)};
+
+constexpr int GridLeft = 140, GridTop = 163, CellGap = 4;
+constexpr QSize CellSize(140, 92);
+constexpr QRect Cell(int column, int row) {
+    return QRect(
+        QPoint(GridLeft + column * (CellSize.width() + CellGap), GridTop + row * (CellSize.height() + CellGap)),
+        CellSize);
+}
+constexpr int SliderHeight = 30, SliderLeft = GridLeft + 70;
+constexpr int SliderTop(int i) {
+    return Cell(0, 1).top() + i * (SliderHeight + 1);
+}
+
+}  // namespace
+
+CDLG_CustomColor::CDLG_CustomColor(const CustomColorOptions& options, CWnd* parent)
+    : CDialogNC(Template, parent), m_options(options) {
+    m_palette = CustomColorPalette::From(
+        m_options.setup ? *m_options.setup->GetColorRepresentation() : CColorRepresentation(), m_options.dac);
+    if (m_options.paletteType >= 0 && m_options.paletteType < PaletteTypeCount) m_palette.type = m_options.paletteType;
+}
+
+// --- Opening
+
+void CDLG_CustomColor::DoDataExchange() {
+    CDialogNC::DoDataExchange();
+    Bind(TypesId, m_types);
+    for (int i = 0; i < ParamCount; ++i) Bind(FirstParamId + i, m_controls[static_cast<size_t>(i)]);
+    for (int i = 0; i < 3; ++i) Bind(FirstSliderId + i, m_sliders[static_cast<size_t>(i)]);
+    Bind(CancelId, m_cancel);
+    Bind(OpenId, m_open);
+    Bind(SaveId, m_save);
+    Bind(ApplyId, m_apply);
+}
+
+bool CDLG_CustomColor::OnInitDialog() {
+    CDialogNC::OnInitDialog();
+    CenterWithSize(580, 430);
+    SetCaption(LangText(476));
+    if (!m_options.file.isEmpty() && !OpenFile(m_options.file)) {
+        EndDialog(DialogCancel);
+        return false;
+    }
+    LayOut();
+    ShowPalette();
+    return false;
+}
+
+void CDLG_CustomColor::LayOut() {
+    QStringList types;
+    for (const int text : TypeTexts) types << LangText(text);
+    m_types.SetItems(types, true);
+    m_types.MoveWindow(5, GridTop, GridLeft - 10, 2 * CellSize.height() + CellGap);
+
+    constexpr QRect places[ParamCount] = {Cell(0, 0), Cell(1, 0), Cell(2, 0), Cell(0, 1), Cell(1, 1), Cell(2, 0)};
+    for (size_t i = 0; i < ParamCount; ++i) {
+        m_controls[i].MoveWindow(places[i]);
+        m_controls[i].SetLayout(CParamControl::TwoRows);
+        m_controls[i].SetKeyIcon(-1, -2, true);
+    }
+    for (int i = 0; i < 3; ++i) {
+        CCScrollBar& slider = m_sliders[static_cast<size_t>(i)];
+        slider.MoveWindow(SliderLeft, SliderTop(i), Cell(2, 0).right() + 1 - SliderLeft, SliderHeight);
+        slider.SetColours(Rgb(240, 240, 240), SliderColors[i]);
+    }
+
+    const auto place = [](CSmallButton& button, int left, int width, int text, int icon, QSize iconSize) {
+        button.SetText(LangText(text));
+        button.SetIcon(icon, iconSize.width(), iconSize.height());
+        button.MoveWindow(left, 355, width, 40);
+    };
+    place(m_cancel, 5, 90, m_options.setup ? 6 : 96, 191, {14, 14});
+    place(m_open, 190, 90, 3, 194, {16, 14});
+    place(m_save, 285, 90, 4, 195, {14, 14});
+    place(m_apply, 477, 90, 116, 196, {13, 14});
+    m_apply.ShowWindow(m_options.setup != nullptr);
+}
+
+void CDLG_CustomColor::DefineParams() {
+    const float percent = m_palette.dac ? 1 : 100;
+    const float lowest = m_palette.dac ? -80 : 0.1f, highest = m_palette.dac ? 80 : 130;
+    const auto limit = [&](int16_t index, int label, float value) {
+        return PARAM_DEFINITION{.index = index,
+                                .label = label,
+                                .unit = m_palette.dac ? 20 : 70,
+                                .minimum = std::min(lowest, value),
+                                .maximum = std::max(highest, value),
+                                .defaultValue = value,
+                                .decimals = 1,
+                                .steps = {1, 5, 10}};
+    };
+    const auto count = [](int16_t index, int label, int minimum, int maximum, int value) {
+        return PARAM_DEFINITION{.index = index,
+                                .label = label,
+                                .minimum = static_cast<float>(minimum),
+                                .maximum = static_cast<float>(maximum),
+                                .defaultValue = static_cast<float>(value),
+                                .steps = {1, 5, 20}};
+    };
+    m_params[Lower].Define(limit(Lower, 933, m_palette.lower * percent));
+    m_params[Upper].Define(limit(Upper, 934, m_palette.upper * percent));
+    m_params[Colors].Define(count(Colors, 930, 2, 255, m_palette.colors));
+    m_params[Origin].Define(count(Origin, 931, 0, 255, m_palette.origin));
+    m_params[Interval].Define(count(Interval, 932, 1, 255, m_palette.interval));
+    PARAM_DEFINITION bands =
+        count(Bands, 935, CustomColorPalette::MinBands, CustomColorPalette::MaxBands, m_palette.Bands());
+    bands.steps = {1};
+    m_params[Bands].Define(bands);
+}
+
+void CDLG_CustomColor::ShowPalette() {
+    const QScopedValueRollback filling(m_filling, true);
+    DefineParams();
+    KeepLimitsApart();
+    m_types.SetSelected(m_palette.custom ? CustomEntry : m_palette.type);
+    for (size_t i = 0; i < ParamCount; ++i) {
+        m_controls[i].SetOwnerCollection(nullptr);
+        m_controls[i].SetParam(&m_params[i]);
+        const bool ofCustom = i == Bands, ofBuiltIn = i >= Colors && i < Bands;
+        m_controls[i].ShowWindow(m_palette.custom ? !ofBuiltIn : !ofCustom);
+    }
+    for (CCScrollBar& slider : m_sliders) slider.ShowWindow(m_palette.custom);
+    m_band = 0;
+    m_bandSource = m_palette.table;
+    ShowBand();
+}
+
+void CDLG_CustomColor::ShowBand() {
+    const ColorRef color = m_palette.BandColor(m_band);
+    const int parts[] = {RedOf(color), GreenOf(color), BlueOf(color)};
+    for (size_t i = 0; i < 3; ++i) m_sliders[i].SetScrollInfo(0, 255 + SliderPage - 1, SliderPage, parts[i], true);
+    Invalidate();
+}
+
+// --- Changes
+
+void CDLG_CustomColor::KeepLimitsApart() {
+    const float lower = m_params[Lower].GetValue(), upper = m_params[Upper].GetValue();
+    const float gap = std::min(1.0f, upper - lower);
+    m_params[Lower].SetMax(upper - gap, true);
+    m_params[Upper].SetMin(lower + gap, true);
+}
+
+void CDLG_CustomColor::ParamChanged(int param) {
+    if (m_filling || param < 0 || param >= ParamCount) return;
+    const CPulrecParam& item = m_params[static_cast<size_t>(param)];
+    const float limit = m_palette.dac ? item.GetValue() : item.GetValue() / 100;
+    switch (param) {
+        case Lower:
+            m_palette.lower = limit;
+            break;
+        case Upper:
+            m_palette.upper = limit;
+            break;
+        case Colors:
+            m_palette.colors = item.GetIntValue();
+            break;
+        case Origin:
+            m_palette.origin = item.GetIntValue();
+            break;
+        case Interval:
+            m_palette.interval = item.GetIntValue();
+            break;
+        default:
+            m_palette.SetBands(item.GetIntValue(), m_bandSource);
+            m_band = std::min(m_band, m_palette.Bands() - 1);
+            ShowBand();
+    }
+    if (param <= Upper) {
+        const QScopedValueRollback filling(m_filling, true);
+        KeepLimitsApart();
+    }
+    RedrawColors();
+}
+
+void CDLG_CustomColor::TypeChosen() {
+    if (m_filling) return;
+    const int chosen = m_types.GetSelected();
+    if (chosen == CustomEntry) {
+        // The first custom colours are those that were shown.
+        if (m_palette.customCount == 0) m_palette.SetBands(FirstCustomBands, m_palette.Shown());
+        m_palette.custom = true;
+    } else {
+        m_palette.custom = false;
+        m_palette.type = chosen;
+    }
+    ShowPalette();
+}
+
+void CDLG_CustomColor::OnScroll(bool, ScrollCode code, int position, CWnd* bar) {
+    const auto slider = std::find_if(m_sliders.begin(), m_sliders.end(), [bar](CCScrollBar& s) { return &s == bar; });
+    if (slider == m_sliders.end() || code == ScrollEnd) return;
+    const int now = slider->GetScrollPos();
+    if (code == ScrollLineBack) position = now - SliderStep;
+    if (code == ScrollLineForward) position = now + SliderStep;
+    if (code == ScrollPageBack) position = now - SliderPage;
+    if (code == ScrollPageForward) position = now + SliderPage;
+    slider->SetScrollPos(position, true);
+    m_palette.SetBandColor(m_band,
+                           Rgb(m_sliders[0].GetScrollPos(), m_sliders[1].GetScrollPos(), m_sliders[2].GetScrollPos()));
+    m_bandSource = m_palette.table;
+    Invalidate();
+}
+
+void CDLG_CustomColor::SelectBand(QPoint point) {
+    if (!m_palette.custom || !Bar().contains(point)) return;
+    m_band = m_palette.BandOf((point.x() - Bar().left()) / CellWidth);
+    ShowBand();
+}
+
+void CDLG_CustomColor::OnLButtonDown(QPoint point) {
+    SelectBand(point);
+}
+
+void CDLG_CustomColor::OnMouseMove(QPoint point, Qt::MouseButtons buttons) {
+    if (buttons & Qt::LeftButton) SelectBand(point);
+}
+
+void CDLG_CustomColor::OnCommand(int id, int code, CWnd* control) {
+    if (code != CmdClicked) return;
+    switch (id) {
+        case CancelId:
+            return OnCancel();
+        case ApplyId:
+            return OnOK();
+        case OpenId:
+            return AskToOpen();
+        case SaveId:
+            return AskToSave();
+        default:
+            CDialogNC::OnCommand(id, code, control);
+    }
+}
+
+LResult CDLG_CustomColor::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message == WMU_KEY && HandleEndKeys(*this, wParam)) return 0;
+    if (message == WMU_LIST_SELECTED) TypeChosen();
+    if (message == WMU_PARAM_CHANGED) ParamChanged(static_cast<int>(wParam));
+    return CDialogNC::OnMessage(message, wParam, lParam);
+}
+
+void CDLG_CustomColor::OnOK() {
+    if (m_options.setup) m_palette.StoreIn(*m_options.setup->GetColorRepresentation());
+    CDialogNC::OnOK();
+}
+
+// --- Files
+
+bool CDLG_CustomColor::OpenFile(const QString& path) {
+    CustomColorPalette read;
+    const PaletteFileResult result = ReadPaletteFile(path, read);
+    if (result == PaletteFileResult::Damaged) ShowMessage(this, LangText(263), ProductTitle(), BoxIcon::Error);
+    if (result != PaletteFileResult::Ok) return false;
+    if (m_options.setup && read.dac != m_palette.dac)
+        m_palette.TakeColors(read);
+    else
+        m_palette = read;
+    if (!m_options.setup) SetCaption(LangText(476) + QStringLiteral(" - ") + path.section(QLatin1Char('\\'), -1));
+    m_options.file = path;
+    return true;
+}
+
+QString CDLG_CustomColor::AskForPalette(bool open) {
+    FileQuestion question;
+    question.open = open;
+    question.extension = QStringLiteral("kclr");
+    question.filter = LangText(684) + QStringLiteral(" (*.kclr)|*.kclr||");
+    question.folder = AppState::Get().dataFolder;
+    question.prefix = QStringLiteral("Palette");
+    return AskForFile(this, question);
+}
+
+void CDLG_CustomColor::AskToOpen() {
+    const QString path = AskForPalette(true);
+    if (!path.isEmpty() && OpenFile(path)) ShowPalette();
+}
+
+void CDLG_CustomColor::AskToSave() {
+    const QString path = AskForPalette(false);
+    if (!path.isEmpty() && !WritePaletteFile(path, m_palette))
+        ShowMessage(this, LangText(642), ProductTitle(), BoxIcon::Error);
+}
+
+// --- Drawing
+
+QRect CDLG_CustomColor::Bar() const {
+    constexpr int width = CustomColorPalette::LevelCount * CellWidth;
+    const int top = m_options.withDepth ? 34 : 10;
+    return QRect((ClientRect().width() - width) / 2, top, width, 120 - top);
+}
+
+void CDLG_CustomColor::DrawScale(QPainter& painter) const {
+    const QRect bar = Bar();
+    const bool inch = m_options.setup && m_options.setup->IsInch();
+    painter.setFont(TouchStyle::Font(8, false));
+    painter.setPen(ToQColor(TouchStyle::Navy));
+    for (int i = 0; i <= ScaleSteps; ++i) {
+        const double share = static_cast<double>(i) / ScaleSteps;
+        const int x = bar.left() + i * (bar.width() - 1) / ScaleSteps;
+        painter.drawLine(x, bar.bottom() + 2, x, bar.bottom() + 8);
+        painter.drawText(QRect(x - 25, bar.bottom() + 9, 50, 14), Qt::AlignCenter,
+                         QString::number(m_palette.DecibelAt(share), 'f', 1));
+        if (!m_options.withDepth) continue;
+        painter.drawLine(x, bar.top() - 8, x, bar.top() - 2);
+        painter.drawText(QRect(x - 25, bar.top() - 23, 50, 14), Qt::AlignCenter,
+                         QString::number(m_options.depthStart + share * m_options.depthExtent, 'f', inch ? 2 : 1));
+    }
+    painter.setFont(TouchStyle::Font(8));
+    const auto unit = [&](int y, int text) {
+        painter.drawText(QRect(bar.right() + 4, y, 30, 14), Qt::AlignLeft | Qt::AlignVCenter, LangText(text));
+    };
+    unit(bar.bottom() - 14, 20);
+    if (m_options.withDepth) unit(bar.top(), inch ? 21 : 16);
+}
+
+void CDLG_CustomColor::OnPaint(QPainter& painter) {
+    CDialogNC::OnPaint(painter);
+    const QRect bar = Bar();
+    const ColorTable colors = m_palette.Shown();
+    for (int i = 0; i < CustomColorPalette::LevelCount; ++i)
+        painter.fillRect(bar.left() + i * CellWidth, bar.top(), CellWidth, bar.height(),
+                         ToQColor(colors[static_cast<size_t>(i)]));
+    painter.setPen(ToQColor(TouchStyle::Navy));
+    painter.drawRect(bar.adjusted(-1, -1, 0, 0));
+    DrawScale(painter);
+    if (!m_palette.custom) return;
+
+    const auto [first, end] = m_palette.LevelsOf(m_band);
+    QRect band(bar.left() + first * CellWidth, bar.top(), (end - first) * CellWidth, bar.height());
+    for (const QColor& color : {QColor(Qt::black), QColor(Qt::white)}) {
+        painter.setPen(QPen(color, 2));
+        painter.drawRect(band.adjusted(1, 1, -1, -1));
+        band.adjust(2, 2, -2, -2);
+    }
+    painter.setFont(TouchStyle::Font(8.5));
+    painter.setPen(ToQColor(TouchStyle::Navy));
+    for (int i = 0; i < 3; ++i)
+        painter.drawText(QRect(GridLeft, SliderTop(i), SliderLeft - GridLeft - 4, SliderHeight), Qt::AlignVCenter,
+                         LangText(SliderTexts[i]) + QLatin1Char(' ') +
+                             QString::number(m_sliders[static_cast<size_t>(i)].GetScrollPos()));
+}

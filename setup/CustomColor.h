@@ -1,0 +1,82 @@
+// The palette editor: chooses and adjusts the colours of scan images, or lets the operator make his own out of bands.
+// Live and review screens run it on a set-up, the browser on a palette file.
+#pragma once
+
+#include <array>
+
+#include "app/base/DialogNC.h"
+#include "setup/CustomColorPalette.h"
+#include "setup/ParamControl.h"
+#include "ui/CScrollBar.h"
+#include "ui/DynMenu.h"
+
+class ScanSetup;
+
+struct CustomColorOptions {
+    ScanSetup* setup = nullptr;  // none: only the file is shown and edited
+    bool dac = false;            // the colours of the display relative to the DAC curve, not the linear ones
+    int paletteType = PaletteColdToHot;
+    bool withDepth = false;  // also shows the depths that the colours stand for
+    float depthStart = 0, depthExtent = 0;
+    QString file{};  // opened at the start; an unreadable one ends the editor
+};
+
+class CDLG_CustomColor : public CDialogNC {
+ public:
+    explicit CDLG_CustomColor(const CustomColorOptions& options, CWnd* parent = nullptr);
+    ~CDLG_CustomColor() override { DestroyWindow(); }
+
+    // Before the run, for screens that keep a custom flag of their own; otherwise everything comes from the set-up.
+    void SetCustomFlag(bool on) { m_palette.custom = on; }
+    void SetCustomColorCount(int count) { m_palette.customCount = count; }
+    void SetColorTable(const ColorTable& table) { m_palette.table = table; }
+
+    // After OK, when the set-up has the new colours. Cancel leaves the set-up as it was.
+    bool GetCustomFlag() const { return m_palette.custom; }
+    int GetPaletteNum() const { return m_palette.type; }
+
+    void OnOK() override;
+
+ protected:
+    void DoDataExchange() override;
+    bool OnInitDialog() override;
+    void OnPaint(QPainter& painter) override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    void OnScroll(bool vertical, ScrollCode code, int position, CWnd* bar) override;
+    void OnLButtonDown(QPoint point) override;
+    void OnMouseMove(QPoint point, Qt::MouseButtons buttons) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+
+ private:
+    enum Param { Lower, Upper, Colors, Origin, Interval, Bands, ParamCount };
+
+    void DefineParams();
+    void LayOut();
+    void ShowPalette();  // in all controls
+    void ShowBand();
+    void KeepLimitsApart();
+    void TypeChosen();
+    void ParamChanged(int param);
+    void SelectBand(QPoint point);
+    bool OpenFile(const QString& path);
+    QString AskForPalette(bool open);  // a path, empty when cancelled
+    void AskToOpen();
+    void AskToSave();
+    void RedrawColors() { Invalidate(QRect(0, 0, ClientRect().width(), ScaleHeight)); }
+    QRect Bar() const;
+    void DrawScale(QPainter& painter) const;
+
+    static constexpr int ScaleHeight = 160;
+
+    CustomColorOptions m_options;
+    CustomColorPalette m_palette;
+    ColorTable m_bandSource{};  // the colours before the number of bands was last changed
+    int m_band = 0;
+    bool m_filling = false;  // the controls are being set: what they report isn't the operator's doing
+
+    std::array<CPulrecParam, ParamCount> m_params;
+    std::array<CParamControl, ParamCount> m_controls;
+    std::array<CCScrollBar, 3> m_sliders;  // red, green, blue
+    CDynMenu m_types;
+    CSmallButton m_cancel, m_open, m_save, m_apply;
+};

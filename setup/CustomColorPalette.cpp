@@ -1,0 +1,138 @@
+#include "setup/CustomColorPalette.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/base/FileTag.h"
+#include "ui/ColorRepresentation.h"
+
+namespace {
+
+constexpr std::string_view FileKind = "KCLR2";
+constexpr uint16_t FileVersion = 1;
+
+bool IsWithin(int value, int lowest, int highest) {
+    return value >= lowest && value <= highest;
+}
+
+bool IsUsable(const CustomColorPalette& p) {
+    CColorRepresentation limits;
+    return IsWithin(p.type, 0, PaletteTypeCount - 1) && IsWithin(p.colors, 2, 255) && IsWithin(p.origin, 0, 255) &&
+           IsWithin(p.interval, 1, 255) && IsWithin(p.customCount, 0, 255) &&
+           (p.dac ? limits.SetDbLimitsDac(p.lower, p.upper) : limits.SetDbLimits(p.lower, p.upper));
+}
+
+}  // namespace
+
+CustomColorPalette CustomColorPalette::From(const CColorRepresentation& c, bool dac) {
+    CustomColorPalette p;
+    p.dac = dac;
+    p.type = c.GetPaletteNum();
+    p.colors = dac ? c.GetNumOfColorsDac() : c.GetNumOfColors();
+    p.origin = dac ? c.GetOriginColorDac() : c.GetOriginColor();
+    p.interval = dac ? c.GetIntervalDac() : c.GetInterval();
+    p.lower = dac ? c.GetMinDbDac() : c.GetMinDb();
+    p.upper = dac ? c.GetMaxDbDac() : c.GetMaxDb();
+    p.custom = dac ? c.GetDacCustomFlag() : c.GetLinearCustomFlag();
+    p.customCount = dac ? c.GetDacCustomCount() : c.GetLinearCustomCount();
+    p.table = dac ? c.GetDacCustomTable() : c.GetLinearCustomTable();
+    return p;
+}
+
+void CustomColorPalette::StoreIn(CColorRepresentation& c) const {
+    if (!custom) c.SetPaletteNum(type);
+    if (dac) {
+        c.SetNumOfColorsDac(colors);
+        c.SetOriginColorDac(origin);
+        c.SetIntervalDac(interval);
+        c.SetDbLimitsDac(lower, upper);
+        c.SetDacCustomFlag(custom);
+        c.SetDacCustomTable(table, customCount);
+    } else {
+        c.SetNumOfColors(colors);
+        c.SetOriginColor(origin);
+        c.SetInterval(interval);
+        c.SetDbLimits(lower, upper);
+        c.SetLinearCustomFlag(custom);
+        c.SetLinearCustomTable(table, customCount);
+    }
+}
+
+void CustomColorPalette::TakeColors(const CustomColorPalette& other) {
+    const CustomColorPalette before = *this;
+    *this = other;
+    dac = before.dac;
+    lower = before.lower;
+    upper = before.upper;
+}
+
+ColorTable CustomColorPalette::Shown() const {
+    return custom ? table : BuildPalette(type, colors, origin, interval);
+}
+
+double CustomColorPalette::DecibelAt(double fromStrongest) const {
+    const double value = upper - fromStrongest * (static_cast<double>(upper) - lower);
+    return dac ? value : std::clamp(20 * std::log10(value) + 40, 0.0, 42.0);
+}
+
+int CustomColorPalette::Bands() const {
+    return std::clamp(customCount, MinBands, MaxBands);
+}
+
+std::pair<int, int> CustomColorPalette::LevelsOf(int band) const {
+    const auto first = [this](int b) { return (b * LevelCount + Bands() - 1) / Bands(); };
+    return {first(band), first(band + 1)};
+}
+
+ColorRef CustomColorPalette::BandColor(int band) const {
+    const auto [first, end] = LevelsOf(band);
+    return table[static_cast<size_t>((first + end) / 2)];
+}
+
+void CustomColorPalette::SetBandColor(int band, ColorRef color) {
+    const auto [first, end] = LevelsOf(band);
+    std::fill(table.begin() + first, table.begin() + end, color);
+}
+
+void CustomColorPalette::SetBands(int count, const ColorTable& from) {
+    customCount = std::clamp(count, MinBands, MaxBands);
+    for (int band = 0; band < customCount; ++band) {
+        const auto [first, end] = LevelsOf(band);
+        SetBandColor(band, from[static_cast<size_t>((first + end) / 2)]);
+    }
+}
+
+PaletteFileResult ReadPaletteFile(const QString& path, CustomColorPalette& palette) {
+    FileReader file(path);
+    const FileTag tag = ReadFileTag(file, FileVersion);
+    if (tag.found && tag.version == FileTag::Unreadable && file.Ok()) return PaletteFileResult::Newer;
+    if (!tag.Is(FileKind)) return PaletteFileResult::Damaged;
+    CustomColorPalette read;
+    const auto kind = file.Read<int32_t>();
+    read.dac = kind == 1;
+    for (int* value : {&read.type, &read.colors, &read.origin, &read.interval}) *value = file.Read<int32_t>();
+    read.lower = file.Read<float>();
+    read.upper = file.Read<float>();
+    const auto custom = file.Read<int32_t>();
+    read.custom = custom == 1;
+    read.customCount = file.Read<int32_t>();
+    file.ReadArray(std::span<ColorRef>(read.table));
+    for (ColorRef& color : read.table) color &= 0xFFFFFF;
+    if (!file.Ok() || !IsWithin(kind, 0, 1) || !IsWithin(custom, 0, 1) || !IsUsable(read))
+        return PaletteFileResult::Damaged;
+    palette = read;
+    return PaletteFileResult::Ok;
+}
+
+bool WritePaletteFile(const QString& path, const CustomColorPalette& palette) {
+    FileWriter file(path);
+    WriteFileTag(file, FileKind, FileVersion);
+    for (const int value : {int{palette.dac}, palette.type, palette.colors, palette.origin, palette.interval})
+        file.Write<int32_t>(value);
+    file.Write<float>(palette.lower);
+    file.Write<float>(palette.upper);
+    file.Write<int32_t>(palette.custom);
+    file.Write<int32_t>(palette.customCount);
+    file.WriteArray(std::span<const ColorRef>(palette.table));
+    return file.Commit();
+}

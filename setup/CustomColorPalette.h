@@ -1,0 +1,44 @@
+// One palette as the editor works on it: a copy of the colours of one display, taken from a set-up or from a palette
+// file ("*.kclr") and put back there. The palette editor owns one.
+#pragma once
+
+#include <QString>
+
+#include "ui/PaletteBuilder.h"
+
+class CColorRepresentation;
+
+struct CustomColorPalette {
+    static constexpr int LevelCount = 253;  // entry 0 shows the strongest echo, 252 the weakest
+    static constexpr int MinBands = 2, MaxBands = 32;
+
+    bool dac = false;  // for the display relative to the DAC curve; else the linear one
+    int type = PaletteColdToHot;
+    int colors = 255, origin = 1, interval = 1;
+    float lower = 0.01f, upper = 1.3f;  // fractions of full scale, for DAC dB
+
+    bool custom = false;  // the table holds instead of the type
+    int customCount = 0;  // bands of one colour that the table is made of; 0: free
+    ColorTable table{};
+
+    static CustomColorPalette From(const CColorRepresentation& colors, bool dac);
+    void StoreIn(CColorRepresentation& colors) const;
+    // Takes over colours, not limits, which mean something else in the other display.
+    void TakeColors(const CustomColorPalette& other);
+
+    ColorTable Shown() const;                      // entries 0 to 252 as views show them
+    double DecibelAt(double fromStrongest) const;  // 0 at the strongest level, 1 at the weakest
+
+    // --- Bands of a custom table
+    int Bands() const;  // within the limits above
+    int BandOf(int level) const { return level * Bands() / LevelCount; }
+    std::pair<int, int> LevelsOf(int band) const;  // first, and the one after the last
+    ColorRef BandColor(int band) const;
+    void SetBandColor(int band, ColorRef color);
+    void SetBands(int count, const ColorTable& from);  // each takes the colour that its middle has in `from`
+};
+
+enum class PaletteFileResult { Ok, Damaged, Newer };  // Newer: the operator was told already
+
+PaletteFileResult ReadPaletteFile(const QString& path, CustomColorPalette& palette);  // unchanged unless Ok
+bool WritePaletteFile(const QString& path, const CustomColorPalette& palette);

@@ -1,0 +1,85 @@
+// The touch control of one adjustable value: its label, value and step size in a black box, with buttons to step it up
+// and down and to change the step; a double tap opens the numeric pad. Dialogs own these controls, bind each to an item
+// of a parameter collection and hear from them when they are touched.
+#pragma once
+
+#include <QElapsedTimer>
+
+#include "setup/ParamCollection.h"
+#include "ui/CtlT_Base.h"
+#include "ui/SmallButton.h"
+
+class CParamControl : public CCtlT_Base {
+ public:
+    enum Layout { OneRow = 1, TwoRows = 2, TextOnly = 3 };
+
+    CParamControl();
+    ~CParamControl() override { DestroyWindow(); }
+
+    // The item must live as long as it is attached; none clears the control. From now on it tells this control of its
+    // changes, except in the text-only layout: there the caller redraws.
+    void SetParam(CPulrecParam* item);
+    CPulrecParam* GetParam() const { return m_item; }
+    // With a collection the buttons step through it, so its rules apply; without one they step the item itself.
+    void SetOwnerCollection(CParamCollection* owner);
+    void SetDirectStep(bool direct) { m_directStep = direct; }
+
+    // The first call holds; without any the control has one row.
+    void SetLayout(int layout);
+    // `key` 0 to 9 is the instrument's key whose picture the step button shows, -1 none. The control reports touches to
+    // its parent under `reportIndex`; -1: under the key's number, other negative ones: not at all.
+    void SetKeyIcon(int key, int reportIndex = -1, bool defaultIcon = false);
+    void SetHighlight(bool on);
+    bool IsHighlighted() const { return m_highlight; }
+
+    void ShowBlank();  // the value without working buttons; the item stays so until it gets other flags
+    void EnableControl(bool disable) { EnableWindow(!disable); }
+
+    // As a touch on the buttons, for the instrument's keys.
+    void ClickIncrease() { Step(true); }
+    void ClickDecrease() { Step(false); }
+    void ClickStep();
+
+    void Redraw();
+    // Shows the text in place of the value: until the next redraw, or with `keep` until another item is attached.
+    void PaintInfoBox(const QString& text, bool keep);
+
+ protected:
+    void OnAttach() override;
+    void OnSize(int width, int height) override;
+    void OnEnable(bool enable) override;
+    void OnDestroy() override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    void OnLButtonDown(QPoint point) override;
+    void OnLButtonDblClk(QPoint point) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    void Draw(QPainter& painter) override;
+
+ private:
+    bool IsTextOnly() const { return m_layout == TextOnly; }
+    void Step(bool up);
+    void ReportSelected();
+    void OpenNumPad();
+    bool MayType() const;
+    void TakeTyped(double value);
+    void UpdateButtons();
+    void UpdateIcons();
+    void PlaceButtons();
+    QRect TextArea() const;
+    void DrawLine(QPainter& painter, const QRect& rect, const QString& text, double points, double smallest) const;
+
+    CPulrecParam* m_item = nullptr;
+    CParamCollection* m_owner = nullptr;
+    bool m_directStep = true;
+    bool m_highlight = false;
+    bool m_topLine = false;
+    int m_layout = OneRow;
+    bool m_layoutChosen = false;
+    int m_key = -1;
+    bool m_defaultIcon = false;
+    int m_reportIndex = -1;
+    QString m_infoText;
+    bool m_infoShown = false, m_infoKept = false;
+    QElapsedTimer m_lastTouch;
+    CSmallButton m_increase, m_step, m_decrease;
+};
