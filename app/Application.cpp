@@ -12,6 +12,7 @@
 #include "app/base/MessageBox.h"
 #include "app/base/WorkFolders.h"
 #include "beam/BeamMakers.h"
+#include "link/LinkMakers.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
@@ -51,6 +52,7 @@ bool CKORVELVorlApp::Start() {
     });
     InstallKeyHook();
     EnterBeamMakers();
+    EnterLinkMakers();
     m_session = std::make_unique<InstrumentSession>();
     m_session->SetLossHandler([] { ShowMessage(nullptr, LangText(554), ProductTitle(), BoxIcon::Error); });
     return true;

@@ -213,5 +213,4 @@ class CConvPulrec : public CParamCollection {
     std::array<float, DacWindow::Columns> m_curveTable;  // factors that lift every echo to the same height
     std::array<int, 3> m_savedCurves{};                  // dB, while they are 0 because no curve is shown
     int m_savedReject = 0;                               // while an RF display needs all samples
-    bool m_isDgsLocked = false;                          // as found in the file
 };

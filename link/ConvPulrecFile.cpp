@@ -121,7 +121,6 @@ void CConvPulrec::TakeCurve(const ConvRecord& record) {
     }
     m_dacCurve = {};
     m_curveTable.fill(1);
-    m_isDgsLocked = record.isDgsLocked;
     for (int curve = 0; curve < 3; ++curve) {
         const auto limit = int(GetItem(Curve1)->GetDefinedMax());
         m_savedCurves[size_t(curve)] = std::clamp(record.savedCurves[size_t(curve)], -limit, limit);

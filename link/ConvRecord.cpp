@@ -151,7 +151,7 @@ class Reader {
         Alarm(AlarmSwitchA, AlarmLogicA);
         Alarm(AlarmSwitchB, AlarmLogicB);
         m_isFrozen = m_file.Read<int16_t>() != 0;
-        m_record.isDgsLocked = m_file.Read<int16_t>() != 0;
+        Skip(2);  // a flag of the instrument
         m_dgsPoints = m_file.Read<int16_t>();
         Skip(100);
     }

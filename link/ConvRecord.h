@@ -80,7 +80,6 @@ struct ConvRecord {
     float unitFactor = 1;                                           // millimetres in the unit of the lengths
     std::array<std::optional<Value>, ConvItems::ItemCount> values;  // none: the file doesn't know it
     std::array<int, 3> savedCurves{};                               // dB
-    bool isDgsLocked = false;
     std::vector<DAC_POINT> points;
     std::optional<std::vector<int16_t>> samples;
     std::optional<float> gainOffset;  // dB from the gain of the samples to that of the channel; only of a frozen one

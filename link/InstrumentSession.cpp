@@ -242,10 +242,6 @@ void InstrumentSession::SetDataRate(float recordsPerSecond) {
     }
 }
 
-void InstrumentSession::SendCouplingLostAlarm() {
-    Send(CmdCouplingLost, {});
-}
-
 void InstrumentSession::StartTriggerBox() {
     m_triggerBox.LoadSettings();
     m_triggerBox.StartPoller();

@@ -71,7 +71,6 @@ class InstrumentSession : public CDeviceLink {
     void SetDataFlow(bool on);           // off: frames are neither delivered nor asked for
     void SetConvAcquisition(int flags);  // see ConvFormatFlag; 0: off
     void SetDataRate(float recordsPerSecond);
-    void SendCouplingLostAlarm();
 
     // --- External trigger
     void StartTriggerBox();
