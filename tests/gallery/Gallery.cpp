@@ -2,6 +2,7 @@
 // with a folder it saves pictures there and ends. Not installed.
 #include "app/base/AppState.h"
 #include "app/base/LDBReader.h"
+#include "app/base/MessageBox.h"
 #include "platform/Paths.h"
 #include "platform/UiHost.h"
 #include "ui/CScrollBar.h"
@@ -179,6 +180,15 @@ void SaveDialog(CWnd& page, CBaseDialog& dialog, const QString& file) {
     dialog.DestroyWindow();
 }
 
+void SaveMessageBox(CWnd& page, const QString& file) {
+    QTimer::singleShot(100, [&] {
+        QWidget* box = QApplication::activeModalWidget();
+        box->grab().save(file);
+        box->close();
+    });
+    AskYesNo(&page, "BSR00001.bsr\n" + LangText(821));
+}
+
 void SaveDialogs(CWnd& page, const QString& folder) {
     const auto file = [&](const char* name) {
         return QString("%1/%2-%3.png").arg(folder, name).arg(page.ClientRect().width());
@@ -205,6 +215,7 @@ void SaveDialogs(CWnd& page, const QString& folder) {
     question.name = "BSR00001.bsr";
     CFileDialogEx save(question, &page);
     SaveDialog(page, save, file("save"));
+    SaveMessageBox(page, file("box"));
 }
 
 void SavePictures(const QString& folder) {
