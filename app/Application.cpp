@@ -16,6 +16,7 @@
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
+#include "setup/OpenedSet.h"
 
 namespace {
 
@@ -91,6 +92,7 @@ int CKORVELVorlApp::Run() {
 
 CKORVELVorlApp::~CKORVELVorlApp() {
     if (m_session) {
+        COpenedSet::Get().CloseSet();  // its set-ups know the session
         m_session->LeaveInstrument();
         m_session->StopTriggerBox();
         m_session.reset();

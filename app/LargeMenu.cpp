@@ -9,6 +9,7 @@
 #include "app/base/TriggerSettings.h"
 #include "link/DeviceCommands.h"
 #include "link/InstrumentSession.h"
+#include "setup/OpenedSet.h"
 
 namespace {
 
@@ -44,6 +45,7 @@ void CDLG_LargeMenu::DoDataExchange() {
 
 bool CDLG_LargeMenu::OnInitDialog() {
     CChildDialog::OnInitDialog();
+    COpenedSet::Get().CloseSet();
     InstrumentSession* session = InstrumentSession::Get();
     session->StopTriggerBox();
     SendConvCommand(ConvParamWireCode(ConvMenuOpened));

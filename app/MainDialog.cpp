@@ -100,6 +100,12 @@ LResult CKORVELVorlDlg::OnMessage(int message, WParam wParam, LParam lParam) {
                 End();
             }
             return 0;
+        case WMU_THREAD_DONE:
+            DialogTree::RemoveThread(reinterpret_cast<const CPPThread*>(wParam), true);
+            [[fallthrough]];
+        case WMU_PP_REFRESH:
+            // The browser, from which viewers are opened, has commands that depend on them.
+            return m_screen ? m_screen->Send(message, wParam, lParam) : 0;
         default:
             return CBaseDialog::OnMessage(message, wParam, lParam);
     }
@@ -107,9 +113,9 @@ LResult CKORVELVorlDlg::OnMessage(int message, WParam wParam, LParam lParam) {
 
 // --- End
 
-// Not while a dialog is open above the screen: it would lose its owner.
+// Not while a dialog or a message box is open above the screen: it would lose its owner.
 bool CKORVELVorlDlg::MayEnd() {
-    return !m_ending && !UiHost::ModalWindow() && (!m_screen || m_screen->CanClose());
+    return !m_ending && IsInputAllowed() && (!m_screen || m_screen->CanClose());
 }
 
 void CKORVELVorlDlg::OnClose() {

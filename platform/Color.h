@@ -30,5 +30,12 @@ inline ColorRef FromQColor(const QColor& c) {
     return Rgb(c.red(), c.green(), c.blue());
 }
 
+// What dialogs and message boxes of the program are drawn in.
+namespace HouseColor {
+inline constexpr ColorRef Background = Rgb(228, 240, 255);
+inline constexpr ColorRef Caption = Rgb(215, 233, 255);  // also behind the controls of scan views
+inline constexpr ColorRef Label = Rgb(0, 0, 128);        // and thin frames
+}  // namespace HouseColor
+
 // The 256 colours through which a byte image is shown.
 using Palette = std::array<QRgb, 256>;

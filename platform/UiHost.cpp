@@ -104,12 +104,11 @@ class FramedBox : public QMessageBox {
 
  protected:
     void paintEvent(QPaintEvent*) override {
-        const QColor navy(0, 0, 128);
         const QRect caption(0, 0, width(), captionHeight);
         QPainter painter(this);
-        painter.fillRect(rect(), QColor(228, 240, 255));
-        painter.fillRect(caption, QColor(215, 233, 255));
-        painter.setPen(navy);
+        painter.fillRect(rect(), ToQColor(HouseColor::Background));
+        painter.fillRect(caption, ToQColor(HouseColor::Caption));
+        painter.setPen(ToQColor(HouseColor::Label));
         painter.drawRect(rect().adjusted(0, 0, -1, -1));
         QFont bold = font();
         bold.setBold(true);

@@ -21,9 +21,9 @@ struct TouchCaption {
 
 class TouchStyle {
  public:
-    static constexpr ColorRef DialogBackground = Rgb(228, 240, 255);
-    static constexpr ColorRef ControlBackground = Rgb(215, 233, 255);
-    static constexpr ColorRef Navy = Rgb(0, 0, 128);
+    static constexpr ColorRef DialogBackground = HouseColor::Background;
+    static constexpr ColorRef ControlBackground = HouseColor::Caption;
+    static constexpr ColorRef Navy = HouseColor::Label;
     static constexpr ColorRef Border = Rgb(110, 130, 170);
     static constexpr ColorRef DisabledText = Rgb(150, 155, 165);
     static constexpr ColorRef Yellow = Rgb(255, 255, 0);

@@ -6,13 +6,6 @@
 #include "platform/Button.h"
 #include "platform/Static.h"
 
-namespace {
-
-constexpr ColorRef backgroundColor = Rgb(228, 240, 255);
-constexpr ColorRef labelColor = Rgb(0, 0, 128);
-
-}  // namespace
-
 CBaseDialog::CBaseDialog(const DialogTemplate& dialogTemplate, CWnd* parent) : CDialog(dialogTemplate, parent) {}
 
 CBaseDialog::~CBaseDialog() {
@@ -52,10 +45,10 @@ void CBaseDialog::TakeKeys(bool take) {
 }
 
 ControlColors CBaseDialog::OnCtlColor(const CWnd& control) {
-    if (&control == this) return {labelColor, backgroundColor};
+    if (&control == this) return {HouseColor::Label, HouseColor::Background};
     const auto* const button = dynamic_cast<const CButton*>(&control);
     const bool isLabel = dynamic_cast<const CStatic*>(&control) || (button && button->GetKind() != ButtonKind::Push);
-    return {isLabel ? labelColor : Rgb(0, 0, 0), {}};
+    return {isLabel ? HouseColor::Label : Rgb(0, 0, 0), {}};
 }
 
 LResult CBaseDialog::OnMessage(int message, WParam wParam, LParam lParam) {

@@ -7,8 +7,6 @@
 namespace {
 
 constexpr int boxSize = 18;
-const QColor frameColor(215, 233, 255);
-const QColor lineColor(0, 0, 128);
 
 }  // namespace
 
@@ -59,8 +57,8 @@ QRect CDialogNC::MaximizeBox() const {
 }
 
 void CDialogNC::OnPaintFrame(QPainter& painter) {
-    painter.fillRect(rect(), frameColor);
-    painter.setPen(lineColor);
+    painter.fillRect(rect(), ToQColor(HouseColor::Caption));
+    painter.setPen(ToQColor(HouseColor::Label));
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
 
     int textRight = width() - BorderWidth;

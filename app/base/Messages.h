@@ -8,11 +8,11 @@ enum WindowMessage : int {
     WMU_KEY = 0x8101,            // F1-F12 = 1-12, Left 13, Up 14, Right 15, Down 16, Escape 17, Enter 18, Tab 19; -
     WMU_EXIT_REQUEST = 0x8133,   // -; -. Posted to the main dialog: end the program
     WMU_CLOSE_DIALOG = 0x811B,   // -; -. Posted to a dialog whose owner closes: end now
-    WMU_PROGRESS_STEP = 0x811D,  // number of steps; -
-    WMU_THREAD_DONE = 0x811F,    // the viewer (CPPThread) that has ended; -. Posted to the main dialog
+    WMU_THREAD_DONE = 0x811F,    // the viewer (CPPThread) that has ended; -. Posted to the main dialog, which tells the
+                                 // screen
     WMU_CLOSE_REQUEST = 0x8120,  // -; -. Posted by a dialog to itself when its file could not be loaded
     WMU_THREAD_ATTACH = 0x8143,  // -; window that a viewer's dialog belongs to
-    WMU_PP_REFRESH = 0x8144,     // the review screen that ends; -. Posted to the main dialog
+    WMU_PP_REFRESH = 0x8144,     // the review screen that ends; -. Posted to the main dialog, which tells the screen
 
     // Parameters and their controls, all sent
     WMU_PARAM_CHANGED = 0x8102,        // parameter id or index; what sent it, or 0: the value changed

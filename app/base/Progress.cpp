@@ -30,9 +30,8 @@ class ProgressWindow : public CWnd {
 
  protected:
     void OnPaint(QPainter& painter) override {
-        const QColor navy(0, 0, 128);
-        painter.fillRect(ClientRect(), QColor(228, 240, 255));
-        painter.setPen(navy);
+        painter.fillRect(ClientRect(), ToQColor(HouseColor::Background));
+        painter.setPen(ToQColor(HouseColor::Label));
         painter.drawRect(ClientRect().adjusted(0, 0, -1, -1));
         painter.setFont(DialogBoldFont());
         painter.drawText(captionRect, Qt::AlignCenter, GetText());

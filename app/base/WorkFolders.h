@@ -1,5 +1,6 @@
 // The working folders of the running program, below the private temporary folder: where sets are put together and taken
-// apart. All paths end in a backslash. Whoever empties them at start-up holds the single-instance guard.
+// apart. What is known about the opened set lies in COpenedSet. All paths end in a backslash. Whoever empties them at
+// start-up holds the single-instance guard.
 #pragma once
 
 #include <QString>

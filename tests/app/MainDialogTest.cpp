@@ -4,7 +4,10 @@
 
 #include "app/MainDialog.h"
 #include "app/base/AppState.h"
+#include "app/base/DialogNC.h"
+#include "app/base/MessageBox.h"
 #include "app/base/Messages.h"
+#include "app/base/PPThread.h"
 
 namespace {
 
@@ -17,7 +20,13 @@ class TestScreen : public CChildDialog {
     void LoadTexts() override {}
     void LayOut() override {}
 
+    LResult OnMessage(int message, WParam, LParam) override {
+        heard.push_back(message);
+        return 0;
+    }
+
     inline static bool mayClose = true;
+    inline static std::vector<int> heard;
     inline static std::vector<NextScreen> made;
 };
 
@@ -30,6 +39,7 @@ class MainDialogTest : public testing::Test {
  protected:
     MainDialogTest() : m_dialog(MakeTestScreen) {
         TestScreen::made.clear();
+        TestScreen::heard.clear();
         TestScreen::mayClose = true;
         EXPECT_TRUE(m_dialog.Open());
     }
@@ -83,6 +93,31 @@ TEST_F(MainDialogTest, TheScreenDecidesWhetherTheProgramMayEnd) {
     TestScreen::mayClose = true;
     m_dialog.Post(WMU_EXIT_REQUEST);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !m_dialog.IsWindow(); }));
+}
+
+class Viewer : public CDialogNC {
+ public:
+    Viewer() : CDialogNC(Template) {}
+};
+
+TEST_F(MainDialogTest, ViewersThatEndAreForgottenAndTheScreenIsTold) {
+    CPPThread* const first = CPPThread::Start(MakeWindow<Viewer>(), *m_dialog.GetScreen());
+    CPPThread* const second = CPPThread::Start(MakeWindow<Viewer>(), *m_dialog.GetScreen());
+    ASSERT_TRUE(first->GetDialog() && second->GetDialog());
+    first->GetDialog()->EndDialog(DialogOk);
+    EXPECT_TRUE(QTest::qWaitFor([] { return TestScreen::heard == std::vector<int>{WMU_THREAD_DONE}; }));
+    EXPECT_TRUE(second->GetDialog()->IsWindow());
+    EndScreen(ScreenConnect, ChoiceNext);  // closes the other one, too
+    EXPECT_TRUE(QTest::qWaitFor([] { return TestScreen::heard.size() == 2; }));
+}
+
+TEST_F(MainDialogTest, ARequestToEndWaitsForTheAnswerToAMessageBox) {
+    QTimer::singleShot(0, [&] {
+        m_dialog.Post(WMU_EXIT_REQUEST);
+        QTimer::singleShot(50, [] { QApplication::activeModalWidget()->close(); });
+    });
+    ShowMessage(&m_dialog, "Something happened.", "Title");
+    EXPECT_TRUE(m_dialog.IsWindow());
 }
 
 }  // namespace

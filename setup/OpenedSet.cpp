@@ -1,0 +1,53 @@
+#include "setup/OpenedSet.h"
+
+#include "app/base/Numbers.h"
+#include "app/base/WorkFolders.h"
+#include "platform/Paths.h"
+#include "setup/ScanSetup.h"
+
+COpenedSet::COpenedSet() = default;
+COpenedSet::~COpenedSet() = default;
+
+COpenedSet& COpenedSet::Get() {
+    static COpenedSet set;
+    return set;
+}
+
+void COpenedSet::CloseSet() {
+    m_open = false;
+    m_path.clear();
+    m_version = 0;
+    m_westPresent = false;
+    m_eastPresent = false;
+    m_tofdSlots.fill(false);
+    m_westSetup.reset();
+    m_eastSetup.reset();
+    CWorkFolders::RemoveSaveFolder();
+    CWorkFolders::ClearLoadedFolder();
+    CWorkFolders::ClearAppendedShotsFolder();
+}
+
+QString COpenedSet::GetSetFileName() const {
+    return Paths::FileName(m_path);
+}
+
+QString COpenedSet::GetShownName(const QString& nameOrPath) const {
+    const QString name = Paths::FileName(nameOrPath);
+    return m_open ? DropFirstSixChars(name) : name;
+}
+
+bool COpenedSet::IsTofdSlotSet(int slot) const {
+    return slot >= 0 && slot < TofdSlots && m_tofdSlots[static_cast<size_t>(slot)];
+}
+
+void COpenedSet::SetTofdSlot(bool set, int slot) {
+    if (slot >= 0 && slot < TofdSlots) m_tofdSlots[static_cast<size_t>(slot)] = set;
+}
+
+void COpenedSet::SetWestSetup(std::unique_ptr<ScanSetup> setup) {
+    m_westSetup = std::move(setup);
+}
+
+void COpenedSet::SetEastSetup(std::unique_ptr<ScanSetup> setup) {
+    m_eastSetup = std::move(setup);
+}

@@ -1,0 +1,55 @@
+// The B-scan set that was opened from a file, while one is: its name, what it brought beside its scans, and the
+// coupling set-ups among that. Its files lie in the folders of CWorkFolders. There is one for the whole run: the menu
+// and the review screen fill and close it, every screen asks it. GUI thread only.
+#pragma once
+
+#include <QString>
+#include <array>
+#include <memory>
+
+class ScanSetup;
+
+class COpenedSet {
+ public:
+    static constexpr int TofdSlots = 4;
+
+    static COpenedSet& Get();
+
+    bool IsSetOpen() const { return m_open; }
+    void SetSetOpen() { m_open = true; }  // when all of it was read
+    // Forgets all that is held here and empties the three working folders.
+    void CloseSet();
+
+    void SetSetPath(const QString& path) { m_path = path; }
+    QString GetSetFileName() const;  // without the folder
+    void SetSetVersion(int version) { m_version = version; }
+    int GetSetVersion() const { return m_version; }
+
+    // The name to show for a scan or channel of the program: without its folder, and without the prefix that it carries
+    // in an opened set.
+    QString GetShownName(const QString& nameOrPath) const;
+
+    // What the set brought for the coupling of each side and for the TOFD channels: until the operator changes it.
+    bool IsWestPresent() const { return m_westPresent; }
+    void SetWestPresent(bool present) { m_westPresent = present; }
+    bool IsEastPresent() const { return m_eastPresent; }
+    void SetEastPresent(bool present) { m_eastPresent = present; }
+    bool IsTofdSlotSet(int slot) const;  // other slots than 0 to 3: never
+    void SetTofdSlot(bool set, int slot);
+
+    void SetWestSetup(std::unique_ptr<ScanSetup> setup);
+    void SetEastSetup(std::unique_ptr<ScanSetup> setup);
+
+ private:
+    COpenedSet();
+    ~COpenedSet();
+
+    bool m_open = false;
+    QString m_path;
+    int m_version = 0;
+    bool m_westPresent = false;
+    bool m_eastPresent = false;
+    std::array<bool, TofdSlots> m_tofdSlots{};
+    std::unique_ptr<ScanSetup> m_westSetup;
+    std::unique_ptr<ScanSetup> m_eastSetup;
+};

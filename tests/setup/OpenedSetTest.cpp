@@ -1,0 +1,33 @@
+#include <gtest/gtest.h>
+
+#include "app/base/WorkFolders.h"
+#include "platform/File.h"
+#include "platform/Paths.h"
+#include "setup/OpenedSet.h"
+#include "setup/ScanSetup.h"
+
+TEST(OpenedSet, ClosingLeavesNothingOfIt) {
+    COpenedSet& set = COpenedSet::Get();
+    ASSERT_TRUE(CWorkFolders::CreateAll());
+    const QString left = CWorkFolders::GetAppendedShotsFolder() + "WestCouplingTempFile.tcp";
+    ASSERT_TRUE(FileWriter(left).Commit());
+    set.SetSetPath("C:\\Sets\\Line 7.bsr");
+    set.SetSetVersion(6);
+    set.SetSetOpen();
+    set.SetWestPresent(true);
+    set.SetEastPresent(true);
+    for (const int slot : {-1, 0, 3, 4}) set.SetTofdSlot(true, slot);
+    set.SetWestSetup(std::make_unique<ScanSetup>(ScanSetupOptions{}));
+
+    EXPECT_EQ(set.GetSetFileName(), "Line 7.bsr");
+    EXPECT_EQ(set.GetShownName("C:\\loaded\\1WEST-Root.msb"), "Root.msb");
+    for (const auto& [slot, marked] : {std::pair{-1, false}, {0, true}, {1, false}, {3, true}, {4, false}})
+        EXPECT_EQ(set.IsTofdSlotSet(slot), marked) << slot;
+
+    set.CloseSet();
+    EXPECT_FALSE(set.IsSetOpen() || set.IsWestPresent() || set.IsEastPresent() || set.IsTofdSlotSet(0));
+    EXPECT_EQ(set.GetSetFileName(), "");
+    EXPECT_EQ(set.GetSetVersion(), 0);
+    EXPECT_EQ(set.GetShownName("C:\\Setups\\1WEST-Root.msb"), "1WEST-Root.msb");
+    EXPECT_FALSE(Paths::FileExists(left));
+}
