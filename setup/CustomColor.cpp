@@ -1,12 +1,13 @@
 #include "setup/CustomColor.h"
 
-#include <QFileInfo>
 #include <QScopedValueRollback>
 
 #include "app/base/AppState.h"
+#include "app/base/FileTag.h"
 #include "app/base/LDBReader.h"
 #include "app/base/MessageBox.h"
 #include "app/base/Messages.h"
+#include "platform/Paths.h"
 #include "setup/ScanSetup.h"
 #include "ui/ColorRepresentation.h"
 #include "ui/DialogKeys.h"
@@ -307,7 +308,7 @@ bool CDLG_CustomColor::OpenFile(const QString& path) {
         m_palette.TakeColors(read);
     else
         m_palette = read;
-    if (!m_options.setup) SetCaption(LangText(476) + QStringLiteral(" - ") + path.section(QLatin1Char('\\'), -1));
+    if (!m_options.setup) SetCaption(LangText(476) + QStringLiteral(" - ") + Paths::FileName(path));
     m_options.file = path;
     return true;
 }
@@ -319,7 +320,12 @@ QString CDLG_CustomColor::AskForPalette(bool open) {
     question.filter = LangText(684) + QStringLiteral(" (*.kclr)|*.kclr||");
     question.folder = AppState::Get().dataFolder;
     question.prefix = QStringLiteral("Palette");
-    return AskForFile(this, question);
+    if (!open)
+        question.name =
+            MakeNumberedFileName(question.folder, question.prefix, question.extension).section(QLatin1Char('\\'), -1);
+    const QString path = AskForFile(this, question);
+    if (!path.isEmpty()) AppState::Get().dataFolder = Paths::FolderOf(path);
+    return path;
 }
 
 void CDLG_CustomColor::AskToOpen() {

@@ -7,6 +7,7 @@
 #include "app/base/AppState.h"
 #include "app/base/Messages.h"
 #include "beam/BeamMakers.h"
+#include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
 #include "setup/CustomColor.h"
@@ -156,9 +157,10 @@ int main(int argc, char** argv) {
     Registry::UseFile(home.filePath("settings.json"));
     UiHost::Start(application);
     AppState::Get().smallScreen = UiHost::ScreenSize().width() < 800;
+    Paths::CreateFolder(AppState::Get().dataFolder);
     EnterBeamMakers();
     if (argc > 1) {
-        CDLG_CustomColor editor({.file = QString::fromLocal8Bit(argv[1])});
+        CDLG_CustomColor editor({.file = Paths::FromNative(QString::fromLocal8Bit(argv[1]))});
         return editor.DoModalTracked(nullptr) == DialogOk ? 0 : 1;
     }
     ParamPage page;
