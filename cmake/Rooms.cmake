@@ -5,6 +5,8 @@ set(KVORL_LOWER_ROOMS "" CACHE INTERNAL "")
 
 add_library(kvorl_options INTERFACE)
 target_compile_options(kvorl_options INTERFACE -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror)
+# GCC 12 reports these falsely inside its own library once it inlines.
+target_compile_options(kvorl_options INTERFACE -Wno-stringop-overflow -Wno-stringop-overread -Wno-array-bounds -Wno-restrict)
 # Debug information is kept small: it is read by people, but written by every build.
 target_compile_options(kvorl_options INTERFACE $<$<CONFIG:Debug>:-g1>)
 target_compile_definitions(kvorl_options INTERFACE QT_NO_KEYWORDS QT_NO_FOREACH QT_DISABLE_DEPRECATED_BEFORE=0x060000)
