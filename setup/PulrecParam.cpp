@@ -15,17 +15,10 @@ namespace {
 
 constexpr float MmPerInch = 25.4f;
 
-// Numbers are shown without their final zeros: "2.50" as "2.5", "3.0" as "3".
-QString Trimmed(QString text) {
-    if (text.contains(QLatin1Char('.'))) {
-        while (text.endsWith(QLatin1Char('0'))) text.chop(1);
-        if (text.endsWith(QLatin1Char('.'))) text.chop(1);
-    }
-    return text == QLatin1String("-0") || text == QLatin1String("+0") ? QStringLiteral("0") : text;
-}
-
-QString Fixed(float value, int decimals) {
-    return QString::number(static_cast<double>(value), 'f', decimals);
+// Without final zeros, and without the sign of a negative value that rounds to 0.
+QString ShortNumber(float value, int decimals) {
+    const QString text = TrimEndZeros(FormatNumber(static_cast<double>(value), decimals));
+    return text == QLatin1String("-0") ? QStringLiteral("0") : text;
 }
 
 }  // namespace
@@ -101,7 +94,7 @@ void CPulrecParam::AttachWindow(WindowHandle window) {
 // Moving from the lower into the upper range: steps that are too fine for it are given up, and so are decimals.
 int CPulrecParam::CrossUp(float oldValue) {
     if (!IsLowerRange(oldValue) || IsLowerRange(m_value)) return 0;
-    m_value = Fixed(m_value, m_decimals).toFloat();
+    m_value = static_cast<float>(ParseNumber(FormatNumber(static_cast<double>(m_value), m_decimals)));
     if (m_stepIndex > m_stepFloor) return 0;
     m_stepIndex = static_cast<int16_t>(std::min<int>(m_stepFloor + 1, std::max(0, int(m_steps.size()) - 1)));
     return StepChanged;
@@ -276,9 +269,9 @@ QString CPulrecParam::GetLabel() const {
 QString CPulrecParam::FormatValue(float value) const {
     if (!IsNumeric()) return QString::number(RoundHalfAway(value));
     const int decimals = IsLowerRange(value) ? m_lowerDecimals : m_decimals;
-    const double magnitude = std::abs(static_cast<double>(value));
-    if (m_signed && magnitude < std::pow(10.0, -decimals)) return QStringLiteral("0");
-    const QString text = Trimmed(Fixed(value, decimals));
+    const auto lastDigit = static_cast<float>(std::pow(10.0, -decimals));
+    if (m_signed && std::abs(value) < lastDigit) return QStringLiteral("0");
+    const QString text = ShortNumber(value, decimals);
     return m_signed && value > 0 ? QLatin1Char('+') + text : text;
 }
 
@@ -291,7 +284,7 @@ QString CPulrecParam::ValueText(float value) const {
 
 QString CPulrecParam::GetStepText() const {
     if (!HasStepTable()) return {};
-    return Trimmed(Fixed(GetStepSize(), IsLowerRange(m_value) ? m_lowerDecimals : m_decimals));
+    return ShortNumber(GetStepSize(), IsLowerRange(m_value) ? m_lowerDecimals : m_decimals);
 }
 
 QString CPulrecParam::GetNameValueText() const {

@@ -147,6 +147,13 @@ TEST(Param, FormatsWithAPointWhateverTheLocale) {
         EXPECT_EQ(text(2.5f), "+2.5");
         EXPECT_EQ(text(-0.04f), "0");
         EXPECT_EQ(text(-7), "-7");
+        EXPECT_EQ(text(0.1f), "+0.1");
+        PARAM_DEFINITION fine = Numeric(-1, 1, 0.01f, {0.01f});
+        fine.decimals = 2;
+        CPulrecParam smallest;
+        smallest.Define(fine);
+        smallest.SetSignedFormat(true);
+        EXPECT_EQ(smallest.FormatValue(), QStringLiteral("+0.01"));
 
         RegistryKey key = Registry::Create(QStringLiteral("Software\\Test"));
         item.SetSignedFormat(false);
