@@ -120,7 +120,7 @@ void CParamCollection::SetItemValue(int index, float value) {
 
 void CParamCollection::ForceItemValue(int index, float value) {
     CPulrecParam* item = GetItem(index);
-    if (!item) return;
+    if (!item || !item->IsDefined()) return;
     const bool enabled = item->IsEnabled();
     if (!enabled) item->SetFlags(item->GetFlags() | CPulrecParam::Enabled);
     item->SetValue(value);

@@ -43,7 +43,7 @@ class CParamCollection {
     virtual void OnAfterDecrease(int /*index*/, float /*oldValue*/) {}
     virtual void OnAfterIncrease(int /*index*/, float /*oldValue*/) {}
     virtual void OnParameterChanged(int id);  // tells the set-up's pulser-receiver, and so the screen
-    virtual void OnItemSet(int /*index*/) {}  // a setter below was asked to follow up
+    virtual void OnItemSet(int /*index*/) {}  // SetItem was asked to follow up
 
     // --- Items
     ScanSetup* GetOwner() const { return m_owner; }
@@ -78,14 +78,23 @@ class CParamCollection {
     int GetItem18Int() const { return GetIntValue(18); }
     int GetItem19Int() const { return GetIntValue(19); }
     int GetItem20Int() const { return GetIntValue(20); }
+    CPulrecParam* GetItem0() { return GetItem(0); }
+    CPulrecParam* GetItem3() { return GetItem(3); }
+    CPulrecParam* GetItem4() { return GetItem(4); }
+    CPulrecParam* GetItem13() { return GetItem(13); }
+    CPulrecParam* GetItem14() { return GetItem(14); }
     // With `follow` what depends on the item is recomputed (OnItemSet).
-    void SetItem0(float value, bool follow = false) { SetAndFollow(0, value, follow); }
-    void SetItem7(float value, bool follow = false) { SetAndFollow(7, value, follow); }
-    void SetItem2FromShort(int16_t value, bool follow = false) { SetAndFollow(2, value, follow); }
-    void SetItem6FromShort(int16_t value, bool follow = false) { SetAndFollow(6, value, follow); }
-    void SetItem12FromShort(int16_t value, bool follow = false) { SetAndFollow(12, value, follow); }
-    void SetItem5FromInt(int value, bool follow = false) { SetAndFollow(5, static_cast<float>(value), follow); }
-    void SetItem9FromInt(int value, bool follow = false) { SetAndFollow(9, static_cast<float>(value), follow); }
+    void SetItem(int index, float value, bool follow) {
+        SetItemValue(index, value);
+        if (follow) OnItemSet(index);
+    }
+    void SetItem0(float value, bool follow = false) { SetItem(0, value, follow); }
+    void SetItem7(float value, bool follow = false) { SetItem(7, value, follow); }
+    void SetItem2FromShort(int16_t value, bool follow = false) { SetItem(2, value, follow); }
+    void SetItem6FromShort(int16_t value, bool follow = false) { SetItem(6, value, follow); }
+    void SetItem12FromShort(int16_t value, bool follow = false) { SetItem(12, value, follow); }
+    void SetItem5FromInt(int value, bool follow = false) { SetItem(5, static_cast<float>(value), follow); }
+    void SetItem9FromInt(int value, bool follow = false) { SetItem(9, static_cast<float>(value), follow); }
 
  protected:
     void CreateItems(int count);  // drops the old ones
@@ -94,11 +103,6 @@ class CParamCollection {
     void ReadItems(FileReader& file, bool withSteps);
 
  private:
-    void SetAndFollow(int index, float value, bool follow) {
-        SetItemValue(index, value);
-        if (follow) OnItemSet(index);
-    }
-
     ScanSetup* m_owner;
     std::vector<CPulrecParam> m_items;
 };

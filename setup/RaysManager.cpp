@@ -20,6 +20,12 @@ std::unique_ptr<Stored> ReadOptional(FileReader& file) {
     file.ReadRaw(values->data(), sizeof(Stored));
     return values;
 }
+
+// A beam that could not be computed may have been stored all the same. z and the first two lengths carry nothing.
+bool IsFinite(const RayRecord& ray) {
+    const auto isFinite = [](const Vector3D& p) { return std::isfinite(p.x) && std::isfinite(p.y); };
+    return std::isfinite(ray.total) && std::all_of(ray.points.begin(), ray.points.end(), isFinite);
+}
 }  // namespace
 
 void CRaysManager::Resize(int count) {
@@ -128,5 +134,8 @@ void CRaysManager::Read(FileReader& file, int) {
         ray.gains = ReadOptional<std::array<float, 400>>(file);
         file.ReadArray(std::span(ray.reserved));
         ray.disabled = file.Read<int32_t>();
+        if (IsFinite(ray)) continue;
+        ray = {};
+        ray.disabled = 1;
     }
 }

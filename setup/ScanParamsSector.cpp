@@ -5,8 +5,9 @@
 #include "app/base/LDBReader.h"
 
 namespace {
-constexpr std::array<float, 6> increments{0.1f, 0.2f, 0.5f, 1, 2, 5};
-constexpr std::array<const char*, 6> incrementTexts{"0.1", "0.2", "0.5", "1", "2", "5"};
+constexpr int Increments = 6;
+constexpr std::array<float, Increments> increments{0.1f, 0.2f, 0.5f, 1, 2, 5};
+constexpr std::array<const char*, Increments> incrementTexts{"0.1", "0.2", "0.5", "1", "2", "5"};
 constexpr float FirstAngle = 10, LastAngle = 87;
 constexpr int MaxBeams = 250;
 constexpr int Degree = 92;  // language text
@@ -71,9 +72,8 @@ void CScanParamsSector::Update(bool) {
     first->SetMax(last->GetValue() - 0.1f, false);
     last->SetMin(first->GetValue() + 0.1f, false);
 
-    const float span = GetMaxAngle() - GetMinAngle();
-    if (span > 25 && GetAngleIncIndex() == 0) SetAngleIncIndex(1);
-    if (span > 50 && GetAngleIncIndex() == 1) SetAngleIncIndex(2);
+    for (int index = GetAngleIncIndex() + 1; GetAngleCount() > MaxBeams && index < Increments; ++index)
+        SetAngleIncIndex(index);
 }
 
 void CScanParamsSector::OnAfterChange(int index, float) {

@@ -251,7 +251,7 @@ void ScanSetup::ApplySoftwareTcg(std::span<int16_t> samples) {
         for (size_t i = 0; i < count; ++i) {
             const float value = at[i] * factors[i];
             const float rounded = value + std::copysign(0.5f, value);
-            const auto amplified = static_cast<int16_t>(std::min(std::max(rounded, lowest), highest));
+            const auto amplified = static_cast<int16_t>(std::min(highest, std::max(lowest, rounded)));
             at[i] = std::abs(at[i]) > Noise ? amplified : at[i];
         }
     }

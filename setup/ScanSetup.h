@@ -92,6 +92,7 @@ class ScanSetup : public CAScanSource {
     int GetMeasureUnit() const { return m_unit; }  // 0 millimetres, 1 inches; fixed for the set-up's life
     bool IsMetric() const { return m_unit == 0; }
     bool IsInch() const { return m_unit == 1; }
+    double GetUnitLength() const { return IsInch() ? 25.4 : 1; }  // millimetres in this set-up's unit
     // A length of this set-up in millimetres, or a velocity in m/s.
     float ToUserUnits(float value) const { return IsInch() ? value * 25.4f : value; }
 

@@ -124,6 +124,16 @@ TEST(RaysManager, KeepsPathsAndRefusesDamagedBlocks) {
         copy.Read(cut, 1);
         EXPECT_FALSE(cut.Ok()) << length;
     }
+    rays.SetRayPath(0, {{1, 2, 3}, {std::nanf(""), 5, 6}}, 254);  // of a beam that could not be computed
+    FileWriter impossible;
+    rays.Write(false, impossible);
+    FileReader whole(impossible.Bytes());
+    copy.Read(whole, 1);
+    EXPECT_TRUE(whole.Ok());
+    EXPECT_FALSE(copy.IsRayEnabled(0));
+    EXPECT_EQ(copy.GetRay(0)->PointCount(), 0);
+    EXPECT_EQ(copy.GetRaySamples(1)[399], 77);
+
     QByteArray damaged = out.Bytes();
     damaged[5] = '\x7f';  // two thousand million points
     FileReader bad(damaged);
@@ -146,6 +156,7 @@ TEST(ScanParamsSector, KeepsTheNumberOfBeamsInBounds) {
         float step;  // afterwards
     } const loaded[] = {{"wide sector, finest steps", 10, 80, 0, 0.5f},
                         {"half of it", 10, 36, 0, 0.2f},
+                        {"one beam too many", 10, 35, 0, 0.2f},
                         {"angles from a damaged file", -500, 9000, 0, 0.5f},
                         {"the wrong way round", 80, 5, 2, 0.5f}};
     for (const auto& c : loaded) {
