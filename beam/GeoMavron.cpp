@@ -74,13 +74,13 @@ void CGeoMavron::SetDefaults() {
 }
 
 double CGeoMavron::Millimetres(int index) const {
-    return GetValue(index) * (GetOwner()->IsInch() ? 25.4 : 1.0);
+    return GetValue(index) * GetOwner()->GetUnitLength();
 }
 
 PipePart CGeoMavron::ReadPart() const {
     const CBaseFocalLaw2D* law = GetOwner()->GetFocalLaw();
     if (!law) return {};
-    const double unit = GetOwner()->IsInch() ? 25.4 : 1.0;
+    const double unit = GetOwner()->GetUnitLength();
     return {law->GetThickness() * unit, law->GetDiameter() / 2 * unit, 0};
 }
 
@@ -110,8 +110,9 @@ void CGeoMavron::OnAfterStep(int index) {
 
 void CGeoMavron::Update(bool) {
     UpdateLimits();
-    RebuildOutline();
     UpdateBevelLimits();
+    PullIntoLimits();
+    RebuildOutline();
     BuildProfilePoints();
     if (IsBevelOn() && !IsBevelValid()) SetBevelOn(false);
 }
@@ -126,7 +127,7 @@ void CGeoMavron::UpdateLimits() {
     }
     if (setup.IsCuKind()) {
         GetItem(ProbePos)->SetMax(static_cast<float>(law->GetDiameter() * kPi / 4), true);
-        GetItem(RootOffset)->SetMax(law->GetDiameter() / 2 - thickness, true);
+        GetItem(RootOffset)->SetMax(std::max(0.0f, law->GetDiameter() / 2 - thickness), true);
     }
     // Over a flush weld, and on the first leg, the probe may stand anywhere.
     const bool free = std::abs(law->GetEmitSkip() - 0.5f) < 0.01f && GetCapOffset() < 0.01f;
@@ -137,9 +138,11 @@ void CGeoMavron::UpdateLimits() {
 void CGeoMavron::UpdateBevelLimits() {
     const CBaseFocalLaw2D* law = GetOwner()->GetFocalLaw();
     if (!law) return;
+    // Loaded values may lie anywhere.
+    for (const int height : {BevelN, BevelT, BevelC}) GetItem(height)->SetMin(GetItem(height)->GetDefinedMin(), false);
     GetItem(BevelN)->SetMax(law->GetThickness(), false);
     GetItem(BevelT)->SetMax(GetBevelN(), false);
-    GetItem(BevelC)->SetMax(GetBevelN(), false);  // a loaded value may lie anywhere
+    GetItem(BevelC)->SetMax(GetBevelN(), false);
     GetItem(BevelN)->SetMin(GetBevelT(), false);
     GetItem(BevelT)->SetMin(GetBevelC(), false);
     GetItem(BevelC)->SetMax(GetBevelT(), false);
@@ -214,7 +217,7 @@ void CGeoMavron::GetViewExtentForProbe(Vector3D& leftTop, Vector3D& rightBottom,
     const PipePart part = ReadPart();
     const double outer = part.radius, bore = outer - part.thickness;
     const double cap = Millimetres(WeldWidth) / 2;
-    const double unit = GetOwner()->IsInch() ? 25.4 : 1.0;
+    const double unit = GetOwner()->GetUnitLength();
 
     struct Side {
         double reach, top, bottom;

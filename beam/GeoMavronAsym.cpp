@@ -144,7 +144,7 @@ void CGeoMavronAsym::SetDefaults() {
 }
 
 double CGeoMavronAsym::Unit() const {
-    return GetOwner()->IsInch() ? 25.4 : 1;
+    return GetOwner()->GetUnitLength();
 }
 
 // ---------------------------------------------------------------------------------------------- changes
@@ -196,10 +196,14 @@ void CGeoMavronAsym::OnAfterStep(int index) {
 }
 
 void CGeoMavronAsym::Update(bool) {
+    ForceItemValue(WestThickness, GetWestThickness());  // the East plate's limits follow from it
+    for (int pass = 0; pass < 2; ++pass) {              // and others from values that had to give way themselves
+        UpdateBevelLimits();
+        UpdateLimits();
+        PullIntoLimits();
+    }
     SetProbePlace(GetProbePlace());
-    UpdateLimits();
     RebuildOutline();
-    UpdateBevelLimits();
     BuildProfilePoints();
     CheckBevel();
     if (CPulrec* pulrec = GetOwner()->GetPulrec()) pulrec->OnParameterChanged(kProbePlaceId);
@@ -264,8 +268,10 @@ void CGeoMavronAsym::UpdateBevelLimits() {
     for (const Plate plate : {West, East}) {
         const auto item = [&](int westItem) { return GetItem(Of(plate, westItem)); };
         const auto value = [&](int westItem) { return PlateValue(plate, westItem); };
-        item(WestBevelN)->SetMax(value(WestThickness), false);
         // Loaded values may lie anywhere.
+        for (const int height : {WestBevelN, WestBevelT, WestBevelC, WestBevelG})
+            item(height)->SetMin(item(height)->GetDefinedMin(), false);
+        item(WestBevelN)->SetMax(value(WestThickness), false);
         for (const int lower : {WestBevelT, WestBevelC, WestBevelG}) item(lower)->SetMax(value(WestBevelN), false);
         item(WestBevelN)->SetMin(value(WestBevelT), false);
         item(WestBevelT)->SetMin(value(WestBevelC), false);

@@ -132,7 +132,7 @@ PARAM_DEFINITION CWedgeFocalLaw::VelocityDefinition() const {
 // ---------------------------------------------------------------------------------------------- reading for the solver
 
 double CWedgeFocalLaw::Millimetres(float value) const {
-    return value * (GetOwner()->IsInch() ? 25.4 : 1.0);
+    return value * GetOwner()->GetUnitLength();
 }
 
 int CWedgeFocalLaw::GetLegs(int side) const {
@@ -318,17 +318,20 @@ int CWedgeFocalLaw::CountElements(int side) const {
     return setup.GetProbe() ? setup.GetProbe()->GetNumOfElem() : kMaxElements;
 }
 
+// Start and aperture must leave room for each other on the probe.
+float CWedgeFocalLaw::LimitToProbe(int side, int value, int otherItem) const {
+    return static_cast<float>(std::min(value, CountElements(side) + 1 - GetIntValue(otherItem)));
+}
+
 void CWedgeFocalLaw::SetStart(int side, int value, bool apply) {
     const SideItems& items = Of(side);
-    if (apply) value = std::min(value, CountElements(side) + 1 - GetIntValue(items.aperture));
-    ForceItemValue(items.start, static_cast<float>(value));
+    ForceItemValue(items.start, apply ? LimitToProbe(side, value, items.aperture) : static_cast<float>(value));
     Follow(items.start, apply);
 }
 
 void CWedgeFocalLaw::SetAperture(int side, int value, bool apply) {
     const SideItems& items = Of(side);
-    if (apply) value = std::min(value, CountElements(side) + 1 - GetIntValue(items.start));
-    ForceItemValue(items.aperture, static_cast<float>(value));
+    ForceItemValue(items.aperture, apply ? LimitToProbe(side, value, items.start) : static_cast<float>(value));
     if (apply) Mirror(items.start);
     Follow(items.aperture, apply);
 }
@@ -393,7 +396,10 @@ void CWedgeFocalLaw::EnableThickness(bool on) {
         if (CPulrecParam* item = GetItem(index)) item->Enable(on);
     }
     for (const int index : {emitting.focalDepth, receiving.focalDepth}) {
-        if (CPulrecParam* item = GetItem(index)) item->SetLabelId(on ? TextFocalDepth : TextFocalDistance);
+        CPulrecParam* item = GetItem(index);
+        if (!item) continue;
+        item->SetLabelId(on ? TextFocalDepth : TextFocalDistance);
+        item->SetLoadedValue(item->GetValue());  // its control shows the label anew
     }
 }
 
@@ -435,7 +441,9 @@ void CWedgeFocalLaw::OnAfterStep(int index, float oldValue, bool up) {
     } else if (index == Of(Emitting).aperture || index == Of(Receiving).aperture) {
         StepAperture(index == Of(Emitting).aperture ? Emitting : Receiving, oldValue, up);
     } else if (index == Of(Emitting).start || index == Of(Receiving).start) {
-        StepBeamValue(index, oldValue, up != flipped);  // towards the front
+        const int side = index == Of(Emitting).start ? Emitting : Receiving;
+        ForceItemValue(index, LimitToProbe(side, GetIntValue(index), Of(side).aperture));  // it may have been typed
+        StepBeamValue(index, oldValue, up != flipped);                                     // towards the front
     } else if (TwinOf(index) >= 0) {
         StepBeamValue(index, oldValue, up);
     } else {
@@ -469,12 +477,13 @@ void CWedgeFocalLaw::StepVelocity(int index, float oldValue, bool up) {
 void CWedgeFocalLaw::StepAperture(int side, float oldValue, bool up) {
     const SideItems& items = Of(side);
     const CProbeInc* probe = GetOwner()->GetProbe();
+    ForceItemValue(items.aperture, LimitToProbe(side, GetIntValue(items.aperture), items.start));  // it may be typed
     const int aperture = GetIntValue(items.aperture);
-    const float start = GetValue(items.start);
-    const bool moves = (aperture > 1 && aperture % 2 == 0) || RoundHalfAway(start) + aperture > CountElements(side);
+    const int start = GetIntValue(items.start);
+    const bool moves = (aperture > 1 && aperture % 2 == 0) || start + aperture > CountElements(side);
     Mirror(items.aperture);
     if (!up && !(probe && probe->GetFlipElements())) {
-        if (moves) SetAndMirror(items.start, start + 1);
+        if (moves) SetAndMirror(items.start, LimitToProbe(side, start + 1, items.aperture));
     } else {
         GetOwner()->SetChanged();
         if (moves) SetAndMirror(items.start, start - 1);

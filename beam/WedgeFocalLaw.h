@@ -112,6 +112,7 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     void ReceiveLikeEmitting();
     float LimitDepth(float value) const;
     int CountElements(int side) const;
+    float LimitToProbe(int side, int value, int otherItem) const;
 
     bool Compute();
     void Store(int side, const SideLaw& law);

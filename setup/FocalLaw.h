@@ -21,7 +21,6 @@ class CBaseFocalLaw : public CParamCollection {
     virtual void BuildPartContour(CGeoContour& /*appendTo*/) {}
     // Does the beam enter the part behind the wedge's front? Without `entryOnly` the law must also be computed.
     virtual bool IsBeamValid(bool /*entryOnly*/) { return false; }
-    virtual void SolveReceive() {}
 
     // While suspended, Recalculate does nothing: for screens that change many values at once.
     void SetRecalcSuspended(bool suspended) { m_recalcSuspended = suspended; }

@@ -9,6 +9,10 @@ void CGeometryColl::CopyFrom(const CParamCollection& other) {
     m_points = geometry->m_points;
 }
 
+void CGeometryColl::PullIntoLimits() {
+    for (int i = 0; i < GetCount(); ++i) ForceItemValue(i, GetValue(i));
+}
+
 void CGeometryColl::AllocPoints(int count) {
     if (count < 1 || count > 100) return;
     m_points.assign(static_cast<size_t>(count), {});

@@ -148,6 +148,9 @@ class CGeometryColl : public CParamCollection {
     virtual void SetEastHazOffset(float) {}
 
  protected:
+    // Loaded values may lie anywhere, but regions, maps and pictures are sized by them.
+    void PullIntoLimits();
+
     bool m_extendedROI = false;
 
  private:

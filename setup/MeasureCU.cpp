@@ -6,17 +6,23 @@
 
 namespace {
 
-// As for plates, along the outer surface. Stored rays lie in the pipe's frame: the weld at the top, (0, 0).
+// As for plates, along the outer surface. The law's path lies in the probe's frame, where the wedge touches the pipe
+// with both ends; while B-scans are shown, it and the stored ones lie in the pipe's frame: the weld at the top, (0, 0).
 float EntryPoint(const ScanSetup& setup) {
+    const CBaseFocalLaw2D& law = *setup.GetFocalLaw();
     const RayRecord* ray = setup.GetRaysManager()->GetCurrentRayRecord();
-    const CGeometryColl* weld = setup.GetGeometry();
-    if (!setup.IsPostProcessing() || !ray || ray->PointCount() < 2 || !weld) {
-        const auto& path = setup.GetFocalLaw()->GetCentreRay(CBaseFocalLaw2D::Emitting);
-        return path.size() > 1 ? -path[1].x : 0;
+    const bool stored = setup.IsPostProcessing() && ray && ray->PointCount() > 1;
+    const auto& path = stored ? ray->points : law.GetCentreRay(CBaseFocalLaw2D::Emitting);
+    const float radius = setup.ToUserUnits(law.GetDiameter()) / 2;
+    if (path.size() < 2 || !(radius > 0)) return 0;
+    if (!setup.IsPostProcessing()) {
+        const float half = std::min(setup.ToUserUnits(setup.GetProbe()->GetW2()) / 2, radius);
+        const float centreY = -std::sqrt(radius * radius - half * half);
+        return -radius * (std::asin(half / radius) + std::atan2(path[1].x - half, path[1].y - centreY));
     }
-    const float radius = setup.ToUserUnits(setup.GetFocalLaw()->GetDiameter()) / 2;
-    const float fromWeld = radius * std::atan2(ray->points[1].x, ray->points[1].y + radius);
-    return setup.ToUserUnits(weld->GetProbePos() + weld->GetWeldWidth() / 2) - fromWeld;
+    const CGeometryColl* weld = setup.GetGeometry();
+    const float toWeld = weld ? setup.ToUserUnits(weld->GetProbePos() + weld->GetWeldWidth() / 2) : 0;
+    return toWeld - radius * std::atan2(path[1].x, path[1].y + radius);
 }
 
 }  // namespace

@@ -186,6 +186,46 @@ TEST_F(FocalLawTest, ApertureStepsGrowAndShrinkAtBothEndsInTurn) {
     }
 }
 
+TEST_F(FocalLawTest, TypedAperturesStayOnTheProbe) {
+    const auto setup = Make(KindGeneral);
+    CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+    setup->GetProbe()->SetNumOfElem(32, true);
+    SetBeam(law, 1);
+    law.SetEmitAperture(1, true);
+    law.SetEmitStart(32, true);
+    law.SetPulserMode(1, true);
+    law.SetRcvStart(10, true);
+    law.SetValue(CFocalLawInc::RcvAperture, 40);
+    EXPECT_LE(law.GetRcvStart() + law.GetRcvAperture(), 33);
+    EXPECT_GE(law.GetRcvAperture(), 20);
+    law.SetValue(CFocalLawInc::RcvAperture, 8);
+    law.SetValue(CFocalLawInc::RcvStart, 60);
+    EXPECT_EQ(law.GetRcvStart(), 25);
+
+    law.Decrease(CFocalLawInc::EmitAperture);  // nothing left to take away
+    EXPECT_EQ(law.GetEmitStart(), 32);
+}
+
+// Whatever frame the paths lie in, the sound enters the part at the same place before the wedge.
+TEST_F(FocalLawTest, TheMeasureKnowsWhereTheSoundEnters) {
+    for (const int kind : kKinds) {
+        for (const int place : {0, 1}) {
+            const auto setup = Make(kind);
+            if (setup->GetGeometry()) setup->GetGeometry()->SetProbePlace(place);
+            CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+            SetBeam(law, 1);
+            const CBaseMeasure& measure = *setup->GetMeasure();
+            const float live = measure.SoundPathToX(0);
+            EXPECT_LT(live, -5) << kind;
+            setup->SetReviewFlag(true);
+            law.Recalculate();
+            EXPECT_NEAR(measure.SoundPathToX(0), live, 1e-3) << "no ray stored yet, kind " << kind;
+            law.UpdateRayPath(true);
+            EXPECT_NEAR(measure.SoundPathToX(0), live, 1e-3) << kind;
+        }
+    }
+}
+
 TEST_F(FocalLawTest, StepsThatLeadInFrontOfTheWedgeAreTakenBack) {
     for (const int kind : {KindGeneral, KindCurved}) {
         const auto setup = Make(kind);

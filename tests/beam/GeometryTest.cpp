@@ -68,6 +68,20 @@ TEST_F(GeometryTest, LoadedBevelHeightsAreBroughtInOrder) {
     }
 }
 
+TEST_F(GeometryTest, LoadedSizesAreBroughtBetweenTheirLimits) {
+    for (const int kind : {KindSector, KindCurved, KindAsymmetric}) {
+        for (const float damaged : {1e9f, -1e9f}) {
+            const auto setup = Make(kind);
+            CGeometryColl& g = *setup->GetGeometry();
+            for (int i = 0; i < g.GetCount(); ++i) g.GetItem(i)->SetLoadedValue(damaged);
+            g.Update(true);
+            for (int i = 0; i < g.GetCount(); ++i) {
+                EXPECT_LE(std::abs(g.GetValue(i)), 750) << "kind " << kind << " item " << i;
+            }
+        }
+    }
+}
+
 TEST_F(GeometryTest, SymmetricProfileAndPipeOutline) {
     const auto plate = Make(KindSector);
     plate->GetFocalLaw()->SetThickness(20, true);
@@ -142,6 +156,7 @@ TEST_F(GeometryTest, TheProbesPlateGivesTheLawItsThickness) {
     g.SetEastThickness(300);
     g.Update(true);
     EXPECT_EQ(g.GetEastThickness(), 240) << "at most eight times the other plate";
+    EXPECT_EQ(law.GetThickness(), 240) << "the law hears of it, too";
 }
 
 TEST_F(GeometryTest, SwappingOrFlippingTwiceChangesNothing) {
