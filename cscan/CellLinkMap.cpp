@@ -73,13 +73,8 @@ Vector3D RayField::GetCentre(const CScanVolume& volume, int index, int depth) co
     const float down = volume.depthStart + (float(depth) + 0.5F) * volume.depthCellSize;
     Vector3D centre{across, -down, 0};
     if (m_setup.IsCuKind()) {
-        const CBaseFocalLaw2D& law = *m_setup.GetFocalLaw();
-        const float diameter = law.GetDiameter();
-        const float radius = diameter / 2;
-        const float cap = weld.GetWeldWidth();
-        const float root = weld.GetBottomWeldWidth() * diameter / (diameter - 2 * law.GetThickness());
-        const float front = weld.GetProbePos() + std::min((cap - root) / 2, 0.0F);
-        const float angle = (cap / 2 + front - across) / radius;
+        const float radius = m_setup.GetFocalLaw()->GetDiameter() / 2;
+        const float angle = (weld.GetProbePos() + weld.GetWeldWidth() / 2 - across) / radius;
         centre = {std::sin(angle) * (radius - down), std::cos(angle) * (radius - down) - radius, 0};
     } else if (m_setup.IsMavronAsym()) {
         if (weld.GetProbePlace() == 0) {

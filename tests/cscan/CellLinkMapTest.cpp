@@ -72,7 +72,9 @@ TEST_P(CellLinkField, NoGapsStayBetweenTheBeams) {
     AppState::Get().measureUnit = weld.unit;
     ScanSetup setup({.kind = weld.kind, .side = 1, .mode = 4});
     setup.SetReviewFlag(true);
-    if (weld.kind == KindAsymmetric) setup.GetGeometry()->SetProbePlace(weld.probePlace);
+    setup.GetGeometry()->SetProbePlace(weld.probePlace);
+    setup.GetGeometry()->SetWeldWidth(10 / setup.ToUserUnits(1));  // narrower than the root
+    setup.GetGeometry()->SetEastCapWeldWidth(35);                  // wider than the West one
     CBaseFocalLaw2D& law = *setup.GetFocalLaw();
     CScanParamsSector& sector = *setup.GetScanParams();
     sector.SetMinAngle(45);
