@@ -213,8 +213,8 @@ void WindowManager::Confine(CWnd* window, const QRect& clientRect) {
     m_confined = window->Handle();
     m_confine = clientRect;
     GrabSystemPointer(true);
-    const QPoint now = PointerPos();
-    if (now != QCursor::pos()) PlacePointer(window, now);
+    const QPoint last = m_pointerKnown ? m_pointer : QCursor::pos();
+    if (Clamp(last) != last) PlacePointer(window, last);
 }
 
 void WindowManager::ReleaseConfine(const CWnd* window) {
