@@ -127,6 +127,10 @@ void CConvPulrec::ShowLiveAScan() {
 }
 
 void CConvPulrec::AttachView(CAScanView2* view) {
+    // The next channel in that window must not be taken for this one.
+    if (m_view && !view) {
+        m_view->ShowRawAScan(nullptr, 0);
+    }
     m_view = view;
     ShowAll();
 }
