@@ -155,6 +155,7 @@ void CBaseMeasure::ApplyGateDrag(int gate, float start, float width, int16_t lev
     if (width >= -0.1f) SetItemValue(gate == 0 ? aWidth : bWidth, width * axis.range);
     SetItemValue(gate == 0 ? aThreshold : bThreshold, level);
     UpdateGates(gate == 0 ? GateA : GateB);
+    ShowFrozenTrace();
 }
 
 void CBaseMeasure::EvaluateAScan(const int16_t* samples, int count) {
@@ -176,7 +177,7 @@ void CBaseMeasure::EvaluateAScan(const int16_t* samples, int count) {
             result.measured = ChooseEcho(result, gate, GetIntValue(MeasValue), GetIntValue(MeasMode));
         }
     }
-    if (CAScanView* window = setup.GetAScanWindow())
+    if (CAScanView* window = pulrec.GetPainter())
         for (int i = 0; i < 2; ++i) {
             const EchoPoint& echo = m_results[static_cast<size_t>(i)].measured;
             window->SetMarker(i, echo.position, echo.amplitude);
@@ -379,6 +380,6 @@ void CBaseMeasure::ShowFrozenTrace() {
     CPulrec& pulrec = *GetOwner()->GetPulrec();
     if (pulrec.GetFreezeMode() == CPulrec::FreezeLive) return;
     EvaluateAScan(pulrec.GetAScanBuffer(), pulrec.GetSampleCount());
-    if (CAScanView* window = GetOwner()->GetAScanWindow())
+    if (CAScanView* window = pulrec.GetPainter())
         window->ShowRawAScan(pulrec.GetAScanBuffer(), pulrec.GetSampleCount());
 }
