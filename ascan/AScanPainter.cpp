@@ -49,7 +49,8 @@ void CAScanPainter::OnDestroy() {
 }
 
 void CAScanPainter::SetSource(CAScanSource* source) {
-    if (source != m_source.Get()) CancelDrag();
+    // What one set-up has shown must not be taken for another one's, nor lie over the trace of a TOFD channel.
+    if (m_source && source != m_source.Get()) StartAnew(m_canvas.IsSmall());
     m_source = source;
     if (source != nullptr) m_canvas.SetCentredSamples(false);
 }
@@ -92,7 +93,7 @@ void CAScanPainter::SetCurvesVisible(bool visible) {
 void CAScanPainter::SetRawState(int state) {
     if (m_rawState == state) return;
     m_rawState = state;
-    Invalidate();
+    Recompose();
 }
 
 void CAScanPainter::ShowRawAScan(const int16_t* samples, int count) {
@@ -157,6 +158,20 @@ void CAScanPainter::Compose(Surface& surface) {
         surface.BlitIndexed({0, 0}, m_canvas.Background(), surface.Rect(), m_palette);
         DrawNotice(surface);
     }
+    if (m_rawState != 0) DrawFreezeSign(surface);
+}
+
+// The sign lies under the trace: it must not hide an echo.
+void CAScanPainter::DrawFreezeSign(Surface& surface) {
+    constexpr int kSize = 32;
+    QPainter(&surface.Image()).drawPixmap(0, 0, LoadIcon(m_rawState == 2 ? 163 : 162, QSize(kSize, kSize)));
+    const ByteImage& picture = m_canvas.TracePicture();
+    for (int y = 0; y < kSize && m_canvas.HasSamples(); ++y) {
+        for (int x = 0; x < kSize; ++x) {
+            if (const uint8_t entry = picture.Get(x, y); entry != AScanBackground)
+                surface.Image().setPixel(x, y, m_palette[entry]);
+        }
+    }
 }
 
 void CAScanPainter::DrawNotice(Surface& surface) const {
@@ -174,11 +189,6 @@ void CAScanPainter::DrawNotice(Surface& surface) const {
     surface.FillRect(box, Rgb(0, 0, 0));
     surface.FrameRect(box, Pen{kGreen});
     surface.Text(QPoint(centre.x(), centre.y() + height / 4), text, style);
-}
-
-void CAScanPainter::OnPaint(QPainter& painter) {
-    CAScanWindow::OnPaint(painter);
-    if (m_rawState != 0) painter.drawPixmap(0, 0, LoadIcon(m_rawState == 2 ? 163 : 162, QSize(32, 32)));
 }
 
 QImage CAScanPainter::CreatePrintBitmap() {

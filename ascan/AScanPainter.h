@@ -21,7 +21,7 @@ class CAScanPainter : public CAScanWindow, public CAScanView {
     void ShowCurve(int curve, bool shown, bool redraw) override;
     void SetCurvesVisible(bool visible) override;
     bool AreCurvesVisible() const override { return m_canvas.AreCurvesVisible(); }
-    void SetRawState(int state) override;  // 1 and 2 show a lock
+    void SetRawState(int state) override;  // 1 frozen and 2 holding the peaks show a sign
     void ShowRawAScan(const int16_t* samples, int count) override;
     void SetGate(int gate, bool on, float start, float width, int16_t level) override;
     void SetMarker(int marker, float position, float height) override;
@@ -40,11 +40,11 @@ class CAScanPainter : public CAScanWindow, public CAScanView {
     void Compose(Surface& surface) override;
     void OnAttach() override;
     void OnDestroy() override;
-    void OnPaint(QPainter& painter) override;
     void OnLButtonDblClk(QPoint p) override;
 
  private:
     void DrawNotice(Surface& surface) const;
+    void DrawFreezeSign(Surface& surface);
 
     AScanRef<CAScanSource> m_source;
     bool m_gateDrag = false;

@@ -64,7 +64,9 @@ void CAScanPainter2::OnSize(int width, int height) {
 }
 
 void CAScanPainter2::SetColorScheme(int scheme) {
-    if (scheme >= 0 && scheme < static_cast<int>(std::size(kSchemes))) Repalette(MakePalette(kSchemes[scheme]));
+    if (scheme < 0 || scheme >= static_cast<int>(std::size(kSchemes))) return;
+    m_palette = MakePalette(kSchemes[scheme]);
+    Recompose();
 }
 
 void CAScanPainter2::SetDisplayMode(int mode) {

@@ -6,16 +6,21 @@
 #include "ui/Icons.h"
 #include "ui/TouchStyle.h"
 
-void CAScanWindow::OnAttach() {
-    setAttribute(Qt::WA_OpaquePaintEvent);
+void CAScanWindow::StartAnew(bool small) {
+    CancelDrag();
     const int mode = m_canvas.GetMode();
     m_canvas = CAScanCanvas();
-    m_canvas.SetSmall(ClientRect().width() == 200);
+    m_canvas.SetSmall(small);
     m_canvas.SetMode(mode);
     m_rawState = 0;
-    m_pointer.reset();
     LayoutChanged();
     Reshow();
+}
+
+void CAScanWindow::OnAttach() {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    m_pointer.reset();
+    StartAnew(ClientRect().width() == 200);
     const QPoint place = RectInParent().topLeft();
     MoveWindow(place.x(), place.y(), m_canvas.Width(), m_canvas.Height());
 }
@@ -38,16 +43,14 @@ void CAScanWindow::ChangeDisplayMode(int mode) {
 
 void CAScanWindow::Reshow() {
     m_canvas.Reshow();
-    m_surfaceStale = true;
-    Invalidate();
+    Recompose();
 }
 
 void CAScanWindow::ReshowWhenFrozen() {
     if (m_rawState == 1) Reshow();
 }
 
-void CAScanWindow::Repalette(const Palette& palette) {
-    m_palette = palette;
+void CAScanWindow::Recompose() {
     m_surfaceStale = true;
     Invalidate();
 }
@@ -70,18 +73,33 @@ void CAScanWindow::OnPaint(QPainter& painter) {
 
 // --- Dragging gates
 
+// The pointer takes the upper gate, A. A finger is wider than the lines that it wants to grasp: it takes the nearest
+// one.
 CAScanWindow::Hit CAScanWindow::HitTest(QPoint p, bool finger) const {
-    // A finger is wider than the lines that it wants to grasp.
-    const int rows = finger ? 14 : 2;
+    const int rows = finger ? 14 : 2, columns = finger ? 14 : 3;
+    Hit best;
+    int nearest = 0;
     for (int gate = 0; gate < 2; ++gate) {
         const auto line = m_canvas.GetGateLine(gate);
-        if (!line || std::abs(p.y() - line->y) >= rows) continue;
-        const int columns = finger ? std::clamp((line->x1 - line->x0) / 4, 3, 14) : 3;
-        if (std::abs(p.x() - line->x0) < columns) return {gate, GatePart::Start};
-        if (std::abs(p.x() - line->x1) < columns) return {gate, GatePart::End};
-        if (p.x() >= line->x0 && p.x() <= line->x1) return {gate, GatePart::Body};
+        const int away = line ? std::abs(p.y() - line->y) : rows;
+        if (away >= rows) continue;
+        // A short gate keeps a middle to be moved by.
+        const int inner = std::clamp((line->x1 - line->x0) / 4, 3, columns);
+        const int fromStart = p.x() - line->x0, fromEnd = p.x() - line->x1;
+        Hit hit{gate, GatePart::None};
+        if (fromStart > -columns && fromStart < inner) {
+            hit.part = GatePart::Start;
+        } else if (fromEnd > -inner && fromEnd < columns) {
+            hit.part = GatePart::End;
+        } else if (fromStart >= 0 && fromEnd <= 0) {
+            hit.part = GatePart::Body;
+        }
+        const int distance = away + std::max({-fromStart, fromEnd, 0});
+        if (hit.part == GatePart::None || (best.part != GatePart::None && (!finger || distance >= nearest))) continue;
+        best = hit;
+        nearest = distance;
     }
-    return {};
+    return best;
 }
 
 void CAScanWindow::ShowPointer(GatePart part) {

@@ -29,9 +29,10 @@ class CAScanWindow : public CWnd {
 
     // Also ends a drag, and gives the window the height of its layout when it has another one.
     void ChangeDisplayMode(int mode);
+    void StartAnew(bool small);  // forgets trace, gates, curves and markers; the display mode stays
     void Reshow();
     void ReshowWhenFrozen();
-    void Repalette(const Palette& palette);
+    void Recompose();  // the same picture with other colours or signs
     void CancelDrag();
 
     virtual bool MayDragGates() const = 0;

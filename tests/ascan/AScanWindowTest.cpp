@@ -107,6 +107,32 @@ const DragCase kDrags[] = {{"body", true, 0, {80, 89}, {{90, 89}}, "1 0.250 -1.0
                            {"beside the gate", true, 0, {80, 95}, {{90, 95}}, ""}};
 INSTANTIATE_TEST_SUITE_P(Table, GateDrag, testing::ValuesIn(kDrags));
 
+TEST(AScanWindow, FingerTakesTheNearestGate) {
+    Screen screen;
+    Source source;
+    CAScanPainter window;
+    Make(window, screen, true);
+    window.SetSource(&source);
+    window.EnableGateDrag(true);
+    window.SetGate(0, true, 0.2F, 0.4F, 40);  // row 89
+    window.SetGate(1, true, 0.2F, 0.4F, 33);  // row 100
+    window.ShowRawAScan(kTrace.data(), 100);
+    const QPointingDevice finger("finger", 7, QInputDevice::DeviceType::TouchScreen,
+                                 QPointingDevice::PointerType::Finger, QInputDevice::Capability::Position, 1, 0);
+    const auto send = [&](QEvent::Type type, QPointF p) {
+        const bool up = type == QEvent::MouseButtonRelease;
+        QMouseEvent event(type, p, window.mapToGlobal(p), type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton,
+                          up ? Qt::NoButton : Qt::LeftButton, {}, &finger);
+        QApplication::sendEvent(&window, &event);
+    };
+    for (const QPointF press : {QPointF(80, 82), QPointF(80, 98), QPointF(30, 104), QPointF(80, 120)}) {
+        send(QEvent::MouseButtonPress, press);
+        send(QEvent::MouseMove, press + QPointF(20, 0));
+        send(QEvent::MouseButtonRelease, press + QPointF(20, 0));
+    }
+    EXPECT_EQ(source.drags.join("; "), "0 0.301 -1.000 40; 1 0.301 -1.000 33; 1 0.302 0.298 33");
+}
+
 TEST(AScanWindow, DragShowsAndEndsWithItsSource) {
     Screen screen;
     CAScanPainter window;

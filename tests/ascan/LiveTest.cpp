@@ -71,8 +71,10 @@ class SmallScreen : public CWnd, public CLinkScreen {
         if (hub.IsCompleteFrame(record)) {
             const int16_t* samples = record.samples.data() + hub.GetSetupSampleOffset(m_setup);
             const int count = m_setup->GetShotTable().GetShotSamples(0);
-            window.ShowRawAScan(samples, count);
-            m_setup->EvaluateAScan(samples, count);
+            if (m_setup->GetPulrec()->GetFreezeMode() != CPulrec::FreezeFrozen) {
+                window.ShowRawAScan(samples, count);
+                m_setup->EvaluateAScan(samples, count);
+            }
             ++frames;
         }
         m_session.Send(CmdNextFrame, {});
@@ -132,6 +134,32 @@ TEST(AScanLive, GainRangeAndGateChangeThePicture) {
     setup.ApplyGateDrag(0, 0.5F, 0.3F, 70);
     const QImage gate = screen.TakePicture("gate");
     for (int x = 205; x < 315; ++x) ASSERT_EQ(gate.pixel(x, 199 - 139), qRgb(0, 255, 0)) << x;
+
+    // The operator pulls the gate back over the first echo, while traces go on coming.
+    screen.window.EnableGateDrag(true);
+    const QPoint grip(220, 199 - 139);
+    QTest::mousePress(&screen.window, Qt::LeftButton, {}, grip);
+    QTest::mouseMove(&screen.window, grip + QPoint(-100, 60));
+    const QRgb outline = qRgb(128, 128, 128);
+    EXPECT_EQ(screen.TakePicture("drag").pixel(150, 199 - 79), outline);
+    QTest::mouseMove(&screen.window, grip + QPoint(-190, 80));
+    QTest::mouseRelease(&screen.window, Qt::LeftButton, {}, grip + QPoint(-190, 80));
+    EXPECT_EQ(screen.TakePicture("dragged").pixel(100, 199 - 60), qRgb(0, 255, 0));
+    EXPECT_NEAR(setup.GetMeasure()->GetValue(CBaseMeasure::aStart), 0, 5);
+
+    pulrec.SetDisplay(CPulrec::DisplayRf, true, true);
+    screen.TakePicture("rf");
+    const auto [lowest, highest] = std::ranges::minmax(screen.window.GetRawSamples());
+    EXPECT_LT(lowest, -30);
+    EXPECT_GT(highest, 30);
+    pulrec.SetRange(20, true);
+    pulrec.SetDisplay(CPulrec::DisplayFft, true, true);
+    screen.TakePicture("fft");
+    pulrec.SetDisplay(CPulrec::DisplayFull, true, true);
+    pulrec.StepFreezeMode();
+    screen.TakePicture("frozen");
+    pulrec.StepFreezeMode();
+    screen.TakePicture("held");
 
     session.StopAcquisition();
     session.LeaveInstrument();
