@@ -1,8 +1,11 @@
 // The A-scan windows of the busiest live screen: nine of them are redrawn with every frame, and all together may take
-// 1 ms of it.
+// 1 ms of it. With --live SECONDS it runs real windows at 120 frames/s instead, for example under xvfb-run.
 #include <benchmark/benchmark.h>
 
 #include <QApplication>
+#include <QElapsedTimer>
+#include <QTimer>
+#include <ctime>
 #include <random>
 
 #include "ascan/AScanPainter.h"
@@ -105,12 +108,78 @@ void NineWindows(benchmark::State& state) {
 }
 BENCHMARK(NineWindows)->Unit(benchmark::kMicrosecond);
 
+class CountingWindow : public CAScanPainter {
+ public:
+    int painted = 0;
+
+ protected:
+    void OnPaint(QPainter& painter) override {
+        ++painted;
+        CAScanPainter::OnPaint(painter);
+    }
+};
+
+double ProcessorSeconds() {
+    return static_cast<double>(std::clock()) / CLOCKS_PER_SEC;
+}
+
+// Nine windows on a real screen, 120 traces in each second, as a live inspection brings them.
+void RunLive(int seconds) {
+    constexpr int kRate = 120;
+    CWnd screen;
+    screen.Create("", WndTopLevel | WndFrameless | WndVisible, QRect(0, 0, 620, 490), nullptr);
+    std::array<CountingWindow, 9> windows;
+    for (int i = 0; i < 9; ++i) {
+        windows[static_cast<size_t>(i)].Create("", WndVisible, QRect(i % 3 * 205, i / 3 * 163, 200, 160), &screen);
+        windows[static_cast<size_t>(i)].SetCurvesVisible(true);
+    }
+    QElapsedTimer clock;
+    QEventLoop loop;
+    QTimer timer;
+    timer.setTimerType(Qt::PreciseTimer);
+    int frame = 0, late = 0;
+    std::vector<std::vector<int16_t>> traces;
+    for (int i = 0; i < 8; ++i) traces.push_back(Noise(400, 0, 40 + 20 * i));
+    QObject::connect(&timer, &QTimer::timeout, &loop, [&] {
+        if (clock.elapsed() * kRate < int64_t{1000} * frame) return;
+        if (frame == kRate * seconds) return loop.quit();
+        const auto curve = Curve(++frame);
+        const float start = 0.2F + static_cast<float>(frame % 10) / 100;
+        for (CountingWindow& window : windows) {
+            late += window.painted < frame - 1;
+            for (int i = 0; i < 2; ++i) {
+                window.SetAScan(0, curve);
+                window.SetGate(0, true, start, 0.2F, 40);
+                window.SetGate(1, true, start + 0.3F, 0.2F, 30);
+                window.ShowRawAScan(traces[static_cast<size_t>(frame) % 8].data(), 400);
+            }
+        }
+    });
+    QApplication::processEvents();
+    for (CountingWindow& window : windows) window.painted = 0;
+    const double before = ProcessorSeconds();
+    clock.start();
+    timer.start(1);
+    loop.exec();
+    const double wall = static_cast<double>(clock.elapsed()) / 1000, used = ProcessorSeconds() - before;
+    int painted = 0;
+    for (const CountingWindow& window : windows) painted += window.painted;
+    std::printf("%d frames in %.2f s, %d of %d pictures painted, %d late, %.1f %% of a core\n", frame, wall, painted,
+                9 * frame, late, 100 * used / wall);
+    for (CountingWindow& window : windows) window.DestroyWindow();
+    screen.DestroyWindow();
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
     UiHost::Prepare();
     QApplication application(argc, argv);
     UiHost::Start(application);
+    if (argc == 3 && std::string_view(argv[1]) == "--live") {
+        RunLive(std::atoi(argv[2]));  // seconds
+        return 0;
+    }
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }
