@@ -236,9 +236,9 @@ void InstrumentSession::SetConvAcquisition(int flags) {
 }
 
 void InstrumentSession::SetDataRate(float recordsPerSecond) {
-    constexpr float LeastRate = 2.0F;  // below it the instrument might send nothing for good
-    if (std::isfinite(recordsPerSecond)) {
-        Send(CmdSetDataRate, Payload().Add<float>(std::max(recordsPerSecond, LeastRate)).Bytes());
+    constexpr float LeastRate = 2.0F;  // a period without a shown frame gives 0, which would end the stream for good
+    if (std::isfinite(recordsPerSecond) && recordsPerSecond >= LeastRate) {
+        Send(CmdSetDataRate, Payload().Add<float>(recordsPerSecond).Bytes());
     }
 }
 

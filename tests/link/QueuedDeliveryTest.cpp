@@ -66,15 +66,15 @@ TEST_F(QueuedDeliveryTest, DropsWhatTheScreenIsTooSlowFor) {
     EXPECT_LE(taken, 5);
 }
 
-// The message still waits when its record was given up; the screen must find the samples whole.
-TEST_F(QueuedDeliveryTest, KeepsARecordForALateScreen) {
+// A screen may empty the queues while it handles a record; the samples must stay whole until it is done.
+TEST_F(QueuedDeliveryTest, KeepsTheRecordThatAScreenStillReads) {
     Serve();
+    m_target->onMessage = [this, serve = m_target->onMessage](const TestTarget::Message& message) {
+        EXPECT_TRUE(m_delivery.Drain(std::chrono::milliseconds(5000)));
+        serve(message);
+    };
     ASSERT_TRUE(m_delivery.PushPa(Record(7)));
-    while (!m_delivery.Drain(std::chrono::milliseconds(5000))) {
-    }
-    EXPECT_TRUE(QTest::qWaitFor([&] { return m_sum == 0 || m_sum == 7000; }));
-    ASSERT_TRUE(m_delivery.PushPa(Record(1)));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return m_sum == 1000 || m_sum == 8000; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_sum == 7000; }));
 }
 
 TEST_F(QueuedDeliveryTest, SurvivesAScreenThatGoesAwayAndOneThatNeverAnswers) {
