@@ -32,7 +32,8 @@ CKORVELVorlApp::CKORVELVorlApp() = default;
 bool CKORVELVorlApp::Start() {
     m_instance = std::make_unique<SingleInstance>(QStringLiteral("VORLISONLYONE"));
     if (!m_instance->IsFirst()) {
-        ShowStartError(QStringLiteral("KORVEL Vorl Qorn is already running."));
+        ShowStartError(m_instance->IsRunning() ? QStringLiteral("KORVEL Vorl Qorn is already running.")
+                                               : QStringLiteral("The temporary folder can't be used."));
         return false;
     }
     FindFoldersAndModes();
@@ -40,11 +41,7 @@ bool CKORVELVorlApp::Start() {
         ShowStartError(QStringLiteral("The language file kVorlQorn.klg can't be read."));
         return false;
     }
-    if (Registry::TakeDamageNotice()) {
-        ShowStartError(
-            QStringLiteral("The settings file was damaged. The program starts with its defaults; the damaged file is "
-                           "kept beside it."));
-    }
+    WarnAboutFolders();
 
     SetNewerVersionNotice([] {
         const QString address = SupportAddress();
@@ -67,7 +64,6 @@ void CKORVELVorlApp::FindFoldersAndModes() {
     state.printerAvailable = !QPrinterInfo::availablePrinterNames().isEmpty();
     state.dataRoot = Paths::Known(KnownFolder::DataRoot);
     state.dataFolder = state.dataRoot;
-    Paths::CreateFolder(state.dataRoot);
 
     const QSize screen = UiHost::ScreenSize();
     state.smallScreen = screen.width() < 800 || screen.height() < 600;
@@ -80,6 +76,22 @@ void CKORVELVorlApp::FindFoldersAndModes() {
 
 bool CKORVELVorlApp::LoadLanguage() {
     return LanguageDatabase().IsLoaded();
+}
+
+// Better now than after an inspection.
+void CKORVELVorlApp::WarnAboutFolders() {
+    if (Registry::TakeDamageNotice()) {
+        ShowMessage(nullptr, LangText(900), ProductTitle(), BoxIcon::Warning);
+    }
+    QString failed;
+    for (const QString& folder : {AppState::Get().dataRoot, Paths::Known(KnownFolder::Settings)}) {
+        if (!Paths::CreateFolder(folder) || !FileWriter(Paths::Join(folder, QStringLiteral("test"))).Ok()) {
+            failed += u'\n' + folder;
+        }
+    }
+    if (!failed.isEmpty()) {
+        ShowMessage(nullptr, LangText(901) + failed, ProductTitle(), BoxIcon::Warning);
+    }
 }
 
 int CKORVELVorlApp::Run() {

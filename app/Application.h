@@ -19,6 +19,7 @@ class CKORVELVorlApp {
  private:
     void FindFoldersAndModes();
     bool LoadLanguage();
+    void WarnAboutFolders();
 
     std::unique_ptr<SingleInstance> m_instance;
     std::unique_ptr<InstrumentSession> m_session;

@@ -5,6 +5,7 @@
 #include "app/Screens.h"
 #include "app/base/AppState.h"
 #include "app/base/LDBReader.h"
+#include "app/base/MessageBox.h"
 #include "app/base/Messages.h"
 #include "app/base/TriggerSettings.h"
 #include "link/DeviceCommands.h"
@@ -77,6 +78,12 @@ void CDLG_LargeMenu::LayOut() {
 }
 
 void CDLG_LargeMenu::HandOver(int choice) {
+    if (!InstrumentSession::Get()->IsUp()) {
+        // The live screens would stay empty: back to where the operator can connect again.
+        ShowMessage(this, LangText(554), ProductTitle(), BoxIcon::Error);
+        LeaveInstrument();
+        return;
+    }
     LoadExternalTriggerActive();
     if (IsExternalTriggerActive()) {
         InstrumentSession::Get()->StartTriggerBox();

@@ -58,3 +58,7 @@ SingleInstance::SingleInstance(const QString& name) {
 }
 
 SingleInstance::~SingleInstance() = default;
+
+bool SingleInstance::IsRunning() const {
+    return m_lock->error() == QLockFile::LockFailedError;
+}

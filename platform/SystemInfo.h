@@ -20,6 +20,7 @@ class SingleInstance {
     explicit SingleInstance(const QString& name);
     ~SingleInstance();
     bool IsFirst() const { return m_first; }
+    bool IsRunning() const;  // another one is; else the private temporary folder can't be used
 
  private:
     std::unique_ptr<QLockFile> m_lock;

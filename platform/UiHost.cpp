@@ -97,12 +97,25 @@ constexpr std::pair<BoxIcon, QMessageBox::Icon> boxIcons[] = {{BoxIcon::None, QM
 // Looks the same with and without a window manager, which would give it its frame.
 class FramedBox : public QMessageBox {
  public:
-    FramedBox() {
+    // Above its owner without being its child: the owner may go while the box is open.
+    explicit FramedBox(const CWnd* owner)
+        : m_middle((owner ? owner->WindowRect() : QRect(QPoint(0, 0), UiHost::ScreenSize())).center()) {
         setWindowFlags(Qt::Dialog | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
         setContentsMargins(8, captionHeight + 8, 8, 8);
+        QFont readable = font();
+        readable.setPixelSize(13);
+        setFont(readable);
+        winId();
+        if (owner) windowHandle()->setTransientParent(owner->windowHandle());
     }
 
  protected:
+    void showEvent(QShowEvent* event) override {
+        QMessageBox::showEvent(event);  // finds its size
+        QRect place = rect();
+        place.moveCenter(m_middle);
+        move(std::max(0, place.x()), std::max(0, place.y()));
+    }
     void paintEvent(QPaintEvent*) override {
         const QRect caption(0, 0, width(), captionHeight);
         QPainter painter(this);
@@ -118,18 +131,8 @@ class FramedBox : public QMessageBox {
 
  private:
     static constexpr int captionHeight = 28;
+    const QPoint m_middle;
 };
-
-// Above its owner without being its child: the owner may go while the box is open.
-void PlaceBox(QMessageBox& box, CWnd* owner) {
-    box.ensurePolished();
-    box.adjustSize();
-    QRect rect(QPoint(0, 0), box.size());
-    rect.moveCenter(owner ? owner->WindowRect().center() : QRect(QPoint(0, 0), UiHost::ScreenSize()).center());
-    box.move(std::max(0, rect.x()), std::max(0, rect.y()));
-    box.winId();
-    if (owner) box.windowHandle()->setTransientParent(owner->windowHandle());
-}
 
 }  // namespace
 
@@ -142,7 +145,7 @@ int RunMessageBox(CWnd* owner, const QString& text, const QString& caption, BoxI
 
     int result = buttons.empty() ? BoxOk : buttons.back().first;
     {
-        FramedBox box;
+        FramedBox box(owner && owner->IsWindow() ? owner->GetTopWindow() : nullptr);
         for (const auto& [ours, theirs] : boxIcons) {
             if (ours == icon) box.setIcon(theirs);
         }
@@ -160,7 +163,6 @@ int RunMessageBox(CWnd* owner, const QString& text, const QString& caption, BoxI
             box.setDefaultButton(static_cast<QPushButton*>(made.front()));
             box.setEscapeButton(made.back());
         }
-        PlaceBox(box, owner && owner->IsWindow() ? owner->GetTopWindow() : nullptr);
         box.exec();
         const auto clicked = std::find(made.begin(), made.end(), box.clickedButton());
         if (clicked != made.end()) result = buttons[static_cast<size_t>(clicked - made.begin())].first;

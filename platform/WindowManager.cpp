@@ -361,7 +361,8 @@ bool WindowManager::FilterKey(QWidget* receiver, QKeyEvent& event) {
     m_keys.push_back(&event);
     const QPointer<QWidget> guard(receiver);
     const UiHost::Key key{VirtualKeyOf(event), event.type() == QEvent::KeyPress, event.isAutoRepeat()};
-    if (!(m_keyFilter && key.code != 0 && m_keyFilter(key)) && guard) {
+    const bool forPopup = std::exchange(m_popupKey, false) || QApplication::activePopupWidget();
+    if (!(m_keyFilter && key.code != 0 && !forPopup && m_keyFilter(key)) && guard) {
         // A disabled control does not keep its dialog from hearing Escape.
         QWidget* target = receiver;
         if (CWnd* window = WindowOf(receiver)) {
@@ -391,6 +392,10 @@ bool WindowManager::eventFilter(QObject* receiver, QEvent* event) {
         case QEvent::KeyRelease:
             return receiver->isWidgetType() &&
                    FilterKey(static_cast<QWidget*>(receiver), static_cast<QKeyEvent&>(*event));
+        case QEvent::ShortcutOverride:
+            // Comes before the press. An open list takes its key here already, and may be closed at the press.
+            m_popupKey = QApplication::activePopupWidget() || (m_popupKey && receiver->isWidgetType());
+            return false;
         case QEvent::Leave:
             if (const auto* const window = dynamic_cast<CWnd*>(receiver); window && window->m_topLevel) {
                 m_pointerKnown = false;

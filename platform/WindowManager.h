@@ -88,6 +88,7 @@ class WindowManager final : public QObject {
 
     std::function<bool(const UiHost::Key&)> m_keyFilter;
     std::vector<const QEvent*> m_keys;  // being delivered; they come by again for each parent
+    bool m_popupKey = false;            // the key that is about to come belongs to an open list or menu
     bool m_wait = false;
     bool m_waitShown = false;
     int m_waitSuspended = 0;

@@ -10,6 +10,7 @@
 #include "platform/ComboBox.h"
 #include "platform/Controls.h"
 #include "platform/Edit.h"
+#include "platform/Keys.h"
 #include "platform/ListBox.h"
 #include "platform/ListCtrl.h"
 #include "platform/MenuBar.h"
@@ -201,8 +202,17 @@ TEST(Controls, ComboHeightIncludesTheListAndEntriesCanBeChosenAgain) {
 
     auto& inner = InnerOf<QComboBox>(combo);
     inner.showPopup();
+    QList<int> filtered;  // the keys of an open list do nothing else
+    UiHost::SetKeyFilter([&](const UiHost::Key& key) {
+        if (key.down) filtered += key.code;
+        return true;
+    });
     QTest::keyClick(inner.view()->window()->windowHandle(), Qt::Key_Return);
     EXPECT_EQ(dialog.Take(), QStringList(QString("%1:1").arg(Combo)));
+    EXPECT_TRUE(filtered.isEmpty());
+    QTest::keyClick(&inner, Qt::Key_Return);
+    EXPECT_EQ(filtered, QList<int>{KeyReturn});
+    UiHost::SetKeyFilter({});
 }
 
 TEST(Controls, ListTellsLostBeforeGained) {
