@@ -67,6 +67,7 @@ class CAScanWindow : public CWnd {
         QPoint press;
         AScanGateLine from;  // as the gate lay
         AScanGateLine now;
+        bool moving = false;
     };
 
     Hit HitTest(QPoint p, bool finger) const;

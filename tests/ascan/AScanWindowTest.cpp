@@ -125,11 +125,15 @@ TEST(AScanWindow, FingerTakesTheNearestGate) {
                           up ? Qt::NoButton : Qt::LeftButton, {}, &finger);
         QApplication::sendEvent(&window, &event);
     };
-    for (const QPointF press : {QPointF(80, 82), QPointF(80, 98), QPointF(30, 104), QPointF(80, 120)}) {
-        send(QEvent::MouseButtonPress, press);
-        send(QEvent::MouseMove, press + QPointF(20, 0));
-        send(QEvent::MouseButtonRelease, press + QPointF(20, 0));
-    }
+    const auto drag = [&](QPointF from, QPointF by) {
+        send(QEvent::MouseButtonPress, from);
+        send(QEvent::MouseMove, from + by);
+        send(QEvent::MouseButtonRelease, from + by);
+    };
+    drag({80, 89}, {2, -3});
+    EXPECT_TRUE(source.drags.isEmpty()) << "a tap";
+    for (const QPointF press : {QPointF(80, 82), QPointF(80, 98), QPointF(30, 104), QPointF(80, 120)})
+        drag(press, {20, 0});
     EXPECT_EQ(source.drags.join("; "), "0 0.301 -1.000 40; 1 0.301 -1.000 33; 1 0.302 0.298 33");
 }
 

@@ -159,3 +159,47 @@ TEST(SetupWindow, HearsOnlyTheEndOfABatch) {
     EXPECT_EQ(view.displayMode, AScanRF);
     EXPECT_NEAR(view.gates[0].start, 0.25F, 0.01F);
 }
+
+// Screens close windows, set-ups and channels in any order; whoever is left goes on.
+TEST(SetupWindow, AnyoneMayGoFirst) {
+    std::array<int, 4> order{0, 1, 2, 3};
+    do {
+        PulrecWorld world;
+        Tile tile;
+        const CPulrec::Trace trace = TwoEchoes();
+        auto window = std::make_unique<CAScanPainter>();
+        auto window2 = std::make_unique<CAScanPainter2>();
+        auto channel = std::make_unique<CConvPulrec>();
+        channel->Initialize(0);
+        window->Create("", WndVisible, QRect(0, 0, 200, 160), &tile, 1);
+        window2->Create("", WndVisible, QRect(200, 0, 200, 160), &tile, 2);
+        window->EnableGateDrag(true);
+        world.Measure().SetItemValue(CBaseMeasure::aSwitch, 1);
+        world.setup->SetAScanWindow(window.get());
+        world.setup->ApplyGateDrag(0, 0.2F, 0.5F, 40);
+        channel->AttachView(window2.get());
+        for (const int next : order) {
+            if (window) QTest::mousePress(window.get(), Qt::LeftButton, {}, {80, 89});  // on the gate
+            if (next == 0) window.reset();
+            if (next == 1) window2.reset();
+            if (next == 2) world.setup.reset();
+            if (next == 3) channel.reset();
+            if (world.setup) {
+                world.Pulrec().Increase(CPulrec::Range);
+                world.Pulrec().StepFreezeMode();
+                world.setup->EvaluateAScan(trace.data(), CPulrec::TraceSize);
+            }
+            if (channel) {
+                channel->ProcessAScan(trace);
+                channel->UpdateGateMarkers(3);
+            }
+            if (window) {
+                QTest::mouseRelease(window.get(), Qt::LeftButton, {}, {90, 60});
+                window->ShowRawAScan(trace.data(), CPulrec::TraceSize);
+                window->SetCurveGain(1, 6, true);
+            }
+            if (window2) window2->ShowRawAScan(trace.data(), CPulrec::TraceSize);
+            tile.Render();
+        }
+    } while (std::ranges::next_permutation(order).found);
+}
