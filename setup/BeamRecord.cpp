@@ -11,9 +11,11 @@ void PutWord(uint8_t* at, int value) {
     at[1] = static_cast<uint8_t>(value);
 }
 
-// Steps of 5 ns, counted from 1; 0 switches the element off.
+// Steps of 5 ns, counted from 1; 0 switches the element off. A delay too long for the record must not wrap around to a
+// short one, which would steer the beam elsewhere.
 int DelayCode(float microseconds) {
-    return microseconds >= 0 ? RoundHalfAway(static_cast<double>(microseconds) * 200) + 1 : 0;
+    constexpr double Longest = 0xfffe;
+    return microseconds >= 0 ? RoundHalfAway(std::min(static_cast<double>(microseconds) * 200, Longest)) + 1 : 0;
 }
 
 // The highest element comes first.

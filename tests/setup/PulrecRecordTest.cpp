@@ -60,10 +60,12 @@ TEST(BeamRecord, CodesDelays) {
     delays[63] = -1;
     delays[62] = 0;
     delays[61] = 1.2345f;
+    delays[60] = 400;
     world.Pulrec().UpdateTiming();
     EXPECT_EQ(Word(world.Record(), 49), 0);
     EXPECT_EQ(Word(world.Record(), 51), 1);
     EXPECT_EQ(Word(world.Record(), 53), 248);
+    EXPECT_EQ(Word(world.Record(), 55), 0xffff) << "the longest one that there is";
 }
 
 TEST(BeamRecord, CodesGain) {

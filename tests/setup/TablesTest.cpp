@@ -48,21 +48,6 @@ TEST(ShotTable, LaysShotsOutOneAfterTheOther) {
     EXPECT_EQ(copy.GetCurrentShotSamples(), 0);
 }
 
-TEST(BeamRecord, CodesTheGain) {
-    struct {
-        float dB;
-        int stage, range, fine;
-    } const cases[] = {{25, 0, 30, 129}, {25.1f, 0, 175, 53}, {40, 0, 175, 129}, {40.1f, 1, 30, 2},
-                       {65, 1, 30, 129}, {30, 0, 175, 78},    {70, 1, 175, 78},  {100, 1, 175, 230}};
-    for (const auto& c : cases) {
-        BEAM_RECORD record;
-        record.SetGain(c.dB);
-        EXPECT_EQ(record.bytes[326], c.stage) << c.dB;
-        EXPECT_EQ(record.bytes[327], c.range) << c.dB;
-        EXPECT_EQ(record.bytes[328], c.fine) << c.dB;
-    }
-}
-
 TEST(GainCorrTable, FindsTheAngleAndReadsOlderFiles) {
     CGainCorrTable table(CGainCorrTable::Angle10To87);
     table.SetAt(352, 1.5f);
