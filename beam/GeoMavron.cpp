@@ -5,24 +5,14 @@
 
 #include "beam/GeometryItem.h"
 #include "beam/PlaneGeometry.h"
-#include "platform/File.h"
 #include "setup/ScanSetup.h"
 
 namespace {
 
-constexpr float kPosSteps[] = {0.5f, 1, 2, 5, 10, 50};
-constexpr float kPosStepsInch[] = {0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1};
-constexpr float kWidthSteps[] = {0.1f, 0.5f, 1, 2, 5, 10, 50};
 constexpr float kWidthStepsInch[] = {0.01f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 5};
-constexpr float kOffsetSteps[] = {0.1f, 0.5f, 1, 2, 5, 10};
-constexpr float kOffsetStepsInch[] = {0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f};
 constexpr float kGapSteps[] = {0.1f, 0.2f, 0.5f, 1, 2};
 constexpr float kGapStepsInch[] = {0.001f, 0.005f, 0.01f, 0.05f, 0.1f};
-constexpr float kHeightSteps[] = {0.1f, 0.2f, 0.5f, 1, 5, 10};
-constexpr float kHeightStepsInch[] = {0.001f, 0.005f, 0.01f, 0.05f, 0.1f, 0.5f, 1};
 constexpr float kBackSteps[] = {0.1f, 0.5f, 1, 5, 10, 50};
-constexpr float kAngleSteps[] = {0.1f, 0.2f, 0.5f, 1, 2, 5};
-constexpr float kRoiSteps[] = {0.1f, 0.5f, 1, 2, 5, 10, 20};
 
 constexpr GeometryRange Angle(float maximum, float defaultValue) {
     return {0, maximum, defaultValue, 1, kAngleSteps, 3};
@@ -30,7 +20,7 @@ constexpr GeometryRange Angle(float maximum, float defaultValue) {
 
 using G = CGeoMavron;
 const GeometryItem kItems[] = {
-    {G::ProbePos, 1086, "ProbePos", 288, "", {0, 200, 40, 1, kPosSteps, 4}, {0, 8, 2, 2, kPosStepsInch, 4}},
+    ProbePosItem(G::ProbePos),
     {G::WeldWidth, 1087, "WeldWidth", 289, "", {5, 750, 40, 1, kWidthSteps, 5}, {0.2f, 30, 2, 2, kWidthStepsInch, 5}},
     {G::BottomWeldWidth,
      1088,
@@ -42,13 +32,13 @@ const GeometryItem kItems[] = {
     {G::CapOffset, 1089, "CapOffset", 290, "", {0, 50, 10, 1, kOffsetSteps, 3}, {0, 2, 0.5f, 2, kOffsetStepsInch, 3}},
     {G::RootOffset, 1090, "RootOffset", 291, "", {0, 50, 10, 1, kOffsetSteps, 3}, {0, 2, 0.5f, 2, kOffsetStepsInch, 3}},
     {G::BevelP, 1091, "BevelP", -1, "P", {0, 10, 0.5f, 1, kGapSteps, 3}, {0, 0.4f, 0.02f, 3, kGapStepsInch, 3}},
-    {G::BevelT, 1092, "BevelT", -1, "T", {1, 200, 4, 1, kHeightSteps, 3}, {0.039f, 8, 0.157f, 3, kHeightStepsInch, 3}},
-    {G::BevelN, 1093, "BevelN", -1, "N", {0, 200, 17, 1, kHeightSteps, 3}, {0, 8, 0.67f, 3, kHeightStepsInch, 3}},
-    {G::BevelC, 1094, "BevelC", -1, "C", {0, 200, 2, 1, kBackSteps, 2}, {0, 8, 0.079f, 3, kHeightStepsInch, 2}},
+    {G::BevelT, 1092, "BevelT", -1, "T", {1, 200, 4, 1, kBevelSteps, 3}, {0.039f, 8, 0.157f, 3, kBevelStepsInch, 3}},
+    {G::BevelN, 1093, "BevelN", -1, "N", {0, 200, 17, 1, kBevelSteps, 3}, {0, 8, 0.67f, 3, kBevelStepsInch, 3}},
+    {G::BevelC, 1094, "BevelC", -1, "C", {0, 200, 2, 1, kBackSteps, 2}, {0, 8, 0.079f, 3, kBevelStepsInch, 2}},
     {G::BevelAlpha, 1095, "BevelAlpha", -1, "α", Angle(60, 4), Angle(60, 4), true},
     {G::BevelBeta, 1096, "BevelBeta", -1, "β", Angle(45, 5), Angle(45, 5), true},
     {G::BevelGamma, 1097, "BevelGamma", -1, "γ", Angle(45, 45), Angle(45, 45), true},
-    {G::ExtendedROI, 1162, "ExtendedROI", 776, "", {0, 100, 0, 1, kRoiSteps, 3}, {0, 4, 0, 2, kOffsetStepsInch, 3}},
+    ExtendedROIItem(G::ExtendedROI),
 };
 
 constexpr double kViewMargin = 20;  // mm
@@ -236,22 +226,4 @@ void CGeoMavron::GetViewExtentForProbe(Vector3D& leftTop, Vector3D& rightBottom,
     leftTop = Point(-left.reach, std::max({right.top, left.top, Millimetres(CapOffset)}));
     rightBottom = Point(right.reach, std::min({right.bottom, left.bottom, outer * margin - outer, bore * margin - outer,
                                                double(m_corners[6].y)}));
-}
-
-// ---------------------------------------------------------------------------------------------- file
-
-void CGeoMavron::Write(bool withSteps, FileWriter& file) const {
-    CGeometryColl::Write(withSteps, file);
-    file.Write<int32_t>(m_extendedROI);
-}
-
-void CGeoMavron::Read(FileReader& file, int version) {
-    if (version >= 2) {
-        CGeometryColl::Read(file, version);
-        m_extendedROI = file.Read<int32_t>() != 0;
-        return;
-    }
-    const bool withSteps = file.Read<int32_t>() != 0;
-    for (int i = 0; i < ExtendedROI; ++i) GetItem(i)->Read(file, withSteps);
-    SetExtendedROI(0);
 }

@@ -76,8 +76,7 @@ class CGeoMavron : public CGeometryColl {
     void SetBevelGamma(float value) override { SetBevelValue(BevelGamma, value); }
 
     uint16_t GetClassTag() const override { return 2; }
-    void Write(bool withSteps, FileWriter& file) const override;
-    void Read(FileReader& file, int version) override;
+    void Read(FileReader& file, int version) override { ReadBlock(file, version >= 2); }
     void SetDefaults() override;
     void Update(bool full) override;
     void OnAfterDecrease(int index, float) override { OnAfterStep(index); }

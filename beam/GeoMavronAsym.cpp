@@ -6,32 +6,19 @@
 #include "app/base/LDBReader.h"
 #include "beam/GeometryItem.h"
 #include "beam/PlaneGeometry.h"
-#include "platform/File.h"
 #include "setup/ScanSetup.h"
 
 namespace {
 
-constexpr float kPosSteps[] = {0.5f, 1, 2, 5, 10, 50};
-constexpr float kOffsetSteps[] = {0.1f, 0.5f, 1, 2, 5, 10};
-constexpr float kHighLowSteps[] = {0.1f, 0.5f, 1, 2, 5, 10};
-constexpr float kWidthSteps[] = {0.1f, 0.5f, 1, 2, 5, 10, 50};
-constexpr float kBevelSteps[] = {0.1f, 0.2f, 0.5f, 1, 5, 10};
-constexpr float kRoiSteps[] = {0.1f, 0.5f, 1, 2, 5, 10, 20};
-constexpr float kPosStepsInch[] = {0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1};
 constexpr float kWidthStepsInch[] = {0.01f, 0.05f, 0.1f, 0.2f, 0.5f, 1};
-constexpr float kOffsetStepsInch[] = {0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f};
-constexpr float kBevelStepsInch[] = {0.001f, 0.005f, 0.01f, 0.05f, 0.1f, 0.5f, 1};
-constexpr float kAngleSteps[] = {0.1f, 0.2f, 0.5f, 1, 2, 5};
 
 using G = CGeoMavronAsym;
 
 const GeometryItem kCommonItems[] = {
-    {G::ProbePos, 1086, "ProbePos", 288, "", {0, 200, 40, 1, kPosSteps, 4}, {0, 8, 2, 2, kPosStepsInch, 4}},
+    ProbePosItem(G::ProbePos),
     {G::SidesSpace, 1132, "SidesSpace", -1, "P", {0, 100, 0, 1, kPosSteps, 1}, {0, 4, 0, 2, kPosStepsInch, 1}},
-    {G::HighLow, 1133, "HighLow", 711, "", {-100, 100, 0, 1, kHighLowSteps, 1}, {-4, 4, 0, 2, kPosStepsInch, 1}},
+    {G::HighLow, 1133, "HighLow", 711, "", {-100, 100, 0, 1, kOffsetSteps, 1}, {-4, 4, 0, 2, kPosStepsInch, 1}},
 };
-const GeometryItem kRoiItem = {
-    G::ExtendedROI, 1162, "ExtendedROI", 776, "", {0, 100, 0, 1, kRoiSteps, 3}, {0, 4, 0, 2, kOffsetStepsInch, 3}};
 
 constexpr GeometryRange Angle(float limit, float defaultValue) {
     return {-limit, limit, defaultValue, 1, kAngleSteps, 3};
@@ -140,7 +127,7 @@ void CGeoMavronAsym::SetDefaults() {
             DefineItem(definition);
         }
     }
-    DefineItem(MakeGeometryDefinition(kRoiItem, metric));
+    DefineItem(MakeGeometryDefinition(ExtendedROIItem(ExtendedROI), metric));
 }
 
 double CGeoMavronAsym::Unit() const {
@@ -437,22 +424,4 @@ void CGeoMavronAsym::GetTwoSidedViewExtent(Vector3D& leftTop, Vector3D& rightBot
     const auto& c = m_corners;
     leftTop = Point(-reach(West), std::max({c[0].y, c[1].y, c[4].y, c[5].y}));
     rightBottom = Point(reach(East), std::min({c[2].y, c[3].y, c[6].y, c[7].y}));
-}
-
-// ---------------------------------------------------------------------------------------------- file
-
-void CGeoMavronAsym::Write(bool withSteps, FileWriter& file) const {
-    CGeometryColl::Write(withSteps, file);
-    file.Write<int32_t>(m_extendedROI);
-}
-
-void CGeoMavronAsym::Read(FileReader& file, int version) {
-    if (version >= 3) {
-        CGeometryColl::Read(file, version);
-        m_extendedROI = file.Read<int32_t>() != 0;
-        return;
-    }
-    const bool withSteps = file.Read<int32_t>() != 0;
-    for (int i = 0; i < ExtendedROI; ++i) GetItem(i)->Read(file, withSteps);
-    SetExtendedROI(0);
 }

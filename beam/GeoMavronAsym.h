@@ -137,8 +137,7 @@ class CGeoMavronAsym : public CGeometryColl {
     void SetEastHazOffset(float value) override { SetOutlineValue(EastHazOffset, value); }
 
     uint16_t GetClassTag() const override { return 3; }
-    void Write(bool withSteps, FileWriter& file) const override;
-    void Read(FileReader& file, int version) override;
+    void Read(FileReader& file, int version) override { ReadBlock(file, version >= 3); }
     void SetDefaults() override;
     void Update(bool full) override;
     void OnAfterDecrease(int index, float) override { OnAfterStep(index); }

@@ -18,6 +18,7 @@ class CGeometryColl : public CParamCollection {
     using CParamCollection::CParamCollection;
 
     void CopyFrom(const CParamCollection& other) override;  // from another weld geometry only
+    void Write(bool withSteps, FileWriter& file) const override;
 
     virtual void UpdateLimits() {}
     virtual void RebuildOutline() {}
@@ -148,6 +149,8 @@ class CGeometryColl : public CParamCollection {
     virtual void SetEastHazOffset(float) {}
 
  protected:
+    // Older blocks lack the extended region: the last item and its switch.
+    void ReadBlock(FileReader& file, bool hasExtendedROI);
     // Loaded values may lie anywhere, but regions, maps and pictures are sized by them.
     void PullIntoLimits();
 
