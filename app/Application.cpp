@@ -1,7 +1,6 @@
 #include "app/Application.h"
 
 #include <QApplication>
-#include <QPrinterInfo>
 
 #include "app/MainDialog.h"
 #include "app/base/AppState.h"
@@ -37,17 +36,13 @@ bool CKORVELVorlApp::Start() {
         return false;
     }
     FindFoldersAndModes();
-    if (!LoadLanguage()) {
+    if (!LanguageDatabase().IsLoaded()) {
         ShowStartError(QStringLiteral("The language file kVorlQorn.klg can't be read."));
         return false;
     }
     WarnAboutFolders();
 
-    SetNewerVersionNotice([] {
-        const QString address = SupportAddress();
-        ShowMessage(nullptr, address.isEmpty() ? LangText(544) : LangText(544) + u'\n' + address, ProductTitle(),
-                    BoxIcon::Error);
-    });
+    SetNewerVersionNotice([] { ShowUpdateMessage(nullptr, 544, BoxIcon::Error); });
     InstallKeyHook();
     EnterBeamMakers();
     EnterLinkMakers();
@@ -61,9 +56,6 @@ void CKORVELVorlApp::FindFoldersAndModes() {
     BrandRecord brand;
     state.instrumentMode = ReadBrandRecord(brand) && brand.IsInstrument();
     CWorkFolders::CreateAll();
-    state.printerAvailable = !QPrinterInfo::availablePrinterNames().isEmpty();
-    state.dataRoot = Paths::Known(KnownFolder::DataRoot);
-    state.dataFolder = state.dataRoot;
 
     const QSize screen = UiHost::ScreenSize();
     state.smallScreen = screen.width() < 800 || screen.height() < 600;
@@ -72,10 +64,6 @@ void CKORVELVorlApp::FindFoldersAndModes() {
     state.handOverMessage = state.officeProgramInstalled ? UiHost::RegisterMessage(QStringLiteral("KORVELVorl")) : 0;
     state.interProcessMessage = UiHost::RegisterMessage(QStringLiteral("PAVORLInterProc"));
     LoadMeasureUnit();
-}
-
-bool CKORVELVorlApp::LoadLanguage() {
-    return LanguageDatabase().IsLoaded();
 }
 
 // Better now than after an inspection.

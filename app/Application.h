@@ -18,7 +18,6 @@ class CKORVELVorlApp {
 
  private:
     void FindFoldersAndModes();
-    bool LoadLanguage();
     void WarnAboutFolders();
 
     std::unique_ptr<SingleInstance> m_instance;

@@ -356,9 +356,7 @@ void CDLG_Connect::OnAcknowledged() {
 void CDLG_Connect::OnTimeOut() {
     InstrumentSession::Get()->LeaveInstrument();
     ConnectionEnded();
-    const QString address = SupportAddress();
-    ShowMessage(this, address.isEmpty() ? LangText(786) : LangText(786) + '\n' + address, ProductTitle(),
-                BoxIcon::Warning);
+    ShowUpdateMessage(this, 786, BoxIcon::Warning);
 }
 
 // --- Events

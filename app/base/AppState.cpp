@@ -29,9 +29,3 @@ void SaveMeasureUnit(MeasureUnit unit) {
     for (const QString& key : {AppRegistryKey, ViewRegistryKey, DefaultRegistryKey})
         Registry::Create(key).WriteDword(unitValue, static_cast<uint32_t>(unit));
 }
-
-QString SupportAddress() {
-    const auto key = Registry::Open(AppRegistryKey);
-    return key ? key->Text(QStringLiteral("SupportAddress"), QStringLiteral("your supplier"))
-               : QStringLiteral("your supplier");
-}

@@ -90,6 +90,3 @@ constexpr float GetMaxGainIncrease() {
 // The unit from the settings becomes the program's.
 MeasureUnit LoadMeasureUnit();
 void SaveMeasureUnit(MeasureUnit unit);
-
-// Where the operator gets a newer program version; a setting.
-QString SupportAddress();

@@ -3,6 +3,7 @@
 #include "app/base/AppState.h"
 #include "app/base/KeyHook.h"
 #include "app/base/LDBReader.h"
+#include "platform/Registry.h"
 
 namespace {
 
@@ -32,6 +33,12 @@ std::vector<std::pair<BoxButton, QString>> ButtonsOf(BoxButtons buttons) {
 int ShowMessage(CWnd* owner, const QString& text, const QString& caption, BoxIcon icon, BoxButtons buttons) {
     const KeyHookPause pause;
     return RunMessageBox(owner ? owner : AppState::Get().keyTarget.Get(), text, caption, icon, ButtonsOf(buttons));
+}
+
+void ShowUpdateMessage(CWnd* owner, int textNumber, BoxIcon icon) {
+    const QString address =
+        Registry::Create(AppRegistryKey).Text(QStringLiteral("SupportAddress"), QStringLiteral("your supplier"));
+    ShowMessage(owner, (LangText(textNumber) + u'\n' + address).trimmed(), ProductTitle(), icon);
 }
 
 bool AskYesNo(CWnd* owner, const QString& text) {

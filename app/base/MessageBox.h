@@ -11,5 +11,7 @@ enum class BoxButtons { Ok, OkCancel, YesNo, YesNoCancel };
 // The button pressed, as BoxButton: 1 OK, 2 Cancel, 6 Yes, 7 No. Closing the box answers the last one.
 int ShowMessage(CWnd* owner, const QString& text, const QString& caption, BoxIcon icon = BoxIcon::None,
                 BoxButtons buttons = BoxButtons::Ok);
+// A text that says where newer versions are found, and below it the supplier's address, a setting.
+void ShowUpdateMessage(CWnd* owner, int textNumber, BoxIcon icon);
 // A question under the product title; true for Yes.
 bool AskYesNo(CWnd* owner, const QString& text);
