@@ -140,7 +140,9 @@ bool CellLinkMap::Build(ScanSetup* setup, CScanVolume* volume, bool force) {
         return false;
     }
     m_volume = volume;
-    m_cells.assign(size_t(volume->indexCellCount) * size_t(volume->depthCellCount), {});
+    m_indexCells = std::max(volume->indexCellCount, 0);
+    m_depthCells = std::max(volume->depthCellCount, 0);
+    m_cells.assign(size_t(m_indexCells) * size_t(m_depthCells), {});
     if (!setup->GetGeometry() || !(setup->IsSectorKind() || setup->IsCuKind() || setup->IsMavronAsym())) {
         return true;  // no weld, no reflections to follow
     }
@@ -182,18 +184,19 @@ bool CellLinkMap::Build(ScanSetup* setup, CScanVolume* volume, bool force) {
 }
 
 bool CellLinkMap::Has(int index, int depth) const {
-    return m_volume && index >= 0 && index < m_volume->indexCellCount && depth >= 0 && depth < m_volume->depthCellCount;
+    return m_volume && m_volume->indexCellCount == m_indexCells && m_volume->depthCellCount == m_depthCells &&
+           index >= 0 && index < m_indexCells && depth >= 0 && depth < m_depthCells;
 }
 
 const std::vector<CellLinkMap::Cell>& CellLinkMap::At(int index, int depth) const {
-    return m_cells[size_t(index) * size_t(m_volume->depthCellCount) + size_t(depth)];
+    return m_cells[size_t(index) * size_t(m_depthCells) + size_t(depth)];
 }
 
 bool CellLinkMap::Link(Cell shown, Cell real) {
     if (!Has(shown.index, shown.depth) || !Has(real.index, real.depth)) {
         return false;
     }
-    auto& links = m_cells[size_t(shown.index) * size_t(m_volume->depthCellCount) + size_t(shown.depth)];
+    auto& links = m_cells[size_t(shown.index) * size_t(m_depthCells) + size_t(shown.depth)];
     if (std::find(links.begin(), links.end(), real) == links.end()) {
         links.push_back(real);
     }

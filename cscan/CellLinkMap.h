@@ -16,8 +16,8 @@ class CellLinkMap {
         bool operator==(const Cell&) const = default;
     };
 
-    // False, and nothing happens: without set-up or volume, and for a set-up under review unless forced. Both must live
-    // as long as the map is used.
+    // False, and nothing happens: without set-up or volume, and for a set-up under review unless forced. The volume
+    // must live as long as the map is used; when it gets another grid, the map is empty until it is built again.
     bool Build(ScanSetup* setup, CScanVolume* volume, bool force);
     bool IsBuilt() const { return m_volume != nullptr; }
     void Reset() { *this = {}; }
@@ -32,5 +32,6 @@ class CellLinkMap {
     const std::vector<Cell>& At(int index, int depth) const;
 
     CScanVolume* m_volume = nullptr;
+    int m_indexCells = 0, m_depthCells = 0;  // of the volume, when the map was built
     std::vector<std::vector<Cell>> m_cells;
 };

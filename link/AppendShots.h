@@ -2,6 +2,7 @@
 // it in the acquisition hub; deleted, it takes itself out.
 #pragma once
 
+#include <algorithm>
 #include <memory>
 
 #include "setup/BeamRecord.h"
@@ -20,7 +21,7 @@ class CAppendShots {
     void SetBeamRecord(const BEAM_RECORD& record) { m_record = std::make_unique<BEAM_RECORD>(record); }
 
     int GetSampleCount() const { return m_sampleCount; }  // 0..400
-    void SetSampleCount(int count) { m_sampleCount = uint16_t(count); }
+    void SetSampleCount(int count) { m_sampleCount = uint16_t(std::clamp(count, 0, 400)); }
 
     int GetBeamIndex() const { return m_beamIndex; }  // place among the beams sent last
 

@@ -99,6 +99,7 @@ void CConvPulrec::TakeValues(const ConvRecord& record) {
         GetItem(item)->SetMax(GetItem(item)->GetDefinedMax(), false);
         take(item);
     }
+    m_savedReject = GetIntValue(Reject);
     LimitFilterBand();
     LimitRange();
     take(Range);

@@ -236,15 +236,14 @@ void CConvPulrec::OnWindowChanged() {
 }
 
 void CConvPulrec::OnDisplayChanged(int oldDisplay) {
-    const bool wasSigned = oldDisplay >= DisplayRf;
-    const bool isSigned = GetDisplayMode() >= DisplayRf;
-    if (isSigned && !wasSigned) {
+    const bool wasRf = oldDisplay == DisplayRf;
+    if (IsRf() && !wasRf) {
         m_savedReject = GetIntValue(Reject);
         SetItemValue(Reject, 0);
     }
     LimitThresholds();
     FollowModes();
-    if (!isSigned && wasSigned) {
+    if (!IsRf() && wasRf) {
         SetItemValue(Reject, float(m_savedReject));
     }
     SetFreezeMode(false);
@@ -320,7 +319,11 @@ void CConvPulrec::LimitFilterBand() {
 
 void CConvPulrec::LimitThresholds() {
     for (const int threshold : {aThreshold, bThreshold}) {
-        GetItem(threshold)->SetMin(IsRf() ? -95 : 5, false);
+        CPulrecParam& level = *GetItem(threshold);
+        if (!IsRf() && level.GetValue() < 0) {  // it looked below the centre line of an RF trace
+            level.SetLoadedValue(-level.GetValue());
+        }
+        level.SetMin(IsRf() ? -95 : 5, false);
     }
 }
 

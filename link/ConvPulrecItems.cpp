@@ -156,6 +156,7 @@ void CConvPulrec::DefineItems() {
     for (const int curve : {Curve1, Curve2, Curve3}) {
         GetItem(curve)->SetSignedFormat(true);
     }
+    GetItem(DacPoints)->SetNoKeypad(true);  // each step records a point
     LimitThresholds();
     FollowGeometry();
     SendWindow();

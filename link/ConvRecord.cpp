@@ -153,6 +153,7 @@ class Reader {
         m_isFrozen = m_file.Read<int16_t>() != 0;
         Skip(2);  // a flag of the instrument
         m_dgsPoints = m_file.Read<int16_t>();
+        m_isSound = m_isSound && m_dgsPoints >= 0;
         Skip(100);
     }
 

@@ -54,7 +54,9 @@ void CCoupling::ApplySettings() {
         const Gate& gate = m_settings.gates[i];
         GateRecord place;
         axis.Place(place, gate.start, gate.width);
-        m_windows[i] = {sampleAt(place.start), sampleAt(place.start + place.width), RoundHalfAway(gate.level * 5.11)};
+        // The samples' heights are compared: a level below the centre line of an RF trace counts like one above it.
+        const int threshold = RoundHalfAway(std::abs(gate.level) * 5.11);
+        m_windows[i] = {sampleAt(place.start), sampleAt(place.start + place.width), threshold};
     }
 }
 

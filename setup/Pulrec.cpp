@@ -181,9 +181,8 @@ void CPulrec::Update(bool) {
     GetItem(Reject)->Enable(!IsSigned());
     FollowFilter();
     BuildEnvelope();
-    LimitReadoutText();
     SetDisplay(GetIntValue(Display), true, true);
-    UpdateFftLimits(true);
+    FollowRange();
     RefreshWindows();
     if (CAScanView* window = GetPainter()) window->ShowRawAScan(m_trace.data(), m_sampleCount);
     AnnounceAll();

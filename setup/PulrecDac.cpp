@@ -74,7 +74,7 @@ void CPulrec::DropDacPoints() {
     }
     SetDacPointCount(0);
     BuildEnvelope(0);
-    FollowDacMode();
+    OnDacModeChanged();
 }
 
 void CPulrec::ClearDbPerMm() {

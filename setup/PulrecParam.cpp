@@ -367,13 +367,15 @@ void CPulrecParam::SendDeviceCommand() const {
         {1074, PulserCommand::Reject, false, 0},
     }};
     if (!m_live) return;
+    // A value from a damaged file may lie anywhere; the instrument only gets what it can do.
+    const float value = std::clamp(m_value, m_definedMin, m_definedMax);
     for (const Command& command : commands) {
         if (command.id != m_id) continue;
         Payload payload;
         if (command.isFloat)
-            payload.Add<float>(m_value);
+            payload.Add<float>(value);
         else
-            payload.Add<int16_t>(static_cast<int16_t>(GetIntValue() + command.offset));
+            payload.Add<int16_t>(static_cast<int16_t>(RoundHalfAway(value) + command.offset));
         SendPulserCommand(command.code, payload);
     }
 }

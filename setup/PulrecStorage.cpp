@@ -73,6 +73,7 @@ void CPulrec::LoadFromRegistry(const RegistryKey& key) {
     FollowDacMode();
     ShowDacCurve();
 
+    m_fftTopLimit = 0;  // the limits above were those of the shortest range
     UpdateFftLimits(true);
     GetItem(LowFft)->SetMax(GetValue(HighFft) - 0.1f, false);
     GetItem(HighFft)->SetMin(GetValue(LowFft) + 0.1f, false);
@@ -116,6 +117,7 @@ void CPulrec::Read(FileReader& file, int version) {
         ForceItemValue(DacPoints, 0);
         file.Fail();
     }
+    m_savedReject = GetIntValue(Reject);  // not that of the set-up before
     AnnounceAll();
 
     if (version >= 2) ReadPalette(file);

@@ -43,6 +43,10 @@ TEST(CellLinkMap, StrongerLevelsAreCarriedOver) {
     EXPECT_EQ(map.PropagateCell(0, 0, 0), 1);
     EXPECT_EQ(volume.At(0, 2, 2), 100);
     EXPECT_EQ(map.PropagateCell(0, 0, 1), -1) << "no such position";
+    CScanVolume other = MakeVolume(40, 30, 1);
+    std::swap(volume, other);
+    EXPECT_TRUE(map.GetLinkedCells(39, 29).empty()) << "another grid than the map was built for";
+    std::swap(volume, other);
 
     ScanSetup review({.reviewCopy = true});
     EXPECT_FALSE(CellLinkMap().Build(&review, &volume, false));

@@ -169,6 +169,7 @@ TEST(ConvFileDamage, WhatCannotBeReadChangesNothing) {
                           {"a newer schema", changed(1, int32_t(6)), 2},
                           {"gain not a number", changed(36, std::numeric_limits<float>::quiet_NaN()), 2},
                           {"too many points", changed(234, int32_t(121)), 2},
+                          {"fewer than no points", changed(82, int16_t(-1)), 2},
                           {"in inches", MakeFile(5, 25.4F), 1}};
     for (const Case& c : cases) {
         Store(Path, c.bytes);

@@ -67,6 +67,15 @@ TEST(ConvRules, LimitsFollowInBothDirections) {
     channel.Decrease(C::Range);
     EXPECT_NE(link.Last(0x3002).payload, wide.payload);
 
+    // A gate that looked below the centre line of an RF trace keeps its height; Reject waits meanwhile.
+    channel.SetValue(C::Reject, 10);
+    channel.SetValue(C::Display, C::DisplayRf);
+    EXPECT_EQ(channel.GetValue(C::Reject), 0);
+    channel.SetValue(C::aThreshold, -20);
+    channel.SetValue(C::Display, C::DisplayFull);
+    EXPECT_EQ(channel.GetValue(C::aThreshold), 20);
+    EXPECT_EQ(channel.GetValue(C::Reject), 10);
+
     channel.SetValue(C::aSwitch, 1);
     channel.SetValue(C::MeasValue, 2);
     channel.SetValue(C::aSwitch, 0);

@@ -66,6 +66,11 @@ TEST_F(Coupling, OnlyAnEchoInGateACounts) {
     Tune(CPulrec::DisplayRf);
     EXPECT_TRUE(Check(150, -51));
     EXPECT_FALSE(Check(150, 50));
+    m_setup->GetMeasure()->GetItem(CBaseMeasure::aThreshold)->SetMin(-95, false);
+    m_setup->GetMeasure()->SetItemValue(CBaseMeasure::aThreshold, -20);
+    Tune(CPulrec::DisplayRf);
+    EXPECT_TRUE(Check(150, -51));
+    EXPECT_FALSE(Check(150, 50)) << "a level below the centre line isn't always reached";
     EXPECT_FALSE(m_setup->GetCoupling()->Check(std::vector<int16_t>(400, 500))) << "off until it is set up";
 }
 

@@ -192,6 +192,21 @@ TEST(PulrecCommands, FollowTheChangesOfALiveSetup) {
     EXPECT_EQ(world.hub.propagated.join(' '), "1074=7");
 }
 
+TEST(PulrecCommands, StayWithinWhatTheInstrumentCanDo) {
+    RegistryKey key = Registry::Create(QStringLiteral("Software\\Test"));
+    for (const char* name : {"PRF", "FiringLevel", "PulseWidth", "FrequencyMax", "Gain"})
+        key.WriteText(QLatin1String(name), QStringLiteral("100000"));
+    PulrecWorld world;
+    world.Pulrec().LoadFromRegistry(key);
+    world.link.Take();
+    world.Pulrec().SendDeviceParams();
+    EXPECT_EQ(world.link.Take(), "1004 8813, 1005 0b00, 1012 0100, 1013 00000000, 1014 0000a041, 1016 0000");
+    world.Pulrec().UpdateTiming();
+    world.Pulrec().UpdateReceiver();
+    EXPECT_EQ(world.Record().bytes[48], 116);
+    EXPECT_EQ(world.Record().bytes[328], 230);
+}
+
 TEST(PulrecCommands, AreNotSentForStoredData) {
     PulrecLink link;
     ScanSetup setup({.side = 1, .reviewCopy = true, .registerInHub = true});

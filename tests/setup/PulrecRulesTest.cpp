@@ -88,6 +88,13 @@ TEST(PulrecRules, DisplaysLeaveOutAnImpossibleFft) {
     ASSERT_EQ(world.Value(P::Display), P::DisplayFft);
     world.Pulrec().SetValue(P::Range, 150);
     EXPECT_EQ(world.Value(P::Display), P::DisplayRf);
+
+    // So does a slower sound, which takes longer over the same range.
+    world.Pulrec().SetRange(50, true);
+    world.Pulrec().SetDisplay(P::DisplayFft, true, true);
+    world.Law().velocity = 1000;
+    world.Pulrec().Update(true);
+    EXPECT_EQ(world.Value(P::Display), P::DisplayRf);
 }
 
 TEST(PulrecRules, RejectAndGateLevelsSurviveRf) {
