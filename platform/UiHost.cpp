@@ -94,6 +94,14 @@ constexpr std::pair<BoxIcon, QMessageBox::Icon> boxIcons[] = {{BoxIcon::None, QM
                                                               {BoxIcon::Error, QMessageBox::Critical},
                                                               {BoxIcon::Question, QMessageBox::Question}};
 
+// The touch buttons' look, for buttons of Qt's own.
+constexpr auto buttonStyle = R"(
+    QPushButton { border: 1px solid rgb(110,130,170); border-radius: 3px; color: rgb(0,0,128); font-weight: bold;
+        background: qlineargradient(x1:0, y1:0, x2:0, y2:1, stop:0 rgb(250,252,255), stop:1 rgb(190,210,235)); }
+    QPushButton:default, QPushButton:pressed { border: 2px solid rgb(0,0,128); }
+    QPushButton:pressed {
+        background: qlineargradient(x1:0, y1:0, x2:0, y2:1, stop:0 rgb(150,175,215), stop:1 rgb(205,222,245)); })";
+
 // Looks the same with and without a window manager, which would give it its frame.
 class FramedBox : public QMessageBox {
  public:
@@ -158,6 +166,7 @@ int RunMessageBox(CWnd* owner, const QString& text, const QString& caption, BoxI
             made.push_back(box.addButton(
                 label, code == BoxOk || code == BoxYes ? QMessageBox::AcceptRole : QMessageBox::RejectRole));
             made.back()->setMinimumSize(90, 40);  // for a finger
+            made.back()->setStyleSheet(buttonStyle);
         }
         if (!made.empty()) {
             box.setDefaultButton(static_cast<QPushButton*>(made.front()));
