@@ -21,7 +21,7 @@ class CButton : public CWnd {
     void SetRadioGroup(int group) { m_radioGroup = group; }
 
     // As if the user had clicked it: toggles and tells the parent. Does nothing while the button is disabled.
-    void Click();
+    virtual void Click();
     bool IsPressed() const { return m_pressed; }
 
  protected:

@@ -149,5 +149,5 @@ void CCScrollBar::OnLButtonUp(QPoint point) {
 
 void CCScrollBar::OnCaptureLost() {
     m_grip.reset();
-    m_held.End();
+    m_held.Cancel();
 }

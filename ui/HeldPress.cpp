@@ -10,6 +10,7 @@ HeldPress::HeldPress(CWnd& window, std::function<void(int)> repeat, std::functio
 
 void HeldPress::Begin(int delay, int interval) {
     m_calls = 0;
+    m_cancelled = false;
     m_interval = interval;
     m_wasVisible = m_window.isVisible();
     m_activeWindow = UiHost::ActiveWindow();
@@ -26,7 +27,7 @@ void HeldPress::End() {
 void HeldPress::Tick() {
     const bool reachable = m_window.IsWindow() && m_window.IsEnabledSelf() && m_window.IsInputAllowed();
     const bool hidden = !m_window.IsShownSelf() || (m_wasVisible && !m_window.isVisible());
-    if (!reachable || hidden || m_activeWindow != UiHost::ActiveWindow()) return End();
+    if (m_cancelled || !reachable || hidden || m_activeWindow != UiHost::ActiveWindow()) return End();
     if (m_calls == 1) m_timer.setInterval(m_interval);
     m_repeat(m_calls++);
 }

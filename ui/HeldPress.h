@@ -16,6 +16,9 @@ class HeldPress {
     // Calls at once, then after `delay` and every `interval` milliseconds. The control may be gone when it returns.
     void Begin(int delay, int interval);
     void End();
+    // The touch was taken away, perhaps because the window is being destroyed: ends with the next interval instead of
+    // calling, if the window is still there then.
+    void Cancel() { m_cancelled = true; }
     bool IsHeld() const { return m_timer.isActive(); }
 
  private:
@@ -27,6 +30,7 @@ class HeldPress {
     QTimer m_timer;
     int m_calls = 0;
     int m_interval = 0;
+    bool m_cancelled = false;
     bool m_wasVisible = false;
     const CWnd* m_activeWindow = nullptr;  // when the press began; only compared
 };

@@ -18,6 +18,7 @@ class CScrollButton : public CCtlT_Base {
     void OnLButtonDown(QPoint point) override;
     void OnLButtonUp(QPoint) override { m_held.End(); }
     void OnMouseMove(QPoint point, Qt::MouseButtons buttons) override;
+    void OnCaptureLost() override { m_held.Cancel(); }
 
  private:
     void Scroll(int repeats);

@@ -70,7 +70,24 @@ void CSmallButton::OnMouseMove(QPoint point, Qt::MouseButtons buttons) {
     if (!ClientRect().contains(point)) m_held.End();
 }
 
+void CSmallButton::OnCaptureLost() {
+    CButton::OnCaptureLost();
+    m_held.Cancel();
+}
+
 void CSmallButton::HeldEnded() {
-    OnCaptureLost();  // up again, without a click
+    CButton::OnCaptureLost();  // up again, without a click
+    Commit();
+}
+
+void CSmallButton::Commit() {
     if (CWnd* parent = GetParentWindow()) parent->Send(WMU_PARAM_COMMIT);
+}
+
+// By key or by code: whoever waits for the end of a held press must hear of it here too.
+void CSmallButton::Click() {
+    Watch watch(this);
+    const bool works = IsEnabledSelf();
+    CButton::Click();
+    if (works && m_repeatInterval > 0 && watch.IsAlive() && IsWindow()) Commit();
 }

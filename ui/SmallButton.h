@@ -24,6 +24,7 @@ class CSmallButton : public CButton {
     // time after `delay`, when given), and the parent gets WMU_PARAM_COMMIT at the end. Otherwise one command comes
     // when the button is released.
     void SetRepeatInterval(int milliseconds, int delay = 0);
+    void Click() override;
 
  protected:
     void SetIconAbove() { m_caption.iconAbove = true; }
@@ -37,10 +38,12 @@ class CSmallButton : public CButton {
     void OnLButtonDown(QPoint point) override;
     void OnLButtonUp(QPoint point) override;
     void OnMouseMove(QPoint point, Qt::MouseButtons buttons) override;
+    void OnCaptureLost() override;
 
  private:
     void Draw(QPainter& painter);
     void HeldEnded();
+    void Commit();
 
     TouchCaption m_caption;
     KeptPicture m_picture;

@@ -55,6 +55,21 @@ TEST(SmallButton, RepeatsWhileHeldAndCommitsOnce) {
     button.DestroyWindow();
 }
 
+TEST(SmallButton, CommitsAlsoWhenPressedByKey) {
+    Host host;
+    CSmallButton button;
+    button.Create("+", WndVisible, Place, &host, 7);
+    button.SetRepeatInterval(5);
+    for (const auto key : {Qt::Key_Space, Qt::Key_Return}) {
+        host.commands.clear();
+        host.messages.clear();
+        QTest::keyClick(&button, key);
+        EXPECT_EQ(host.commands.size(), 1u);
+        EXPECT_EQ(host.messages, OneCommit);
+    }
+    button.DestroyWindow();
+}
+
 // A press that nobody can end any more must end by itself.
 TEST(SmallButton, NeverKeepsRepeatingByItself) {
     struct Case {
@@ -67,6 +82,7 @@ TEST(SmallButton, NeverKeepsRepeatingByItself) {
         {"hidden", [](Host&, CSmallButton& b) { b.ShowWindow(false); }, 1},
         {"parent disabled", [](Host& h, CSmallButton&) { h.EnableWindow(false); }, 1},
         {"parent hidden", [](Host& h, CSmallButton&) { h.ShowWindow(false); }, 1},
+        {"touch taken away", [](Host& h, CSmallButton&) { h.CapturePointer(); }, 1},
         {"destroyed", [](Host&, CSmallButton& b) { b.DestroyWindow(); }, 0},
     };
     for (const Case& c : cases) {
