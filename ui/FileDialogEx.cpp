@@ -25,7 +25,10 @@ enum TextNumber {
     TextFileName = 192,
     TextNewFolder = 820,
     TextReplaceFile = 821,
-    TextDate = 822
+    TextDate = 822,
+    TextForbiddenName = 823,
+    TextNoSuchFile = 824,
+    TextFolderNotMade = 825
 };
 
 constexpr DialogItem Items[] = {
@@ -54,8 +57,9 @@ QStringList ExtensionsOf(const QString& filter) {
     return extensions;
 }
 
-bool HasForbiddenSign(const QString& name) {
-    return std::any_of(name.begin(), name.end(), [](QChar c) { return c < ' ' || QString("\\/:*?\"<>|").contains(c); });
+bool IsUsableName(const QString& name) {
+    const auto isForbidden = [](QChar c) { return c < ' ' || QStringLiteral("\\/:*?\"<>|").contains(c); };
+    return name != "." && name != ".." && std::none_of(name.begin(), name.end(), isForbidden);
 }
 
 }  // namespace
@@ -182,8 +186,9 @@ void CFileDialogEx::AddFolder() {
     CDLG_EncName dialog(this);
     dialog.SetTitle(LangText(TextNewFolder));
     if (DoModalOverGrayScreen(this, dialog) != DialogOk) return;
-    const QString path = Paths::Join(m_folders.GetItemPath(), Paths::SafeName(dialog.GetName()));
-    if (HasForbiddenSign(dialog.GetName()) || !Paths::CreateFolder(path)) return;
+    const QString path = Paths::Join(m_folders.GetItemPath(), dialog.GetName());
+    if (!IsUsableName(dialog.GetName())) return Refuse(TextForbiddenName);
+    if (!Paths::CreateFolder(path)) return Refuse(TextFolderNotMade);
     m_folders.Refresh();
     m_folders.SelectPath(path);
 }
@@ -201,17 +206,19 @@ bool CFileDialogEx::MayReplace(const QString& path) {
     return AskYesNo(this, question);
 }
 
+void CFileDialogEx::Refuse(int textNumber) {
+    ShowMessage(this, LangText(textNumber), ProductTitle(), BoxIcon::Warning);
+    m_name.SelectAll();
+    m_name.TakeFocus();
+}
+
 void CFileDialogEx::OnOK() {
     const QString typed = m_name.GetText().trimmed();
     const QString folder = m_folders.GetItemPath();
     if (typed.isEmpty() || folder.isEmpty()) return;
     const QString path = Paths::Join(folder, CompleteName(typed));
-    const bool usable = !HasForbiddenSign(typed) && typed != "." && typed != "..";
-    if (!usable || (m_question.open && !Paths::FileExists(path))) {
-        m_name.SelectAll();
-        m_name.TakeFocus();
-        return;
-    }
+    if (!IsUsableName(typed)) return Refuse(TextForbiddenName);
+    if (m_question.open && !Paths::FileExists(path)) return Refuse(TextNoSuchFile);
     if (!m_question.open && !MayReplace(path)) return;
     m_path = path;
     CDialogNC::OnOK();

@@ -42,6 +42,7 @@ class CFileDialogEx : public CDialogNC {
     void AddFolder();
     QString CompleteName(const QString& typed) const;
     bool MayReplace(const QString& path);
+    void Refuse(int textNumber);  // says why, and lets the operator type another name
 
     FileQuestion m_question;
     QStringList m_extensions;

@@ -196,18 +196,18 @@ TEST(FileDialog, EndsOnlyWithAUsableName) {
         bool open;
         const char* typed;
         const char* result;  // none: stays open
-        int answer;          // to the question whether to replace the file: 0 yes, 1 no
+        int answer;          // button of the message or question: 0 yes or OK, 1 no
         int boxes;
     };
     const Case cases[] = {
         {"existing", true, "Weld.bsr", "Weld.bsr", 0, 0},
         {"without extension", true, "Weld", "Weld.bsr", 0, 0},
-        {"missing", true, "Other", nullptr, 0, 0},
+        {"missing", true, "Other", nullptr, 0, 1},
         {"nothing", true, "  ", nullptr, 0, 0},
         {"new", false, "New", "New.bsr", 0, 0},
         {"with a point", false, "Weld 1.5", "Weld 1.5.bsr", 0, 0},
-        {"other folder", false, "..\\x", nullptr, 0, 0},
-        {"forbidden sign", false, "a?b", nullptr, 0, 0},
+        {"other folder", false, "..\\x", nullptr, 0, 1},
+        {"forbidden sign", false, "a?b", nullptr, 0, 1},
         {"replaced", false, "weld.BSR", "weld.BSR", 0, 1},
         {"kept", false, "Weld", nullptr, 1, 1},
     };
