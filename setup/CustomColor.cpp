@@ -46,7 +46,6 @@ const DialogTemplate Template = {190, "", QSize(572, 398), Items};
 constexpr int TypeTexts[] = {176, 177, 178, 179, 686, 687, 278};  // by PaletteType, then the custom one
 constexpr int CustomEntry = PaletteTypeCount;
 constexpr int CellWidth = 2;
-constexpr int ScaleSteps = 12;
 constexpr int FirstCustomBands = 8;
 constexpr int SliderPage = 32, SliderStep = 5;
 constexpr int SliderTexts[] = {936, 937, 938};
@@ -347,32 +346,24 @@ QRect CDLG_CustomColor::Bar() const {
     return QRect((ClientRect().width() - width) / 2, top, width, 120 - top);
 }
 
-void CDLG_CustomColor::DrawScale(QPainter& painter) const {
+void CDLG_CustomColor::DrawScales(QPainter& painter) const {
     const QRect bar = Bar();
-    const bool inch = m_options.setup && m_options.setup->IsInch();
-    painter.setFont(TouchStyle::Font(8, false));
-    painter.setPen(ToQColor(TouchStyle::Navy));
-    for (int i = 0; i <= ScaleSteps; ++i) {
-        const double share = static_cast<double>(i) / ScaleSteps;
-        const int x = bar.left() + i * (bar.width() - 1) / ScaleSteps;
-        painter.drawLine(x, bar.bottom() + 2, x, bar.bottom() + 8);
-        painter.drawText(QRect(x - 25, bar.bottom() + 9, 50, 14), Qt::AlignCenter,
-                         QString::number(m_palette.DecibelAt(share), 'f', 1));
-        if (!m_options.withDepth) continue;
-        painter.drawLine(x, bar.top() - 8, x, bar.top() - 2);
-        painter.drawText(QRect(x - 25, bar.top() - 23, 50, 14), Qt::AlignCenter,
-                         QString::number(m_options.depthStart + share * m_options.depthExtent, 'f', inch ? 2 : 1));
-    }
-    painter.setFont(TouchStyle::Font(8));
+    TouchStyle::DrawScale(painter, QRect(bar.left(), bar.bottom() + 2, bar.width(), 7), bar.bottom() + 9,
+                          [this](double share) { return QString::number(m_palette.DecibelAt(share), 'f', 1); });
     const auto unit = [&](int y, int text) {
+        painter.setFont(TouchStyle::Font(8));
         painter.drawText(QRect(bar.right() + 4, y, 30, 14), Qt::AlignLeft | Qt::AlignVCenter, LangText(text));
     };
     unit(bar.bottom() - 14, 20);
-    if (m_options.withDepth) unit(bar.top(), inch ? 21 : 16);
+    if (!m_options.withDepth) return;
+    const bool inch = m_options.setup && m_options.setup->IsInch();
+    TouchStyle::DrawScale(painter, QRect(bar.left(), bar.top() - 8, bar.width(), 7), bar.top() - 23, [&](double share) {
+        return QString::number(m_options.depthStart + share * m_options.depthExtent, 'f', inch ? 2 : 1);
+    });
+    unit(bar.top(), inch ? 21 : 16);
 }
 
-void CDLG_CustomColor::OnPaint(QPainter& painter) {
-    CDialogNC::OnPaint(painter);
+void CDLG_CustomColor::DrawColors(QPainter& painter) const {
     const QRect bar = Bar();
     const ColorTable colors = m_palette.Shown();
     for (int i = 0; i < CustomColorPalette::LevelCount; ++i)
@@ -380,20 +371,33 @@ void CDLG_CustomColor::OnPaint(QPainter& painter) {
                          ToQColor(colors[static_cast<size_t>(i)]));
     painter.setPen(ToQColor(TouchStyle::Navy));
     painter.drawRect(bar.adjusted(-1, -1, 0, 0));
-    DrawScale(painter);
-    if (!m_palette.custom) return;
+}
 
+// In black and white, so that it stands out from any colour.
+void CDLG_CustomColor::MarkChosenBand(QPainter& painter) const {
     const auto [first, end] = m_palette.LevelsOf(m_band);
-    QRect band(bar.left() + first * CellWidth, bar.top(), (end - first) * CellWidth, bar.height());
+    QRect band(Bar().left() + first * CellWidth, Bar().top(), (end - first) * CellWidth, Bar().height());
     for (const QColor& color : {QColor(Qt::black), QColor(Qt::white)}) {
         painter.setPen(QPen(color, 2));
         painter.drawRect(band.adjusted(1, 1, -1, -1));
         band.adjust(2, 2, -2, -2);
     }
+}
+
+void CDLG_CustomColor::DrawSliderTexts(QPainter& painter) const {
     painter.setFont(TouchStyle::Font(8.5));
     painter.setPen(ToQColor(TouchStyle::Navy));
     for (int i = 0; i < 3; ++i)
         painter.drawText(QRect(GridLeft, SliderTop(i), SliderLeft - GridLeft - 4, SliderHeight), Qt::AlignVCenter,
                          LangText(SliderTexts[i]) + QLatin1Char(' ') +
                              QString::number(m_sliders[static_cast<size_t>(i)].GetScrollPos()));
+}
+
+void CDLG_CustomColor::OnPaint(QPainter& painter) {
+    CDialogNC::OnPaint(painter);
+    DrawColors(painter);
+    DrawScales(painter);
+    if (!m_palette.custom) return;
+    MarkChosenBand(painter);
+    DrawSliderTexts(painter);
 }

@@ -64,7 +64,10 @@ class CDLG_CustomColor : public CDialogNC {
     void AskToSave();
     void RedrawColors() { Invalidate(QRect(0, 0, ClientRect().width(), ScaleHeight)); }
     QRect Bar() const;
-    void DrawScale(QPainter& painter) const;
+    void DrawColors(QPainter& painter) const;
+    void DrawScales(QPainter& painter) const;
+    void MarkChosenBand(QPainter& painter) const;
+    void DrawSliderTexts(QPainter& painter) const;
 
     static constexpr int ScaleHeight = 160;
 

@@ -1,7 +1,6 @@
 #include "setup/CustomColorPalette.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "app/base/FileTag.h"
 #include "ui/ColorRepresentation.h"
@@ -71,8 +70,7 @@ ColorTable CustomColorPalette::Shown() const {
 }
 
 double CustomColorPalette::DecibelAt(double fromStrongest) const {
-    const double value = upper - fromStrongest * (static_cast<double>(upper) - lower);
-    return dac ? value : std::clamp(20 * std::log10(value) + 40, 0.0, 42.0);
+    return CColorRepresentation::DecibelAt(dac, lower, upper, fromStrongest);
 }
 
 int CustomColorPalette::Bands() const {

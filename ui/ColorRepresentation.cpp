@@ -69,6 +69,11 @@ bool CColorRepresentation::SetDbLimitsDac(float minimum, float maximum) {
     return true;
 }
 
+double CColorRepresentation::DecibelAt(bool dac, double minimum, double maximum, double share) {
+    const double value = maximum - share * (maximum - minimum);
+    return dac ? value : std::clamp(20 * std::log10(value) + 40, 0.0, 42.0);
+}
+
 // --- Settings
 
 void CColorRepresentation::Save(RegistryKey& key, const ValueNames& names, const Display& display) {

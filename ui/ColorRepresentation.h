@@ -43,6 +43,10 @@ class CColorRepresentation {
     float GetMaxDbDac() const { return m_dac.maximum; }  // dB
     bool SetDbLimitsDac(float minimum, float maximum);
 
+    // What a scale shows at `share` of its way from the strongest level (0) to the weakest (1). The limits are those of
+    // the DAC or of the linear display.
+    static double DecibelAt(bool dac, double minimum, double maximum, double share);
+
     // The operator's own colours: used instead of the palette type while the flag is set; views show entries 0 to 252.
     // The count (0-255) says from how many bands the editor made the table.
     bool GetLinearCustomFlag() const { return m_linear.custom; }

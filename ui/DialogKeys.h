@@ -1,10 +1,17 @@
-// The instrument's keys that end a dialog: Enter confirms, Escape cancels. Dialogs call it for each WMU_KEY that they
-// have no use of their own for.
+// The instrument's keys as WMU_KEY names them, and what Enter and Escape do in a dialog: dialogs call HandleEndKeys for
+// each key that they have no use of their own for.
 #pragma once
 
 #include "platform/Dialog.h"
 
-enum InstrumentKey { KeyCodeEscape = 17, KeyCodeEnter = 18 };
+enum InstrumentKey {
+    KeyCodeLeft = 13,
+    KeyCodeUp = 14,
+    KeyCodeRight = 15,
+    KeyCodeDown = 16,
+    KeyCodeEscape = 17,
+    KeyCodeEnter = 18
+};
 
 inline bool HandleEndKeys(CDialog& dialog, WParam key) {
     if (key == KeyCodeEnter) dialog.OnOK();

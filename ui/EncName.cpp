@@ -15,7 +15,7 @@ constexpr DialogItem Items[] = {
     {IdText, ControlKind::Edit},
     {IdKeyboard, ControlKind::Custom},
     {IdSave, ControlKind::Button},
-    {DialogCancel, ControlKind::Button, "CANCEL"},
+    {DialogCancel, ControlKind::Button},
 };
 const DialogTemplate Template = {169, "", QSize(CVirtualKB::Size.width() + 10, CVirtualKB::Size.height() + 81), Items};
 
@@ -50,6 +50,7 @@ bool CDLG_EncName::OnInitDialog() {
     m_edit.SetKeyboard(m_keyboard);
     m_keyboard.SetTarget(m_edit);
     m_save.SetText(LangText(4));
+    m_cancel.SetText(LangText(6));
     m_save.SetFontSize(12);
     m_cancel.SetFontSize(12);
     m_edit.SelectAll();

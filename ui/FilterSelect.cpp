@@ -7,7 +7,6 @@ namespace {
 constexpr int CellWidth = 2;
 constexpr int CellCount = 253;
 constexpr int ScaleHeight = 20;
-constexpr int ScaleSteps = 12;
 }  // namespace
 
 void CCTL_FilterSelect::Begin(const Palette& palette, bool dac, int level, const CColorRepresentation& colors) {
@@ -57,29 +56,6 @@ void CCTL_FilterSelect::OnRButtonDown(QPoint) {
     SetLevel(m_startLevel, true);
 }
 
-// dB at a place of the scale, 0 at its left end (strongest) to 1 at its right end.
-QString CCTL_FilterSelect::LabelAt(double fromLeft) const {
-    double db = 0;
-    if (m_dac) {
-        db = m_colors.GetMaxDbDac() - fromLeft * (m_colors.GetMaxDbDac() - m_colors.GetMinDbDac());
-    } else {
-        const double range = m_colors.GetMaxDb() - m_colors.GetMinDb();
-        db = std::clamp(20 * std::log10(m_colors.GetMinDb() + (1 - fromLeft) * range) + 40, 0.0, 42.0);
-    }
-    return QString::number(db, 'f', 1);
-}
-
-void CCTL_FilterSelect::DrawScale(QPainter& painter, const QRect& bar) const {
-    painter.setFont(TouchStyle::Font(8, false));
-    painter.setPen(ToQColor(TouchStyle::Navy));
-    for (int i = 0; i <= ScaleSteps; ++i) {
-        const int x = bar.left() + i * (bar.width() - 1) / ScaleSteps;
-        painter.drawLine(x, bar.bottom() + 1, x, bar.bottom() + 4);
-        painter.drawText(QRect(x - 25, bar.bottom() + 5, 50, ScaleHeight - 5), Qt::AlignHCenter | Qt::AlignTop,
-                         LabelAt(static_cast<double>(i) / ScaleSteps));
-    }
-}
-
 void CCTL_FilterSelect::Draw(QPainter& painter) {
     const QRect rect = ClientRect();
     painter.fillRect(rect, ToQColor(TouchStyle::ControlBackground));
@@ -94,7 +70,12 @@ void CCTL_FilterSelect::Draw(QPainter& painter) {
         if (i > m_level) painter.fillRect(cell.adjusted(0, bar.height() / 3, 0, 0), QColor(234, 234, 234));
     }
     painter.drawRect(bar.adjusted(-1, -1, 0, 0));
-    DrawScale(painter, bar);
+    const double lower = m_dac ? m_colors.GetMinDbDac() : m_colors.GetMinDb();
+    const double upper = m_dac ? m_colors.GetMaxDbDac() : m_colors.GetMaxDb();
+    TouchStyle::DrawScale(
+        painter, QRect(bar.left(), bar.bottom() + 1, bar.width(), 4), bar.bottom() + 5, [&](double share) {
+            return QString::number(CColorRepresentation::DecibelAt(m_dac, lower, upper, share), 'f', 1);
+        });
 
     // The pointer: a grip that a finger finds, and a line over the colours.
     const int x = bar.left() + m_level * CellWidth;

@@ -24,8 +24,6 @@ class CCTL_FilterSelect : public CCtlT_Base {
     int ScaleLeft() const;
     int LevelAt(int x) const;
     void SetLevel(int level, bool released);
-    QString LabelAt(double fromLeft) const;
-    void DrawScale(QPainter& painter, const QRect& bar) const;
 
     Palette m_palette{};
     CColorRepresentation m_colors;

@@ -81,7 +81,7 @@ void CDLG_NumPad::OnCommand(int id, int code, CWnd* control) {
 void CDLG_NumPad::SetTyped(const QString& text) {
     m_text = text;
     m_typed = true;
-    m_keys[std::size(Keys)]->EnableWindow(IsNumber(m_text));
+    GetChild(DialogOk)->EnableWindow(IsNumber(m_text));
     Invalidate(DisplayRect);
 }
 

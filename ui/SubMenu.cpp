@@ -2,6 +2,7 @@
 
 #include "app/base/AppState.h"
 #include "app/base/Messages.h"
+#include "ui/DialogKeys.h"
 #include "ui/TouchStyle.h"
 
 namespace {
@@ -184,22 +185,21 @@ LResult CSubMenu::OnMessage(int message, WParam wParam, LParam lParam) {
 }
 
 void CSubMenu::HandleKey(int key) {
-    constexpr int Left = 13, Up = 14, Right = 15, Down = 16, Escape = 17, Enter = 18;
     if (m_panels.empty()) return;
-    if (key == Up) MoveMark(-1);
-    if (key == Down) MoveMark(1);
-    if (key == Left && m_panels.size() > 1) {
+    if (key == KeyCodeUp) MoveMark(-1);
+    if (key == KeyCodeDown) MoveMark(1);
+    if (key == KeyCodeLeft && m_panels.size() > 1) {
         m_pressed = m_panels.back().owner;
         m_panels.pop_back();
         Invalidate();
     }
-    if ((key == Right || key == Enter) && m_pressed) {
+    if ((key == KeyCodeRight || key == KeyCodeEnter) && m_pressed) {
         if (!m_pressed->items.empty())
             OpenNext(*m_pressed, m_panels.size() - 1);
-        else if (key == Enter)
+        else if (key == KeyCodeEnter)
             return ItemChosen(*m_pressed);
     }
-    if (key == Escape) Cancelled();
+    if (key == KeyCodeEscape) Cancelled();
 }
 
 // To the next item that can be chosen in the popup opened last, round its ends.

@@ -43,10 +43,12 @@ void MakeTouchable(QAbstractItemView& view) {
     auto* style = new FingerStyle;
     style->setParent(&view);
     view.setStyle(style);
-    view.verticalScrollBar()->setStyle(style);
-    QPalette bar = view.palette();
-    bar.setColor(QPalette::Button, ToQColor(ThumbColor));  // stands out in daylight
-    view.verticalScrollBar()->setPalette(bar);
+    QPalette colors = view.palette();
+    colors.setColor(QPalette::Button, ToQColor(ThumbColor));  // stands out in daylight
+    for (QScrollBar* bar : {view.verticalScrollBar(), view.horizontalScrollBar()}) {
+        bar->setStyle(style);
+        bar->setPalette(colors);
+    }
     view.setItemDelegate(new HighRows(&view));
     view.setFont(TouchStyle::Font(9, false));
     QPalette palette = view.palette();

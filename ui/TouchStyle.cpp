@@ -186,6 +186,20 @@ void TouchStyle::DrawFocus(QPainter& painter, const QRect& rect) {
     painter.restore();
 }
 
+void TouchStyle::DrawScale(QPainter& painter, const QRect& ticks, int textTop,
+                           const std::function<QString(double place)>& textAt) {
+    constexpr int Steps = 12;
+    constexpr int TextWidth = 50, TextHeight = 14;
+    painter.setFont(Font(8, false));
+    painter.setPen(ToQColor(Navy));
+    for (int i = 0; i <= Steps; ++i) {
+        const int x = ticks.left() + i * (ticks.width() - 1) / Steps;
+        painter.drawLine(x, ticks.top(), x, ticks.bottom());
+        painter.drawText(QRect(x - TextWidth / 2, textTop, TextWidth, TextHeight), Qt::AlignCenter,
+                         textAt(static_cast<double>(i) / Steps));
+    }
+}
+
 QStringList TouchStyle::WrapText(const QString& text, const QFont& font, int width, int maxLines, bool& complete) {
     const QFontMetrics metrics(font);
     QStringList lines;

@@ -5,6 +5,7 @@
 #include <QFont>
 #include <QPainter>
 #include <QPixmap>
+#include <functional>
 
 #include "platform/Color.h"
 
@@ -39,6 +40,10 @@ class TouchStyle {
     static void DrawCaption(QPainter& painter, const QRect& rect, const TouchCaption& caption, TouchFace face);
     static void DrawArrow(QPainter& painter, const QRect& rect, ArrowDirection direction, TouchFace face);
     static void DrawFocus(QPainter& painter, const QRect& rect);
+    // Thirteen ticks as high as `ticks`, the first and the last at its ends, each with the text of its place (0 to 1)
+    // in the 14 pixels below `textTop`.
+    static void DrawScale(QPainter& painter, const QRect& ticks, int textTop,
+                          const std::function<QString(double place)>& textAt);
 
     // Breaks at blanks and line ends into at most `maxLines` lines; `complete` is false when the last one was cut.
     static QStringList WrapText(const QString& text, const QFont& font, int width, int maxLines, bool& complete);

@@ -14,7 +14,8 @@ void CCTL_ViewMenu::Draw(QPainter& painter) {
     const QRect rect = ClientRect();
     const TouchFace face = IsEnabledSelf() ? TouchFace::Normal : TouchFace::Disabled;
     TouchStyle::DrawFace(painter, rect, face);
-    TouchStyle::DrawCaption(painter, rect, {m_aScanShown ? LangText(182) : LangText(407), {}, {}}, face);
+    TouchStyle::DrawCaption(painter, rect.adjusted(ArrowWidth, 0, -ArrowWidth, 0),
+                            {m_aScanShown ? LangText(182) : LangText(407), {}, {}}, face);
     const QRect arrow(rect.right() - ArrowWidth, 0, ArrowWidth, rect.height());
     TouchStyle::DrawArrow(painter, arrow, ArrowDirection::Down, face);
 }

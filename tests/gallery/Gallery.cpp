@@ -26,6 +26,8 @@
 
 namespace {
 
+constexpr int FirstDialogId = 20;
+
 constexpr MenuRow Menu[] = {
     {0, 0, "File"},
     {1, 1, "Open"},
@@ -46,7 +48,57 @@ constexpr MenuRow Menu[] = {
     {0, 0, "View"},
     {1, 10, "Paint"},
     {0, 0, "3D View", MenuGrey},
+    {0, 0, "Dialogs"},
+    {1, FirstDialogId, "Numeric Pad"},
+    {1, FirstDialogId + 1, "Save Type"},
+    {1, FirstDialogId + 2, "Choices"},
+    {1, FirstDialogId + 3, "Name"},
+    {1, FirstDialogId + 4, "Open File"},
+    {1, FirstDialogId + 5, "Save File"},
+    {1, FirstDialogId + 6, "Message"},
 };
+
+std::unique_ptr<CFileDialogEx> MakeFileDialog(CWnd& page, bool open) {
+    return std::make_unique<CFileDialogEx>(
+        FileQuestion{open, "bsr", LangText(782) + " (*.bsr)|*.bsr||", {}, open ? "" : "BSR00001.bsr", "", ""}, &page);
+}
+
+// In the order of the menu.
+struct DialogSample {
+    const char* file;
+    std::unique_ptr<CBaseDialog> (*make)(CWnd& page);
+};
+const DialogSample Dialogs[] = {
+    {"numpad",
+     [](CWnd& page) -> std::unique_ptr<CBaseDialog> {
+         auto pad = std::make_unique<CDLG_NumPad>(&page);
+         pad->SetTitle("Gain [dB]");
+         pad->SetValue(43.5);
+         pad->SetDecimals(1);
+         return pad;
+     }},
+    {"savetype", [](CWnd& page) -> std::unique_ptr<CBaseDialog> { return std::make_unique<CDLG_ScanSaveType>(&page); }},
+    {"choices",
+     [](CWnd& page) -> std::unique_ptr<CBaseDialog> {
+         auto choices = std::make_unique<CDLG_DynamicSelection>(&page);
+         choices->SetTitle(LangText(731));
+         choices->Setup({{LangText(498), 1}, {LangText(730), 2}, {LangText(6), 3}}, QRect(100, 100, 250, 250), &page,
+                        12);
+         return choices;
+     }},
+    {"name",
+     [](CWnd& page) -> std::unique_ptr<CBaseDialog> {
+         auto name = std::make_unique<CDLG_EncName>(&page);
+         name->SetName("Scanner 1");
+         return name;
+     }},
+    {"open", [](CWnd& page) -> std::unique_ptr<CBaseDialog> { return MakeFileDialog(page, true); }},
+    {"save", [](CWnd& page) -> std::unique_ptr<CBaseDialog> { return MakeFileDialog(page, false); }},
+};
+
+void AskInBox(CWnd& page) {
+    AskYesNo(&page, "BSR00001.bsr\n" + LangText(821));
+}
 
 class Page : public CWnd {
  public:
@@ -62,6 +114,12 @@ class Page : public CWnd {
  protected:
     void OnPaint(QPainter& painter) override { painter.fillRect(ClientRect(), ToQColor(TouchStyle::DialogBackground)); }
     void OnClose() override { qApp->quit(); }
+    void OnCommand(int id, int, CWnd* control) override {
+        const int dialog = id - FirstDialogId;
+        if (control || dialog < 0) return;
+        if (dialog == static_cast<int>(std::size(Dialogs))) return AskInBox(*this);
+        DoModalOverGrayScreen(this, *Dialogs[dialog].make(*this));
+    }
 
  private:
     std::vector<OwnedWindow<CWnd>> m_controls;
@@ -186,35 +244,14 @@ void SaveMessageBox(CWnd& page, const QString& file) {
         box->grab().save(file);
         box->close();
     });
-    AskYesNo(&page, "BSR00001.bsr\n" + LangText(821));
+    AskInBox(page);
 }
 
 void SaveDialogs(CWnd& page, const QString& folder) {
     const auto file = [&](const char* name) {
         return QString("%1/%2-%3.png").arg(folder, name).arg(page.ClientRect().width());
     };
-    CDLG_NumPad pad(&page);
-    pad.SetTitle("Gain [dB]");
-    pad.SetValue(43.5);
-    pad.SetDecimals(1);
-    SaveDialog(page, pad, file("numpad"));
-    CDLG_ScanSaveType type(&page);
-    SaveDialog(page, type, file("savetype"));
-    CDLG_DynamicSelection choices(&page);
-    choices.SetTitle(LangText(731));
-    choices.Setup({{LangText(498), 1}, {LangText(730), 2}, {LangText(6), 3}}, QRect(100, 100, 250, 250), &page, 12);
-    SaveDialog(page, choices, file("choices"));
-    CDLG_EncName name(&page);
-    name.SetName("Scanner 1");
-    SaveDialog(page, name, file("name"));
-    FileQuestion question{true, "bsr", LangText(782) + " (*.bsr)|*.bsr||", Paths::Known(KnownFolder::DataRoot), "",
-                          "",   ""};
-    CFileDialogEx open(question, &page);
-    SaveDialog(page, open, file("open"));
-    question.open = false;
-    question.name = "BSR00001.bsr";
-    CFileDialogEx save(question, &page);
-    SaveDialog(page, save, file("save"));
+    for (const DialogSample& sample : Dialogs) SaveDialog(page, *sample.make(page), file(sample.file));
     SaveMessageBox(page, file("box"));
 }
 
@@ -247,7 +284,8 @@ int main(int argc, char** argv) {
         SavePictures(argv[1]);
         return 0;
     }
-    const auto page = MakeControlsPage({800, 600}, 0);
+    AppState::Get().smallScreen = UiHost::ScreenSize().width() < 800;
+    const auto page = MakeControlsPage(AppState::Get().smallScreen ? QSize(640, 480) : QSize(800, 600), 0);
     page->ShowWindow(true);
     return QApplication::exec();
 }
