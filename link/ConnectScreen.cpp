@@ -92,10 +92,8 @@ bool CDLG_Connect::OnInitDialog() {
     m_instruments.AddColumn({}, 120, Qt::AlignCenter);
     m_instruments.AddColumn({}, 120, Qt::AlignCenter);
     m_instruments.ItemChanged = [this](int row, ListChange change) {
-        if (change == ListChange::Gained) {
-            m_selectedAddress = m_finder->GetEntries().at(static_cast<size_t>(m_instruments.GetItemData(row))).address;
-            UpdateConnectButton();
-        }
+        m_selectedId = change == ListChange::Gained ? m_finder->GetEntries().at(static_cast<size_t>(row)).id : 0;
+        UpdateConnectButton();
     };
 
     CChildDialog::OnInitDialog();
@@ -105,8 +103,8 @@ bool CDLG_Connect::OnInitDialog() {
     SetM600TMode(false);
     InstrumentInfo::Get().convLinkUp = false;
 
-    ReadSettings();
-    m_unitAtStart = static_cast<MeasureUnit>(m_units.GetSelectedData());
+    m_units.Select(m_units.FindData(LoadMeasureUnit()));
+    m_lastInstrument = Registry::Create(AppRegistryKey).Text(LastInstrumentValue);
     FillPrinters();
     m_finder = std::make_unique<InstrumentFinder>(
         InstrumentFinder::Options{InstrumentFinder::ReadTargets(), IsSmallScreenMode(), IsInstrumentMode()},
@@ -199,18 +197,23 @@ void CDLG_Connect::FillPrinters() {
         m_printers.AddItem(name);
     }
     m_printers.EnableWindow(names.size() > 1);
-    const QString chosen = Registry::Create(AppRegistryKey).Text(PrinterValue, QPrinterInfo::defaultPrinterName());
-    m_printers.Select(names.isEmpty() ? -1 : std::max(m_printers.FindText(chosen), 0));
-}
-
-void CDLG_Connect::ReadSettings() {
-    m_units.Select(m_units.FindData(LoadMeasureUnit()));
-    m_lastInstrument = Registry::Create(AppRegistryKey).Text(LastInstrumentValue);
+    // The one chosen before may be gone; then the system's.
+    for (const QString& name :
+         {names.value(0), QPrinterInfo::defaultPrinterName(), Registry::Create(AppRegistryKey).Text(PrinterValue)}) {
+        if (const int printer = m_printers.FindText(name); printer >= 0) {
+            m_printers.Select(printer);
+        }
+    }
 }
 
 void CDLG_Connect::StoreSettings(const QString* instrumentName) {
     LanguageDatabase().SaveLanguage();
-    SaveMeasureUnit(static_cast<MeasureUnit>(m_units.GetSelectedData()));
+    if (LoadMeasureUnit() != GetChosenUnit()) {
+        // The stored set-up values are in the old unit. They must go with it, whatever the operator does next: after a
+        // restart nobody could tell any more.
+        Registry::DeleteSubKeys(AppRegistryKey);
+    }
+    SaveMeasureUnit(GetChosenUnit());
     RegistryKey key = Registry::Create(AppRegistryKey);
     if (m_printers.GetSelection() >= 0) {
         key.WriteText(PrinterValue, m_printers.GetSelectedText());
@@ -223,10 +226,8 @@ void CDLG_Connect::StoreSettings(const QString* instrumentName) {
 void CDLG_Connect::ChangeLanguage() {
     EnableWindow(false);
     LanguageDatabase().SelectLanguage(m_languages.GetSelectedText());
-    StoreSettings(nullptr);
+    LanguageDatabase().SaveLanguage();  // a unit chosen meanwhile isn't final yet
     LoadTexts();
-    ReadSettings();
-    m_selectedAddress.clear();
     m_finder->Clear();
     EnableWindow(true);
     Invalidate();
@@ -244,13 +245,13 @@ void CDLG_Connect::ShowInstruments() {
     for (int i = 0; i < static_cast<int>(entries.size()); ++i) {
         const InstrumentEntry& entry = entries[static_cast<size_t>(i)];
         if (i == m_instruments.GetCount()) {
-            m_instruments.AddItem({}, i);
+            m_instruments.AddItem({});
             arrivedLast = entry.name == m_lastInstrument ? i : arrivedLast;
         }
         m_instruments.SetItemText(i, 0, entry.name);
         m_instruments.SetItemText(i, 1, entry.GetModelText());
         m_instruments.SetItemText(i, 2, LangText(entry.isBusy ? 547 : 548));
-        if (entry.address == m_selectedAddress) {
+        if (entry.id == m_selectedId) {
             selected = i;
         }
     }
@@ -265,10 +266,8 @@ void CDLG_Connect::ShowInstruments() {
 }
 
 void CDLG_Connect::SelectInstrument(int row) {
-    m_selectedAddress = row < 0 ? QString() : m_finder->GetEntries()[static_cast<size_t>(row)].address;
-    if (row != m_instruments.GetSelection()) {
-        m_instruments.Select(row);
-    }
+    m_instruments.Select(row);  // tells ItemChanged, unless the row is selected already
+    m_selectedId = row < 0 ? 0 : m_finder->GetEntries()[static_cast<size_t>(row)].id;
     UpdateConnectButton();
 }
 
@@ -299,18 +298,11 @@ void CDLG_Connect::Connect() {
         return;
     }
     const InstrumentEntry entry = *selected;
-    const auto unit = static_cast<MeasureUnit>(m_units.GetSelectedData());
-    AppState::Get().measureUnit = unit;
     InstrumentSession* session = InstrumentSession::Get();
     session->ChooseInstrument(entry);
     m_connecting = true;
     UiHost::BeginWait();
     EnableWindow(false);
-    if (unit != m_unitAtStart) {
-        // Stored set-up values are in the old unit.
-        Registry::DeleteSubKeys(AppRegistryKey);
-        m_unitAtStart = unit;
-    }
     StoreSettings(&entry.name);
     SetTimer(TimeOutTimer, TimeOutMs);
     session->ConnectInstrument(entry.address);
@@ -345,16 +337,14 @@ void CDLG_Connect::OnAcknowledged() {
     KillTimer(TimeOutTimer);
     InstrumentSession* session = InstrumentSession::Get();
     session->SetDataTargetWindow({});
-    if (IsM600TMode()) {
-        InstrumentInfo::Get().convLinkUp = true;
-        session->GetHub().StartDelivery();
-    }
+    session->SetLinkScreen(nullptr);  // a loss from now on is told as on every other screen
+    session->GetHub().StartDelivery();
     UiHost::EndWait();
     SwitchScreen(1);
 }
 
 void CDLG_Connect::OnTimeOut() {
-    InstrumentSession::Get()->LeaveInstrument();
+    InstrumentSession::Get()->CloseLinks();
     ConnectionEnded();
     ShowUpdateMessage(this, 786, BoxIcon::Warning);
 }
@@ -376,7 +366,6 @@ void CDLG_Connect::OnCommand(int id, int code, CWnd* control) {
     } else if (code == CmdClicked && id == IdConnect) {
         Connect();
     } else if (code == CmdClicked && id == IdPostprocessing) {
-        AppState::Get().measureUnit = static_cast<MeasureUnit>(m_units.GetSelectedData());
         StoreSettings(nullptr);
         SwitchScreen(2);
     } else if (code == CmdClicked && id == IdExit) {

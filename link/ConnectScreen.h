@@ -37,8 +37,8 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     void FillLanguages();
     void FillUnits();
     void FillPrinters();
-    void ReadSettings();
     void StoreSettings(const QString* instrumentName);
+    MeasureUnit GetChosenUnit() const { return static_cast<MeasureUnit>(m_units.GetSelectedData()); }
     void ChangeLanguage();
 
     void ShowInstruments();
@@ -61,9 +61,8 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     CSmallButton m_exit;
 
     std::unique_ptr<InstrumentFinder> m_finder;
-    QString m_selectedAddress;  // the list is refilled by the search; the choice stays with its instrument
+    int m_selectedId = 0;  // the list is refilled by the search; the choice stays with its instrument; 0: none
     QString m_lastInstrument;
-    MeasureUnit m_unitAtStart = UnitMillimetre;
     bool m_connecting = false;
     bool m_waitsForInstrument = false;
 };

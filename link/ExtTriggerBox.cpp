@@ -34,9 +34,9 @@ CExtTriggerBox::~CExtTriggerBox() {
 }
 
 void CExtTriggerBox::LoadSettings() {
-    m_connected = false;
     m_logic = GetTriggerLogicSetting();
     m_minDuration = GetTriggerMinDurationSetting();
+    m_connected = false;  // last: the greeting that follows carries the settings
 }
 
 void CExtTriggerBox::StartPoller() {
@@ -89,7 +89,8 @@ void CExtTriggerBox::Run(Worker& worker, const std::shared_ptr<Worker>& before) 
 
 void CExtTriggerBox::CheckConnection() {
     const bool open = m_link.EnsureOpen();
-    if (open && !m_connected) {
+    // Set before the greeting, so that settings loaded meanwhile ask for another one.
+    if (!m_connected.exchange(open) && open) {
         // The box expects this greeting; what it answers isn't needed.
         std::array<uint8_t, 4> info{};
         std::array<uint8_t, 6> inputs{};
@@ -97,7 +98,6 @@ void CExtTriggerBox::CheckConnection() {
         WriteSettings();
         m_link.Transact(std::array<uint8_t, 1>{ReadInputs}, inputs, TransferMs);
     }
-    m_connected = open;
 }
 
 int CExtTriggerBox::PollCounter() {

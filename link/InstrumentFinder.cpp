@@ -116,6 +116,7 @@ void InstrumentFinder::OnMessage(const CUDPSocket::Sender& from, int32_t type, s
 
     InstrumentEntry* known = Find(*reply);
     if (!known) {
+        reply->id = ++m_lastId;
         m_entries.push_back(*reply);
         m_onChange();
         return;

@@ -11,6 +11,7 @@
 enum class InstrumentModel { M900 = 0, M100 = 1, M600 = 2, M600T = 3 };
 
 struct InstrumentEntry {
+    int id = 0;  // stays with the entry while it is listed, also when name or address change; from 1
     QString name;
     QString address;
     InstrumentModel model = InstrumentModel::M900;
@@ -53,5 +54,6 @@ class InstrumentFinder {
     Options m_options;
     std::function<void()> m_onChange;
     std::vector<InstrumentEntry> m_entries;
+    int m_lastId = 0;
     CUDPSocket m_socket;
 };

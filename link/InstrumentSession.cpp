@@ -152,6 +152,10 @@ void InstrumentSession::CloseSockets() {
 
 void InstrumentSession::LeaveInstrument() {
     SendConvCommand(ConvParamWireCode(ConvLinkSwitch), Payload().Add<int32_t>(0).Bytes());
+    CloseLinks();
+}
+
+void InstrumentSession::CloseLinks() {
     CloseSockets();
     m_convLink.Close();
     m_waitsForAck = false;
@@ -261,7 +265,7 @@ void InstrumentSession::DataSocketCallback(uint32_t code, std::span<const uint8_
             return;
         }
     }
-    if (code == FrameAcknowledge) {
+    if (code == FrameAcknowledge && !payload.empty()) {
         // Two requests in a row get two answers; the second one would look to the next screen like an answer to it.
         if (!std::exchange(m_waitsForAck, false)) {
             return;

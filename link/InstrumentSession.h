@@ -39,6 +39,7 @@ class InstrumentSession : public CDeviceLink {
     void ChooseInstrument(const InstrumentEntry& entry);
     void ConnectInstrument(const QString& host);
     void LeaveInstrument();  // tells it, then closes; without that it stays busy for others
+    void CloseLinks();       // without a word, when the instrument doesn't answer
     // The screen that waits for the connection; none while another one is open.
     void SetLinkScreen(CLinkScreen* screen) { m_screen = screen; }
     // Called once when the link was lost without a connect screen, from the event loop: tell the operator.

@@ -55,6 +55,17 @@ TEST(InstrumentFinder, ListsWhatAnswersAndForgetsWhatStops) {
     EXPECT_EQ(List(finder), "Bnew 10.0.0.2 M600T idle;");
 }
 
+// It answers under both of its addresses, and must stay the one that the operator chose.
+TEST(InstrumentFinder, KnowsTheInstrumentThatItRunsOn) {
+    InstrumentFinder finder({.targets = {}, .onInstrument = true}, [] {});
+    finder.OnMessage({"10.0.0.1", 11026}, 0x2000, Reply(u"A", 0));
+    const int id = finder.GetEntries().front().id;
+    finder.OnMessage({"127.0.0.1", 11026}, 0x2000, Reply(u"A", 0));
+    finder.OnMessage({"10.0.0.1", 11026}, 0x2000, Reply(u"A", 0));
+    EXPECT_EQ(List(finder), "A 127.0.0.1 M900 idle;");
+    EXPECT_EQ(finder.GetEntries().front().id, id);
+}
+
 TEST(InstrumentFinder, IgnoresDamagedReplies) {
     InstrumentFinder finder({}, [] {});
     for (const Bytes& reply : {Bytes{}, Bytes{0}, Reply(u"X", 0, -1), Reply(u"X", 0, 0), Reply(u"X", 0, 3),

@@ -178,6 +178,28 @@ TEST(InstrumentSession, GetsOverTheFaultsOfConnecting) {
     EXPECT_TRUE(instrument.IsClean());
 }
 
+TEST(InstrumentSession, TakesWhatIsCompleteInAnswersAboutEncoders) {
+    struct Case {
+        const char* fault;
+        size_t encoders;
+    };
+    Simulator instrument;
+    InstrumentSession session;
+    LiveScreen screen(session);
+    ASSERT_TRUE(screen.Connect());
+    for (const Case& c : {Case{"off", 2}, Case{"bad-names", 0}, Case{"bad-names:open", 1}}) {
+        instrument.Ask(QStringLiteral("fault ") + c.fault);
+        for (const uint32_t request : {CmdRequestEncoderNames, CmdRequestEncoderList}) {
+            screen.encoders.reset();
+            session.Send(request, {});
+            EXPECT_TRUE(QTest::qWaitFor([&] { return screen.encoders.has_value(); }));
+            EXPECT_EQ(screen.encoders, c.encoders) << c.fault << " " << request;
+        }
+    }
+    session.LeaveInstrument();
+    EXPECT_TRUE(instrument.IsClean());
+}
+
 // A pulled cable closes no socket. The screen that waits for its answer is disabled and must get free.
 TEST(InstrumentSession, ReleasesTheScreenWhenNoAnswerComes) {
     Simulator instrument;

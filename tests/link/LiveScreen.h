@@ -10,6 +10,7 @@
 #include "app/base/Messages.h"
 #include "link/AppendShots.h"
 #include "link/DeviceCommands.h"
+#include "link/EncoderNames.h"
 #include "link/InstrumentFinder.h"
 #include "link/InstrumentSession.h"
 #include "setup/ScanSetup.h"
@@ -87,6 +88,7 @@ class LiveScreen : public CLinkScreen {
     int badFrames = 0;   // complete, but with wrong samples
     int convFrames = 0;  // likewise for the conventional channels
     int linkFailures = 0;
+    std::optional<size_t> encoders;  // in the last answer about them
 
  private:
     static BEAM_RECORD MakeRecord(int cells) {
@@ -112,6 +114,12 @@ class LiveScreen : public CLinkScreen {
             case WMU_CONV_ASCAN_SYNC:
                 CheckConv();
                 m_session.GetConvDataProcessedEvent().Set();
+                break;
+            case WMU_ENCODER_NAMES:
+                encoders = ReadEncoderNames(MessagePayload(message.wParam, message.lParam)).size();
+                break;
+            case WMU_ENCODER_LIST:
+                encoders = ReadEncoderList(MessagePayload(message.wParam, message.lParam)).size();
                 break;
             default:
                 break;

@@ -1,0 +1,219 @@
+#include <gtest/gtest.h>
+
+#include <QMessageBox>
+#include <QTest>
+#include <QUdpSocket>
+
+#include "app/base/InstrumentInfo.h"
+#include "app/base/LDBReader.h"
+#include "app/base/Messages.h"
+#include "link/ConnectScreen.h"
+#include "link/DeviceCommands.h"
+#include "platform/Registry.h"
+#include "tests/link/Simulator.h"
+#include "tests/link/TestTarget.h"
+
+namespace {
+
+enum Control { Languages = 1005, Units = 1006, Instruments = 1010, ConnectButton = 1011, Postprocessing = 1114 };
+constexpr int ConnectKey = 18;
+const QString SetupKey = QStringLiteral("Software\\KORVELVORL\\Inclined\\Probe");
+
+// The screen, with its clock in the test's hand.
+class Screen : public CDLG_Connect {
+ public:
+    using CDLG_Connect::CDLG_Connect;
+    void PassSearchCycle() { OnTimer(1); }
+    void PassTimeLimit() { OnTimer(2); }
+};
+
+// An instrument that only answers the search. Each needs an address of its own.
+class Answerer {
+ public:
+    Answerer(const char* address, const char16_t* name) : m_name(name) {
+        EXPECT_TRUE(m_socket.bind(QHostAddress(QLatin1String(address)), 11026));
+    }
+    void Answer(bool busy = false) {
+        const auto nameSize = int16_t(m_name.size() * 2);
+        const int32_t head[] = {0x2000, nameSize + 3};
+        QByteArray message(reinterpret_cast<const char*>(head), sizeof(head));
+        message.append(reinterpret_cast<const char*>(&nameSize), sizeof(nameSize));
+        message.append(reinterpret_cast<const char*>(m_name.data()), nameSize);
+        message.append(char(busy));
+        m_socket.writeDatagram(message, QHostAddress(QHostAddress::LocalHost), 11027);
+    }
+
+ private:
+    std::u16string m_name;
+    QUdpSocket m_socket;
+};
+
+// Reads and closes every message box.
+class Reader {
+ public:
+    Reader() {
+        QObject::connect(&m_timer, &QTimer::timeout, [this] {
+            if (auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())) {
+                texts.append(box->text());
+                box->accept();
+            }
+        });
+        m_timer.start(1);
+    }
+    QStringList texts;
+
+ private:
+    QTimer m_timer;
+};
+
+class ConnectScreen : public testing::Test {
+ protected:
+    ConnectScreen() { Registry::Create(AppRegistryKey).WriteText("DiscoveryTargets", "127.0.0.1"); }
+    ~ConnectScreen() override { SetM600TMode(false); }
+
+    void Open() {
+        m_screen = MakeWindow<Screen>(m_parent.get());
+        m_screen->CreateChild(m_parent.get());
+    }
+    template <class T>
+    T& Get(Control id) {
+        return *dynamic_cast<T*>(m_screen->GetChild(id));
+    }
+    void Choose(Control id, int data) {
+        auto& list = Get<CComboBox>(id);
+        list.Select(list.FindData(data));
+        m_screen->SendCommand(id, CmdSelectionChanged);
+    }
+    bool CanConnect() { return m_screen->GetChild(ConnectButton)->IsEnabledSelf(); }
+    QString GetSelected() {
+        auto& list = Get<CTouchList>(Instruments);
+        return list.GetItemText(list.GetSelection(), 0);
+    }
+    testing::AssertionResult WaitForRows(int rows) {
+        return QTest::qWaitFor([&] { return Get<CTouchList>(Instruments).GetCount() == rows; })
+                   ? testing::AssertionSuccess()
+                   : testing::AssertionFailure() << Get<CTouchList>(Instruments).GetCount() << " rows";
+    }
+    // Looks for the instrument and presses CONNECT.
+    void Connect() {
+        ASSERT_TRUE(QTest::qWaitFor([&] {
+            m_screen->PassSearchCycle();
+            QTest::qWait(20);
+            return CanConnect();
+        }));
+        m_screen->SendCommand(ConnectButton);
+    }
+
+    InstrumentSession m_session;
+    OwnedWindow<TestTarget> m_parent = MakeWindow<TestTarget>();
+    OwnedWindow<Screen> m_screen;
+};
+
+TEST_F(ConnectScreen, SelectsWhoAnswersFirst) {
+    Open();
+    Answerer a("127.0.0.2", u"A");
+    Answerer b("127.0.0.3", u"B");
+    EXPECT_FALSE(CanConnect());
+    a.Answer();
+    ASSERT_TRUE(WaitForRows(1));
+    EXPECT_TRUE(CanConnect());
+    b.Answer();
+    ASSERT_TRUE(WaitForRows(2));
+    EXPECT_EQ(GetSelected(), "A");
+
+    // The choice stays with its instrument when another one leaves the list.
+    Get<CTouchList>(Instruments).Select(1);
+    for (int cycle = 0; cycle < 4; ++cycle) m_screen->PassSearchCycle();
+    b.Answer(true);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !CanConnect(); }));
+    m_screen->PassSearchCycle();
+    ASSERT_TRUE(WaitForRows(1));
+    EXPECT_EQ(GetSelected(), "B");
+
+    // A busy instrument can't be taken from others.
+    EXPECT_FALSE(CanConnect());
+    m_screen->Send(WMU_KEY, ConnectKey);
+    m_screen->SendCommand(Instruments, CmdDoubleClicked);
+    EXPECT_TRUE(m_screen->IsEnabledSelf());
+    b.Answer(false);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return CanConnect(); }));
+
+    // A touch beside the rows selects none.
+    Get<CTouchList>(Instruments).Select(-1);
+    EXPECT_FALSE(CanConnect());
+    m_screen->PassSearchCycle();
+    EXPECT_EQ(GetSelected(), "B");
+    EXPECT_TRUE(CanConnect());
+}
+
+TEST_F(ConnectScreen, PrefersTheInstrumentOfTheLastTime) {
+    Registry::Create(AppRegistryKey).WriteText("LastComp", "B");
+    Open();
+    Answerer a("127.0.0.2", u"A");
+    Answerer b("127.0.0.3", u"B");
+    a.Answer();
+    ASSERT_TRUE(WaitForRows(1));
+    EXPECT_EQ(GetSelected(), "");  // it may still answer
+    m_screen->PassSearchCycle();
+    EXPECT_EQ(GetSelected(), "A");
+    b.Answer();
+    ASSERT_TRUE(WaitForRows(2));
+    EXPECT_EQ(GetSelected(), "B");
+}
+
+// Values of the old unit would be read in the new one, whichever way the operator leaves the screen.
+TEST_F(ConnectScreen, ANewUnitDropsTheStoredSetups) {
+    Open();
+    const auto isStored = [] { return Registry::Open(SetupKey).has_value(); };
+    Registry::Create(SetupKey).WriteText("Pitch", "1");
+    Choose(Units, UnitInch);
+    Choose(Languages, Get<CComboBox>(Languages).GetSelection());
+    EXPECT_EQ(Get<CComboBox>(Units).GetSelectedData(), UnitInch);
+    EXPECT_TRUE(isStored());  // not final yet
+    Choose(Units, UnitMillimetre);
+    m_screen->SendCommand(Postprocessing);
+    EXPECT_TRUE(isStored());
+
+    m_screen->EnableWindow(true);
+    Choose(Units, UnitInch);
+    m_screen->SendCommand(Postprocessing);
+    EXPECT_FALSE(isStored());
+    EXPECT_EQ(AppState::Get().measureUnit, UnitInch);
+    EXPECT_EQ(LoadMeasureUnit(), UnitInch);
+    SaveMeasureUnit(UnitMillimetre);
+}
+
+TEST_F(ConnectScreen, ConnectsAfterAnInstrumentThatDidNotAnswer) {
+    Simulator instrument({"--model", "m600t"});
+    Reader reader;
+    Open();
+    instrument.Ask("fault no-ack");
+    Connect();
+    EXPECT_FALSE(m_screen->IsEnabledSelf());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return instrument.CountReceived(CmdInstrumentMode) == 1; }));
+    m_screen->PassTimeLimit();
+    ASSERT_EQ(reader.texts.size(), 1);
+    EXPECT_TRUE(reader.texts[0].startsWith(LangText(786)));
+    EXPECT_TRUE(m_screen->IsEnabledSelf());
+    instrument.Ask("expect-idle");
+
+    instrument.Ask("fault refuse");
+    Connect();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return reader.texts.size() == 2; }));
+    EXPECT_EQ(reader.texts.back(), LangText(554));
+    EXPECT_TRUE(m_screen->IsEnabledSelf());
+
+    instrument.Ask("fault off");
+    Connect();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_parent->Count(WMU_SWITCH_SCREEN) == 1; }));
+    EXPECT_TRUE(m_session.GetHub().IsPaThreadRunning());
+    EXPECT_EQ(Registry::Create(AppRegistryKey).Text("LastComp"), "SIM1");
+    m_session.LeaveInstrument();
+    EXPECT_EQ(reader.texts.size(), 2);
+    EXPECT_TRUE(instrument.IsClean());
+
+    Open();
+    EXPECT_FALSE(IsM600TMode());
+}
+
+}  // namespace
