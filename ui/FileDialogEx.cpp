@@ -100,13 +100,14 @@ bool CFileDialogEx::OnInitDialog() {
     m_files.AddColumn(LangText(TextFileName), 200);
     m_files.AddColumn(LangText(TextDate), DateWidth);
     m_files.ItemChanged = [this](int row, ListChange change) {
-        if (change == ListChange::Gained) m_name.SetText(m_files.GetItemText(row, 0));
+        if (change == ListChange::Gained) ShowName(m_files.GetItemText(row, 0));
     };
     LayOut();
 
-    if (!m_folders.SelectPath(m_question.folder)) m_folders.SelectPath(Paths::Known(KnownFolder::DataRoot));
+    for (const QString& folder : {m_question.folder, Paths::Known(KnownFolder::DataRoot), QStringLiteral("C:\\")})
+        if (m_folders.SelectPath(folder)) break;
     m_proposedName = m_question.name;
-    m_name.SetText(m_proposedName);
+    ShowName(m_proposedName);
     m_name.SelectAll();
     // Who saves may want another name at once; who opens touches a file.
     m_question.open ? m_folders.TakeFocus() : m_name.TakeFocus();
@@ -161,11 +162,21 @@ void CFileDialogEx::ShowKeyboard(bool show) {
 
 void CFileDialogEx::FolderChanged() {
     FillFiles();
+    if (m_question.open) return ShowName({});
     const bool ownName = m_name.GetText() != m_proposedName;
-    if (m_question.open || m_question.prefix.isEmpty() || ownName) return;
+    if (m_question.prefix.isEmpty() || ownName) return;
     const QString extension = m_question.extension;
     m_proposedName = Paths::FileName(MakeNumberedFileName(m_folders.GetItemPath(), m_question.prefix, extension));
-    m_name.SetText(m_proposedName);
+    ShowName(m_proposedName);
+}
+
+void CFileDialogEx::ShowName(const QString& name) {
+    m_name.SetText(name);
+    NameChanged();
+}
+
+void CFileDialogEx::NameChanged() {
+    m_ok.EnableWindow(!m_name.GetText().trimmed().isEmpty());
 }
 
 void CFileDialogEx::FillFiles() {
@@ -227,6 +238,7 @@ void CFileDialogEx::OnOK() {
 void CFileDialogEx::OnCommand(int id, int code, CWnd* control) {
     if (id == IdFolders && code == CmdSelectionChanged) return FolderChanged();
     if (id == IdFiles && code == CmdDoubleClicked) return OnOK();
+    if (id == IdName && code == CmdTextChanged) return NameChanged();
     if (id == IdName && code == CmdFocusGot) return ShowKeyboard(true);
     if ((id == IdFolders || id == IdFiles) && code == CmdFocusGot) return ShowKeyboard(false);
     if (id == IdNewFolder && code == CmdClicked) return AddFolder();

@@ -12,7 +12,7 @@ struct FileQuestion {
     bool open = true;   // false: save
     QString extension;  // added to a typed name that has none of the wanted kind; without dot
     QString filter;     // "Setup Files (*.bsr)|*.bsr||": descriptions and patterns in turn
-    QString folder;     // where it starts; a missing one gives the data root
+    QString folder;     // where it starts; a missing one gives the data root, or the drive
     QString name;       // proposed
     // As long as the operator typed no name of his own, another folder gives the next free name "prefixNNNN.extension".
     QString prefix;
@@ -39,6 +39,8 @@ class CFileDialogEx : public CDialogNC {
     void ShowKeyboard(bool show);
     void FolderChanged();
     void FillFiles();
+    void ShowName(const QString& name);
+    void NameChanged();
     void AddFolder();
     QString CompleteName(const QString& typed) const;
     bool MayReplace(const QString& path);

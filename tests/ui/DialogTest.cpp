@@ -217,6 +217,7 @@ TEST(FileDialog, EndsOnlyWithAUsableName) {
         CFileDialogEx dialog({c.open, "bsr", "Sets (*.bsr)|*.bsr||", Sets, "", "", ""});
         ASSERT_TRUE(dialog.CreateModeless(nullptr));
         dialog.SetItemText(1152, c.typed);
+        dialog.SendCommand(1152, CmdTextChanged);
         BoxAnswer answer(c.answer);
         Host::Touch(*dialog.GetChild(DialogOk));
         EXPECT_EQ(answer.boxes, c.boxes);
