@@ -94,25 +94,7 @@ void CCScrollBar::Draw(QPainter& painter) {
     DrawArrowButton(painter, true);
     if (!IsEnabledSelf() || LastPosition() == m_minimum) return;
 
-    // The dark outline keeps a white thumb visible on the light track; the grip shows that it can be dragged.
-    const QRect thumb = Part(ThumbStart(), ThumbLength()).adjusted(1, 1, -1, -1);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(QPen(QColor(40, 40, 60), 1));
-    painter.setBrush(ToQColor(m_thumb));
-    painter.drawRoundedRect(QRectF(thumb).adjusted(0.5, 0.5, -0.5, -0.5), 3, 3);
-    painter.setRenderHint(QPainter::Antialiasing, false);
-    for (const int offset : {-4, 0, 4}) {
-        QPoint from = thumb.center(), to = from;
-        const int half = std::min(thumb.width(), thumb.height()) / 4;
-        if (IsVertical()) {
-            from += QPoint(-half, offset);
-            to += QPoint(half, offset);
-        } else {
-            from += QPoint(offset, -half);
-            to += QPoint(offset, half);
-        }
-        painter.drawLine(from, to);
-    }
+    TouchStyle::DrawThumb(painter, Part(ThumbStart(), ThumbLength()), m_thumb, IsVertical());
 }
 
 void CCScrollBar::OnLButtonDown(QPoint point) {

@@ -4,6 +4,7 @@
 
 #include "ui/CtlT_Base.h"
 #include "ui/HeldPress.h"
+#include "ui/TouchStyle.h"
 
 class CCScrollBar : public CCtlT_Base {
  public:
@@ -45,8 +46,8 @@ class CCScrollBar : public CCtlT_Base {
 
     int m_message = 0;
     int m_minimum = 0, m_maximum = 100, m_page = 10, m_position = 0;
-    ColorRef m_background = Rgb(240, 240, 240);
-    ColorRef m_thumb = Rgb(150, 175, 215);
+    ColorRef m_background = TouchStyle::Track;
+    ColorRef m_thumb = TouchStyle::Thumb;
     ScrollCode m_heldCode = ScrollEnd;
     HeldPress m_held;
     std::optional<int> m_grip;  // where on the thumb the finger holds it

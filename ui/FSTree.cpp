@@ -11,6 +11,7 @@
 
 namespace {
 
+constexpr QSize IconSize(20, 18);
 constexpr int PathRole = Qt::UserRole;
 constexpr int PlacesTimer = 1;
 constexpr int PlacesInterval = 3000;  // ms; a memory stick shows up by itself
@@ -36,7 +37,9 @@ bool IsInside(const QString& path, const QString& folder) {
 QTreeWidgetItem* MakeItem(const QString& name, const QString& path) {
     auto* item = new QTreeWidgetItem({name});
     item->setData(0, PathRole, path);
-    item->setIcon(0, LoadIcon(194, {20, 18}));
+    QIcon folder;
+    for (const QIcon::Mode mode : {QIcon::Normal, QIcon::Selected}) folder.addPixmap(LoadIcon(194, IconSize), mode);
+    item->setIcon(0, folder);
     item->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
     return item;
 }
@@ -66,7 +69,7 @@ CFSTree::CFSTree() : m_tree(new QTreeWidget) {
     m_tree->setHeaderHidden(true);
     m_tree->setUniformRowHeights(true);
     m_tree->setIndentation(22);
-    m_tree->setIconSize({20, 18});
+    m_tree->setIconSize(IconSize);
     m_tree->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
     SetInner(m_tree, m_tree->viewport());
 
@@ -76,6 +79,11 @@ CFSTree::CFSTree() : m_tree(new QTreeWidget) {
     });
     // The little triangle is too small for a glove: touching a folder opens it too.
     QObject::connect(m_tree, &QTreeWidget::itemClicked, this, [](QTreeWidgetItem* item) { item->setExpanded(true); });
+    // A touch below the folders changes nothing, so the folder must go on looking chosen.
+    QObject::connect(m_tree, &QTreeWidget::itemSelectionChanged, this, [this] {
+        QTreeWidgetItem* item = m_tree->currentItem();
+        if (item && m_tree->selectedItems().isEmpty()) item->setSelected(true);
+    });
     QObject::connect(m_tree, &QTreeWidget::currentItemChanged, this, [this] { NotifyParent(CmdSelectionChanged); });
 }
 

@@ -178,6 +178,24 @@ void TouchStyle::DrawArrow(QPainter& painter, const QRect& rect, ArrowDirection 
     painter.restore();
 }
 
+// The dark outline keeps a white thumb visible on the light track; the grip shows that it can be dragged.
+void TouchStyle::DrawThumb(QPainter& painter, const QRect& rect, ColorRef color, bool vertical) {
+    const QRect thumb = rect.adjusted(1, 1, -1, -1);
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(QColor(40, 40, 60), 1));
+    painter.setBrush(ToQColor(color));
+    painter.drawRoundedRect(QRectF(thumb).adjusted(0.5, 0.5, -0.5, -0.5), CornerRadius, CornerRadius);
+    painter.setRenderHint(QPainter::Antialiasing, false);
+    const int half = std::min(thumb.width(), thumb.height()) / 4;
+    const QPoint across = vertical ? QPoint(half, 0) : QPoint(0, half);
+    for (const int offset : {-4, 0, 4}) {
+        const QPoint middle = thumb.center() + (vertical ? QPoint(0, offset) : QPoint(offset, 0));
+        painter.drawLine(middle - across, middle + across);
+    }
+    painter.restore();
+}
+
 void TouchStyle::DrawFocus(QPainter& painter, const QRect& rect) {
     painter.save();
     painter.setBrush(Qt::NoBrush);

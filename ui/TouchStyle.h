@@ -27,6 +27,8 @@ class TouchStyle {
     static constexpr ColorRef Navy = HouseColor::Label;
     static constexpr ColorRef Border = Rgb(110, 130, 170);
     static constexpr ColorRef DisabledText = Rgb(150, 155, 165);
+    static constexpr ColorRef Track = Rgb(240, 240, 240);  // of scroll bars
+    static constexpr ColorRef Thumb = Rgb(150, 175, 215);
     static constexpr ColorRef Yellow = Rgb(255, 255, 0);
 
     // Families 0 to 2 of the chosen language; other indices count as 0.
@@ -39,6 +41,8 @@ class TouchStyle {
     static void DrawFace(QPainter& painter, const QRect& rect, TouchFace face, bool joined = false);
     static void DrawCaption(QPainter& painter, const QRect& rect, const TouchCaption& caption, TouchFace face);
     static void DrawArrow(QPainter& painter, const QRect& rect, ArrowDirection direction, TouchFace face);
+    // What a finger drags along a scroll bar.
+    static void DrawThumb(QPainter& painter, const QRect& rect, ColorRef color, bool vertical);
     static void DrawFocus(QPainter& painter, const QRect& rect);
     // Thirteen ticks as high as `ticks`, the first and the last at its ends, each with the text of its place (0 to 1)
     // in the 14 pixels below `textTop`.
