@@ -113,8 +113,8 @@ class FramedBox : public QMessageBox {
         QFont readable = font();
         readable.setPixelSize(13);
         setFont(readable);
-        winId();
-        if (owner) windowHandle()->setTransientParent(owner->windowHandle());
+        const WindowManager& manager = WindowManager::Instance();
+        manager.LayAbove(*this, owner ? owner : manager.ActiveWindow());
     }
 
  protected:
@@ -160,7 +160,6 @@ int RunMessageBox(CWnd* owner, const QString& text, const QString& caption, BoxI
         box.setWindowTitle(caption);
         box.setTextFormat(Qt::PlainText);
         box.setText(text);
-        box.setWindowModality(Qt::ApplicationModal);
         std::vector<QAbstractButton*> made;
         for (const auto& [code, label] : buttons) {
             made.push_back(box.addButton(

@@ -156,6 +156,12 @@ void WindowManager::Raise(CWnd* window) {
     for (CWnd* owned : std::vector<CWnd*>(window->m_owned)) Raise(owned);
 }
 
+void WindowManager::LayAbove(QWidget& window, const CWnd* below) const {
+    if (!below || !below->windowHandle()) return;
+    window.winId();  // makes the system's window
+    window.windowHandle()->setTransientParent(below->windowHandle());
+}
+
 void WindowManager::WindowHides(CWnd* window) {
     const WindowHandle handle = window->Handle();
     if (Contains(window, m_focus.Get())) {

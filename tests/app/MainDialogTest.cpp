@@ -114,7 +114,10 @@ TEST_F(MainDialogTest, ViewersThatEndAreForgottenAndTheScreenIsTold) {
 TEST_F(MainDialogTest, ARequestToEndWaitsForTheAnswerToAMessageBox) {
     QTimer::singleShot(0, [&] {
         m_dialog.Post(WMU_EXIT_REQUEST);
-        QTimer::singleShot(50, [] { QApplication::activeModalWidget()->close(); });
+        QTimer::singleShot(50, [] {
+            EXPECT_TRUE(QApplication::activeModalWidget()->windowFlags().testFlag(Qt::FramelessWindowHint));
+            QApplication::activeModalWidget()->close();
+        });
     });
     ShowMessage(&m_dialog, "Something happened.", "Title");
     EXPECT_TRUE(m_dialog.IsWindow());
