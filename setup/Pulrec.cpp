@@ -166,7 +166,7 @@ void CPulrec::ResetToDefaults() {
     GetItem(DacCurve)->SetMin(0, true);
     CParamCollection::ResetToDefaults();
     FollowDacMode();
-    GetItem(Reject)->Enable(!IsSigned());
+    SetDisplay(GetIntValue(Display), true, true);  // with what instrument, gates and window know of it
     AnnounceAll();
     ShowDacCurve();
 }

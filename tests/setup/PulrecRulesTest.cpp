@@ -119,6 +119,11 @@ TEST(PulrecRules, RejectAndGateLevelsSurviveRf) {
         EXPECT_EQ(level.GetValue(), 35);
         EXPECT_EQ(level.GetMin(), 1);
     }
+    while (world.Value(P::Display) != P::DisplayRf) world.Walk(P::Display, true, 1);
+    level.SetValue(-35);
+    world.Pulrec().ResetToDefaults();
+    EXPECT_TRUE(reject.IsEnabled());
+    EXPECT_EQ(level.GetValue(), 35);
 }
 
 TEST(PulrecRules, FilterBandStaysOpen) {
