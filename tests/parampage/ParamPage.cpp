@@ -112,7 +112,7 @@ class ParamPage : public CDialogNC {
     }
 
     void OnCommand(int id, int code, CWnd* control) override {
-        if (id != LinearId && id != DacId) return CDialogNC::OnCommand(id, code, control);
+        if (code != CmdClicked || (id != LinearId && id != DacId)) return CDialogNC::OnCommand(id, code, control);
         CDLG_CustomColor editor({.setup = &m_setup,
                                  .dac = id == DacId,
                                  .paletteType = m_setup.GetColorRepresentation()->GetPaletteNum(),
