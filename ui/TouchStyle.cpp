@@ -41,7 +41,66 @@ int LineHeight(const QFontMetrics& metrics) {
     return metrics.ascent() + metrics.descent();
 }
 
-CaptionLayout TryLayout(const TouchCaption& caption, const QFont& font, QSize area, bool above, int maxLines) {
+// Breaks at blanks and line ends into at most `maxLines` lines; `complete` is false when something was cut off.
+QStringList WrapText(const QString& text, const QFont& font, int width, int maxLines, bool& complete) {
+    const QFontMetrics metrics(font);
+    QStringList lines;
+    complete = true;
+    const auto fits = [&](const QString& line) { return metrics.horizontalAdvance(line) <= width; };
+    const QStringList paragraphs = text.split('\n');
+    for (qsizetype p = 0; p < paragraphs.size(); ++p) {
+        QString rest = paragraphs[p].simplified();
+        do {
+            qsizetype end = rest.size();
+            if (!fits(rest)) {
+                end = rest.lastIndexOf(' ', -1);
+                while (end > 0 && !fits(rest.left(end))) end = rest.lastIndexOf(' ', end - 1);
+            }
+            const bool lastLine = lines.size() + 1 == maxLines;
+            const bool more = end < rest.size() || p + 1 < paragraphs.size();
+            if (end <= 0 && !rest.isEmpty()) end = std::max<qsizetype>(rest.indexOf(' '), -1);  // one word too long
+            if (end < 0) end = rest.size();
+            if ((lastLine && more) || !fits(rest.left(end))) {
+                complete = false;
+                lines += metrics.elidedText(lastLine ? rest : rest.left(end), Qt::ElideRight, width);
+            } else {
+                lines += rest.left(end);
+            }
+            rest = rest.mid(end).trimmed();
+            if (lastLine) return lines;
+        } while (!rest.isEmpty());
+    }
+    return lines;
+}
+
+// Cuts words that are longer than a line between two letters.
+QString CutLongWords(const QString& text, const QFontMetrics& metrics, int width) {
+    constexpr int ShortestPart = 3;
+    QStringList words = text.split(' ');
+    for (QString& word : words) {
+        for (qsizetype start = 0; metrics.horizontalAdvance(word.mid(start)) > width;) {
+            const auto canCut = [&](qsizetype at) {
+                return word[at - 1].isLetter() && word[at].isLetter() &&
+                       metrics.horizontalAdvance(word.mid(start, at - start) + '-') <= width;
+            };
+            qsizetype at = word.size() - ShortestPart;
+            while (at >= start + ShortestPart && !canCut(at)) --at;
+            if (at < start + ShortestPart) break;
+            word.insert(at, "- ");
+            start = at + 2;
+        }
+    }
+    return words.join(' ');
+}
+
+struct LayoutTry {
+    double scale;
+    int maxLines;
+    bool cutWords;
+};
+
+CaptionLayout TryLayout(const TouchCaption& caption, const LayoutTry& how, QSize area, bool above) {
+    const QFont font = TouchStyle::Font(caption.points * how.scale);
     CaptionLayout layout{font, {}, above, false};
     if (!caption.icon.isNull()) {
         if (above)
@@ -51,23 +110,28 @@ CaptionLayout TryLayout(const TouchCaption& caption, const QFont& font, QSize ar
     }
     const int fitting = std::max(area.height() / LineHeight(QFontMetrics(font)), above ? 0 : 1);
     if (fitting == 0 || area.width() <= 0) return layout;
-    layout.lines = TouchStyle::WrapText(caption.text, font, area.width(), std::min(fitting, maxLines), layout.complete);
+    const QString text = how.cutWords ? CutLongWords(caption.text, QFontMetrics(font), area.width()) : caption.text;
+    layout.lines = WrapText(text, font, area.width(), std::min(fitting, how.maxLines), layout.complete);
     return layout;
 }
 
-// One line before several, the preferred side of the icon before the other, full size before a slightly smaller one.
+// One line before several, full size before a slightly smaller one, whole words before cut ones, each with the
+// preferred side of the icon before the other. When nothing holds the whole caption, the layout that shows most of it.
 CaptionLayout FindLayout(const TouchCaption& caption, QSize area) {
-    const bool hasIcon = !caption.icon.isNull();
+    constexpr int Several = 9;
+    constexpr LayoutTry Tries[] = {
+        {1, 1, false}, {1, Several, false}, {0.9, 1, false}, {0.9, Several, false}, {0.9, Several, true}};
     CaptionLayout best;
-    for (const double scale : {1.0, 0.9}) {
-        const QFont font = TouchStyle::Font(caption.points * scale);
-        for (const int maxLines : {1, 9}) {
-            for (const bool above : {caption.iconAbove, !caption.iconAbove}) {
-                if (!hasIcon && above) continue;
-                CaptionLayout layout = TryLayout(caption, font, area, above, maxLines);
-                if (layout.complete) return layout;
-                if (!above) best = layout;
-            }
+    qsizetype mostShown = 0;
+    for (const LayoutTry& how : Tries) {
+        for (const bool above : {caption.iconAbove, !caption.iconAbove}) {
+            if (caption.icon.isNull() && above) continue;
+            CaptionLayout layout = TryLayout(caption, how, area, above);
+            if (layout.complete) return layout;
+            const qsizetype shown = layout.lines.join(QString()).size();
+            if (shown <= mostShown) continue;
+            mostShown = shown;
+            best = std::move(layout);
         }
     }
     return best;
@@ -216,35 +280,4 @@ void TouchStyle::DrawScale(QPainter& painter, const QRect& ticks, int textTop,
         painter.drawText(QRect(x - TextWidth / 2, textTop, TextWidth, TextHeight), Qt::AlignCenter,
                          textAt(static_cast<double>(i) / Steps));
     }
-}
-
-QStringList TouchStyle::WrapText(const QString& text, const QFont& font, int width, int maxLines, bool& complete) {
-    const QFontMetrics metrics(font);
-    QStringList lines;
-    complete = true;
-    const auto fits = [&](const QString& line) { return metrics.horizontalAdvance(line) <= width; };
-    const QStringList paragraphs = text.split('\n');
-    for (qsizetype p = 0; p < paragraphs.size(); ++p) {
-        QString rest = paragraphs[p].simplified();
-        do {
-            qsizetype end = rest.size();
-            if (!fits(rest)) {
-                end = rest.lastIndexOf(' ', -1);
-                while (end > 0 && !fits(rest.left(end))) end = rest.lastIndexOf(' ', end - 1);
-            }
-            const bool lastLine = lines.size() + 1 == maxLines;
-            const bool more = end < rest.size() || p + 1 < paragraphs.size();
-            if (end <= 0 && !rest.isEmpty()) end = std::max<qsizetype>(rest.indexOf(' '), -1);  // one word too long
-            if (end < 0) end = rest.size();
-            if ((lastLine && more) || !fits(rest.left(end))) {
-                complete = false;
-                lines += metrics.elidedText(lastLine ? rest : rest.left(end), Qt::ElideRight, width);
-            } else {
-                lines += rest.left(end);
-            }
-            rest = rest.mid(end).trimmed();
-            if (lastLine) return lines;
-        } while (!rest.isEmpty());
-    }
-    return lines;
 }

@@ -48,7 +48,4 @@ class TouchStyle {
     // in the 14 pixels below `textTop`.
     static void DrawScale(QPainter& painter, const QRect& ticks, int textTop,
                           const std::function<QString(double place)>& textAt);
-
-    // Breaks at blanks and line ends into at most `maxLines` lines; `complete` is false when the last one was cut.
-    static QStringList WrapText(const QString& text, const QFont& font, int width, int maxLines, bool& complete);
 };
