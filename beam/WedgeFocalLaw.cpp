@@ -373,15 +373,12 @@ void CWedgeFocalLaw::SetPulserMode(int value, bool apply) {
 
 void CWedgeFocalLaw::SetThickness(float value, bool apply) {
     ForceItemValue(m_items.thickness, value);
-    if (!apply) return;
-    bool changed = UsesThickness();
+    if (!apply || !UsesThickness()) return;  // a distance along the beam may be longer than the part is thick
     for (const int side : {Emitting, Receiving}) {
         const int depth = Of(side).focalDepth;
-        if (!(value < GetValue(depth))) continue;
-        SetAndMirror(depth, LimitDepth(value));
-        changed = true;
+        if (value < GetValue(depth)) SetAndMirror(depth, LimitDepth(value));
     }
-    if (changed) Recalculate();
+    Recalculate();
 }
 
 void CWedgeFocalLaw::SetUSVelocity(float value, bool apply) {

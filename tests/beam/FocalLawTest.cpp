@@ -259,6 +259,15 @@ TEST_F(FocalLawTest, ThicknessCorrection) {
     EXPECT_EQ(law.GetRayPointCount(CBaseFocalLaw2D::Emitting), 4);
 }
 
+TEST_F(FocalLawTest, FocalDistanceOutlivesThePlatesThickness) {
+    const auto setup = Make(KindAsymmetric);
+    CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+    law.SetUseThickness(false, true);
+    law.SetEmitFocalDepth(80, true);
+    setup->GetGeometry()->Update(true);  // hands the plate's 30 mm over
+    EXPECT_EQ(law.GetEmitFocalDepth(), 80);
+}
+
 TEST_F(FocalLawTest, PipeStaysWiderThanWallAndWedge) {
     const auto setup = Make(KindCurved);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
