@@ -362,11 +362,22 @@ bool WindowManager::FilterMouse(QWidget* receiver, QMouseEvent& event) {
 
 // --- Keys
 
+// A held key goes up and down again in the same moment. Qt sees that only when both events are there already.
+bool WindowManager::IsRepeated(const QKeyEvent& event) {
+    if (event.type() == QEvent::KeyRelease) {
+        m_releasedKey = event.key();
+        m_released = event.timestamp();
+        return event.isAutoRepeat();
+    }
+    const bool atOnce = event.timestamp() != 0 && event.timestamp() == m_released && event.key() == m_releasedKey;
+    return event.isAutoRepeat() || atOnce;
+}
+
 bool WindowManager::FilterKey(QWidget* receiver, QKeyEvent& event) {
     if (std::find(m_keys.begin(), m_keys.end(), &event) != m_keys.end()) return false;
     m_keys.push_back(&event);
     const QPointer<QWidget> guard(receiver);
-    const UiHost::Key key{VirtualKeyOf(event), event.type() == QEvent::KeyPress, event.isAutoRepeat()};
+    const UiHost::Key key{VirtualKeyOf(event), event.type() == QEvent::KeyPress, IsRepeated(event)};
     const bool forPopup = std::exchange(m_popupKey, false) || QApplication::activePopupWidget();
     if (!(m_keyFilter && key.code != 0 && !forPopup && m_keyFilter(key)) && guard) {
         // A disabled control does not keep its dialog from hearing Escape.

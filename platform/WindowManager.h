@@ -67,6 +67,7 @@ class WindowManager final : public QObject {
     void GrabSystemPointer(bool grab);
     void ShowWait();
     bool IsActivating();  // the system has not caught up yet
+    bool IsRepeated(const QKeyEvent& event);
 
     WindowHandle m_active;
     WindowHandle m_focus;
@@ -90,7 +91,9 @@ class WindowManager final : public QObject {
 
     std::function<bool(const UiHost::Key&)> m_keyFilter;
     std::vector<const QEvent*> m_keys;  // being delivered; they come by again for each parent
-    bool m_popupKey = false;            // the key that is about to come belongs to an open list or menu
+    int m_releasedKey = 0;
+    quint64 m_released = 0;   // time of the event
+    bool m_popupKey = false;  // the key that is about to come belongs to an open list or menu
     bool m_wait = false;
     bool m_waitShown = false;
     int m_waitSuspended = 0;

@@ -49,6 +49,13 @@ bool IsSwallowed(Swallow swallow) {
     }
 }
 
+// A key that is still held when another screen has opened means nothing there: Escape would lead all the way back.
+bool IsLeftOver(const UiHost::Key& key, const WindowHandle& target) {
+    static WindowHandle pressedFor;
+    if (key.down && !key.repeated) pressedFor = target;
+    return key.repeated && pressedFor != target;
+}
+
 // The Open dialog on the screen takes its file.
 void ConfirmFileDialog() {
     if (auto* const foreign = dynamic_cast<QDialog*>(QApplication::activeModalWidget())) {
@@ -60,7 +67,7 @@ void ConfirmFileDialog() {
 
 bool HandleKey(const UiHost::Key& key) {
     const AppState& state = AppState::Get();
-    if (pauses > 0) return false;
+    if (pauses > 0) return key.repeated;  // a key held since before must not answer the box unread
     if (state.fileDialogKeyMode != 0) {
         if (key.code != KeyF1 + 10) return false;
         if (key.down && !key.repeated) ConfirmFileDialog();
@@ -73,6 +80,7 @@ bool HandleKey(const UiHost::Key& key) {
     const WindowHandle target = state.keyTarget;
     if (!hooked || !target.IsWindow()) return false;
     const bool swallowed = IsSwallowed(hooked->swallow);  // as it was before the handler
+    if (IsLeftOver(key, target)) return swallowed;
     if (key.down) target.Send(WMU_KEY, static_cast<WParam>(hooked->code));
     return swallowed;
 }

@@ -73,6 +73,23 @@ TEST_F(KeyHook, ReportsKeysAndSwallowsThemByFlag) {
     }
 }
 
+TEST_F(KeyHook, AKeyHeldWhileAnotherScreenOpensDoesNothingThere) {
+    const auto press = [](CWnd& window, bool repeated) {
+        QKeyEvent event(QEvent::KeyPress, Qt::Key_Escape, {}, {}, repeated);
+        QCoreApplication::sendEvent(&window, &event);
+    };
+    press(target, false);
+    press(target, true);
+    EXPECT_EQ(target.codes, std::vector<int>({17, 17}));
+    Target next;
+    AppState::Get().keyTarget = next.Handle();
+    press(next, true);
+    EXPECT_TRUE(next.codes.empty());
+    EXPECT_EQ(next.typed, 0);
+    press(next, false);
+    EXPECT_EQ(next.codes, std::vector<int>({17}));
+}
+
 TEST_F(KeyHook, KeepsStillForFileDialogsAndWithoutATarget) {
     AppState& state = AppState::Get();
     state.fileDialogOpen = true;
@@ -94,7 +111,13 @@ TEST_F(KeyHook, KeepsStillForFileDialogsAndWithoutATarget) {
 
 TEST_F(KeyHook, NothingReachesTheWindowBehindAMessageBox) {
     const auto answer = [](Qt::Key key) {
-        QTimer::singleShot(0, [key] { QTest::keyClick(QApplication::activeModalWidget(), key); });
+        QTimer::singleShot(0, [key] {
+            QWidget* const box = QApplication::activeModalWidget();
+            QKeyEvent held(QEvent::KeyPress, Qt::Key_Escape, {}, {}, true);
+            QCoreApplication::sendEvent(box, &held);
+            EXPECT_TRUE(box->isVisible());
+            QTest::keyClick(box, key);
+        });
         return ShowMessage(nullptr, "Go on?", "Title", BoxIcon::Question, BoxButtons::YesNo);
     };
     EXPECT_EQ(answer(Qt::Key_Return), BoxYes);
