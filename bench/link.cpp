@@ -1,8 +1,10 @@
 // The link against a plain sender on the same computer: frames per second in direct mode, the time from a request to
-// its frame, and the time that a large upload to a slow reader takes from the program.
+// its frame, half a minute of the queued mode's stream, and the time that a large upload to a slow reader takes from
+// the program.
 #include <benchmark/benchmark.h>
 
 #include <QApplication>
+#include <QFile>
 #include <QTcpServer>
 #include <thread>
 
@@ -54,6 +56,7 @@ class Screen : public CWnd {
  public:
     explicit Screen(CClnSocket& socket) : m_socket(socket) { Create({}, WndTopLevel, QRect(0, 0, 10, 10), nullptr); }
     int frames = 0;
+    int dropped = 0;
     int64_t sum = 0;
     Event* acknowledge = nullptr;  // queued mode
 
@@ -64,6 +67,7 @@ class Screen : public CWnd {
             ++frames;
             acknowledge ? acknowledge->Set() : m_socket.SendCommand(CmdNextFrame);
         }
+        dropped += message == WMU_DEVICE_SHORT;
         return 0;
     }
 
@@ -119,6 +123,65 @@ void QueuedRecords(benchmark::State& state) {
     screen.DestroyWindow();
 }
 BENCHMARK(QueuedRecords)->Arg(262)->UseRealTime()->Unit(benchmark::kMicrosecond);
+
+int64_t GetMemoryKb() {
+    QFile file(QStringLiteral("/proc/self/statm"));
+    return file.open(QIODevice::ReadOnly) ? file.readAll().split(' ').value(1).toLongLong() * 4 : 0;
+}
+
+// No record may be dropped, and the memory must not grow.
+void QueuedStream(benchmark::State& state) {
+    constexpr int Rate = 120, Seconds = 30, Beams = 262;
+    std::atomic<uint16_t> port = 0;
+    std::thread instrument([&] {
+        QTcpServer server;
+        server.listen(QHostAddress::LocalHost);
+        port = server.serverPort();
+        server.waitForNewConnection(-1);
+        const std::unique_ptr<QTcpSocket> socket(server.nextPendingConnection());
+        const uint32_t head[] = {FrameSamples, Beams * SamplesPerBeam * 2};
+        const QByteArray samples(qsizetype(head[1]), '\1');
+        const auto start = std::chrono::steady_clock::now();
+        for (int frame = 0; frame < Rate * Seconds; ++frame) {
+            std::this_thread::sleep_until(start + frame * std::chrono::microseconds(1'000'000 / Rate));
+            socket->write(reinterpret_cast<const char*>(head), sizeof(head));
+            socket->write(samples);
+            while (socket->bytesToWrite() > 0 && socket->waitForBytesWritten(-1)) {
+            }
+        }
+        socket->waitForDisconnected(-1);
+    });
+    while (port == 0) std::this_thread::yield();
+
+    InstrumentSession session;
+    CClnSocket socket;
+    Screen screen(socket);
+    screen.acknowledge = &session.GetDataProcessedEvent();
+    session.SetDataTargetWindow(screen.Handle());
+    SetM600TMode(true);
+    session.GetHub().StartDelivery();
+    session.StartAcquisition(2);
+    int received = 0;
+    int64_t memory = 0;  // after the first second
+    for (auto _ : state) {
+        socket.ConnectTo(
+            QStringLiteral("127.0.0.1"), port, [](LinkStatus) {},
+            [&](uint32_t code, auto payload) {
+                session.GetHub().OnPaFrame(code, payload);
+                memory = ++received == Rate ? GetMemoryKb() : memory;
+            });
+        while (received < Rate * Seconds) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    }
+    benchmark::DoNotOptimize(screen.sum);
+    state.counters["dropped"] = screen.dropped;
+    state.counters["growth_kB"] = double(GetMemoryKb() - memory);
+    socket.Disconnect();
+    instrument.join();
+    session.StopAcquisition();
+    SetM600TMode(false);
+    screen.DestroyWindow();
+}
+BENCHMARK(QueuedStream)->Iterations(1)->Unit(benchmark::kSecond);  // its processor time: at most 15 % of the 30 s
 
 // The reader takes nothing: what counts is how long the program is held up.
 void UploadToAStalledReader(benchmark::State& state) {
