@@ -2,6 +2,7 @@
 
 #include "app/base/AppState.h"
 #include "platform/Registry.h"
+#include "platform/SystemInfo.h"
 
 namespace {
 
@@ -50,6 +51,13 @@ std::optional<InstrumentEntry> ParseReply(std::span<const uint8_t> payload) {
     return entry;
 }
 
+// Without a network only an instrument on this computer can hear us, and a broadcast could not be sent at all.
+QHostAddress ReachableAddress(const QString& target) {
+    const QHostAddress address(target.trimmed());
+    const bool stays = address == QHostAddress(QHostAddress::Broadcast) && !SystemInfo::HasNetwork();
+    return stays ? QHostAddress(QHostAddress::LocalHost) : address;
+}
+
 }  // namespace
 
 QString InstrumentEntry::GetModelText() const {
@@ -83,8 +91,9 @@ void InstrumentFinder::Ask() {
         return;
     }
     for (const QString& target : m_options.targets) {
+        const QHostAddress address = ReachableAddress(target);
         for (const ModelPort& model : ModelPorts) {
-            m_socket.QueueMessage(RequestType, {}, QHostAddress(target.trimmed()), model.port);
+            m_socket.QueueMessage(RequestType, {}, address, model.port);
         }
     }
 }
