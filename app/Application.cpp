@@ -35,12 +35,12 @@ bool CKORVELVorlApp::Start() {
                                                : QStringLiteral("The temporary folder can't be used."));
         return false;
     }
-    FindFoldersAndModes();
+    FindModes();
     if (!LanguageDatabase().IsLoaded()) {
         ShowStartError(QStringLiteral("The language file kVorlQorn.klg can't be read."));
         return false;
     }
-    WarnAboutFolders();
+    PrepareFolders();
 
     SetNewerVersionNotice([] { ShowUpdateMessage(nullptr, 544, BoxIcon::Error); });
     InstallKeyHook();
@@ -51,11 +51,10 @@ bool CKORVELVorlApp::Start() {
     return true;
 }
 
-void CKORVELVorlApp::FindFoldersAndModes() {
+void CKORVELVorlApp::FindModes() {
     AppState& state = AppState::Get();
     BrandRecord brand;
     state.instrumentMode = ReadBrandRecord(brand) && brand.IsInstrument();
-    CWorkFolders::CreateAll();
 
     const QSize screen = UiHost::ScreenSize();
     state.smallScreen = screen.width() < 800 || screen.height() < 600;
@@ -66,12 +65,12 @@ void CKORVELVorlApp::FindFoldersAndModes() {
     LoadMeasureUnit();
 }
 
-// Better now than after an inspection.
-void CKORVELVorlApp::WarnAboutFolders() {
+// A folder that can't be written to is better known now than after an inspection.
+void CKORVELVorlApp::PrepareFolders() {
     if (Registry::TakeDamageNotice()) {
         ShowMessage(nullptr, LangText(900), ProductTitle(), BoxIcon::Warning);
     }
-    QString failed;
+    QString failed = CWorkFolders::CreateAll() ? QString() : u'\n' + Paths::Known(KnownFolder::Work);
     for (const QString& folder : {AppState::Get().dataRoot, Paths::Known(KnownFolder::Settings)}) {
         if (!Paths::CreateFolder(folder) || !FileWriter(Paths::Join(folder, QStringLiteral("test"))).Ok()) {
             failed += u'\n' + folder;

@@ -17,8 +17,8 @@ class CKORVELVorlApp {
     int Run();
 
  private:
-    void FindFoldersAndModes();
-    void WarnAboutFolders();
+    void FindModes();
+    void PrepareFolders();
 
     std::unique_ptr<SingleInstance> m_instance;
     std::unique_ptr<InstrumentSession> m_session;

@@ -22,8 +22,8 @@ struct Entry {
     void (CDLG_LargeMenu::*run)();
 };
 constexpr Entry Entries[] = {
-    {1000, 1, 601, 194, &CDLG_LargeMenu::ChooseScanFiles},
-    {1001, 17, 12, 192, &CDLG_LargeMenu::LeaveInstrument},
+    {1000, KeyCodeF1, 601, 194, &CDLG_LargeMenu::ChooseScanFiles},
+    {1001, KeyCodeEscape, 12, 192, &CDLG_LargeMenu::LeaveInstrument},
 };
 
 constexpr int Columns = 2;

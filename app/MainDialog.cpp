@@ -47,8 +47,6 @@ void CKORVELVorlDlg::Show(const NextScreen& next) {
     m_screen = m_maker(next, this);
     m_screen->SetScreenNumber(next.number);
     m_screen->CreateChild(this);
-    m_screen->FitToParent();
-    m_screen->ShowWindow(true);
     if (IsActiveWindow()) {
         m_screen->SetActive(true);
     }

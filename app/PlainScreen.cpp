@@ -8,8 +8,6 @@
 namespace {
 
 enum ControlId { IdName = 1000, IdBack = 1001, IdNext = 1002 };
-constexpr int EscapeKey = 17;
-constexpr int EnterKey = 18;
 
 const DialogItem Items[] = {
     {IdName, ControlKind::TextCentered},
@@ -79,11 +77,11 @@ void CPlainScreen::OnCommand(int id, int code, CWnd* control) {
 }
 
 LResult CPlainScreen::OnMessage(int message, WParam wParam, LParam lParam) {
-    if (message == WMU_KEY && wParam == EscapeKey && m_hasBack) {
+    if (message == WMU_KEY && wParam == KeyCodeEscape && m_hasBack) {
         SwitchScreen(ChoiceBack);
         return 0;
     }
-    if (message == WMU_KEY && wParam == EnterKey && m_hasNext) {
+    if (message == WMU_KEY && wParam == KeyCodeEnter && m_hasNext) {
         SwitchScreen(ChoiceNext);
         return 0;
     }

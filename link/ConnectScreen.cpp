@@ -30,7 +30,7 @@ enum ControlId {
     IdVersion = 1152
 };
 
-constexpr int ConnectKey = 18;
+constexpr int ConnectKey = KeyCodeEnter;
 constexpr int DiscoveryTimer = 1;
 constexpr int TimeOutTimer = 2;
 constexpr int TimeOutMs = 10'000;

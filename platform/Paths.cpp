@@ -255,7 +255,8 @@ QString Paths::SafeName(const QString& name) {
 }
 
 QString Paths::UniqueTempFile(const QString& extension) {
-    const QString folder = Known(KnownFolder::Temp);
+    const QString folder = Known(KnownFolder::Work);
+    CreateFolder(folder);
     for (;;) {
         const QString name =
             QStringLiteral("%1.%2").arg(QRandomGenerator::system()->generate64(), 16, 16, QChar(u'0')).arg(extension);

@@ -46,5 +46,5 @@ class Paths {
     // A name that came from a file or an archive, made safe to be a file name: only its last component, without "..",
     // separators, colons and control characters. Empty when nothing usable is left.
     static QString SafeName(const QString& name);
-    static QString UniqueTempFile(const QString& extension);  // not yet existing, in the private temporary folder
+    static QString UniqueTempFile(const QString& extension);  // not yet existing, in the work folder
 };

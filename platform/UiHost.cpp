@@ -113,8 +113,7 @@ class FramedBox : public QMessageBox {
         QFont readable = font();
         readable.setPixelSize(13);
         setFont(readable);
-        const WindowManager& manager = WindowManager::Instance();
-        manager.LayAbove(*this, owner ? owner : manager.ActiveWindow());
+        WindowManager::Instance().LayAbove(*this, owner);
     }
 
  protected:

@@ -68,12 +68,7 @@ bool CWnd::Create(const QString& text, quint32 style, const QRect& rect, CWnd* p
     const QMargins offset = m_topLevel ? QMargins() : parent->m_margins;
     setGeometry(NotNegative(rect).translated(offset.left(), offset.top()));
 
-    if (!parent && (style & WndTopmost)) {
-        WindowManager& manager = WindowManager::Instance();
-        const CWnd* below = manager.ActiveWindow();
-        while (below && below->m_owner) below = below->m_owner;  // the main window outlives its dialogs
-        manager.LayAbove(*this, below);
-    }
+    if (!parent && (style & WndTopmost)) WindowManager::Instance().LayAbove(*this, nullptr);
 
     Watch watch(this);
     m_attaching = true;

@@ -157,6 +157,12 @@ void WindowManager::Raise(CWnd* window) {
 }
 
 void WindowManager::LayAbove(QWidget& window, const CWnd* below) const {
+    if (!below) {
+        const auto last =
+            std::find_if(m_history.rbegin(), m_history.rend(), [](const auto& w) { return w.IsWindow(); });
+        if (last != m_history.rend()) below = last->Get();
+        while (below && below->m_owner) below = below->m_owner;
+    }
     if (!below || !below->windowHandle()) return;
     window.winId();  // makes the system's window
     window.windowHandle()->setTransientParent(below->windowHandle());

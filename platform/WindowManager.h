@@ -24,7 +24,8 @@ class WindowManager final : public QObject {
     void SystemDeactivated(CWnd* window);
     void SetFocus(CWnd* window);
     void Raise(CWnd* window);
-    // For windows without an owner: window managers show a full-screen window above all that does not belong to it.
+    // For windows that no other one owns: window managers show a full-screen window above all that does not belong to
+    // it. Without `below` the window belongs to the main window.
     void LayAbove(QWidget& window, const CWnd* below) const;
     void WindowHides(CWnd* window);                // the active one hears that it is not any more
     void ActivateNext(const WindowHandle& owner);  // after the active window went away

@@ -1,8 +1,5 @@
 #include "app/base/KeyHook.h"
 
-#include <QApplication>
-#include <QDialog>
-
 #include "app/base/AppState.h"
 #include "app/base/Messages.h"
 #include "platform/Dialog.h"
@@ -17,18 +14,22 @@ enum class Swallow { Always, WhenCaptured, WhenAsked, Never };
 
 struct HookedKey {
     int key;
-    int code;  // as WMU_KEY tells it
+    int code;  // InstrumentKey
     Swallow swallow;
 };
 
 constexpr HookedKey hookedKeys[] = {
-    {KeyLeft, 13, Swallow::WhenCaptured}, {KeyUp, 14, Swallow::WhenCaptured}, {KeyRight, 15, Swallow::WhenCaptured},
-    {KeyDown, 16, Swallow::WhenCaptured}, {KeyEscape, 17, Swallow::Always},   {KeyReturn, 18, Swallow::WhenAsked},
-    {KeyTab, 19, Swallow::Never},
+    {KeyLeft, KeyCodeLeft, Swallow::WhenCaptured},
+    {KeyUp, KeyCodeUp, Swallow::WhenCaptured},
+    {KeyRight, KeyCodeRight, Swallow::WhenCaptured},
+    {KeyDown, KeyCodeDown, Swallow::WhenCaptured},
+    {KeyEscape, KeyCodeEscape, Swallow::Always},
+    {KeyReturn, KeyCodeEnter, Swallow::WhenAsked},
+    {KeyTab, KeyCodeTab, Swallow::Never},
 };
 
 std::optional<HookedKey> FindKey(int key) {
-    if (key >= KeyF1 && key <= KeyF12) return HookedKey{key, key - KeyF1 + 1, Swallow::Always};
+    if (key >= KeyF1 && key <= KeyF12) return HookedKey{key, key - KeyF1 + KeyCodeF1, Swallow::Always};
     for (const HookedKey& hooked : hookedKeys) {
         if (hooked.key == key) return hooked;
     }
@@ -58,11 +59,7 @@ bool IsLeftOver(const UiHost::Key& key, const WindowHandle& target) {
 
 // The Open dialog on the screen takes its file.
 void ConfirmFileDialog() {
-    if (auto* const foreign = dynamic_cast<QDialog*>(QApplication::activeModalWidget())) {
-        foreign->accept();
-    } else if (auto* const dialog = dynamic_cast<CDialog*>(UiHost::ModalWindow())) {
-        dialog->OnOK();
-    }
+    if (auto* const dialog = dynamic_cast<CDialog*>(UiHost::ModalWindow())) dialog->OnOK();
 }
 
 bool HandleKey(const UiHost::Key& key) {

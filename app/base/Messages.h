@@ -2,16 +2,28 @@
 // may carry addresses; "posted" ones are queued. The comments name the two parameters, in order.
 #pragma once
 
+// The keys of the instrument, as WMU_KEY names them.
+enum InstrumentKey {
+    KeyCodeF1 = 1,  // and so on
+    KeyCodeF12 = 12,
+    KeyCodeLeft = 13,
+    KeyCodeUp = 14,
+    KeyCodeRight = 15,
+    KeyCodeDown = 16,
+    KeyCodeEscape = 17,
+    KeyCodeEnter = 18,
+    KeyCodeTab = 19
+};
+
 enum WindowMessage : int {
     // Shell and screens
     WMU_SWITCH_SCREEN = 0x8100,  // number of the screen that ends; 1 back, 2 next, 3 alternative. To the main dialog
-    WMU_KEY = 0x8101,            // F1-F12 = 1-12, Left 13, Up 14, Right 15, Down 16, Escape 17, Enter 18, Tab 19; -
+    WMU_KEY = 0x8101,            // an InstrumentKey; -
     WMU_EXIT_REQUEST = 0x8133,   // -; -. Posted to the main dialog: end the program
     WMU_CLOSE_DIALOG = 0x811B,   // -; -. Posted to a dialog whose owner closes: end now
     WMU_THREAD_DONE = 0x811F,    // the viewer (CPPThread) that has ended; -. Posted to the main dialog, which tells the
                                  // screen
     WMU_CLOSE_REQUEST = 0x8120,  // -; -. Posted by a dialog to itself when its file could not be loaded
-    WMU_THREAD_ATTACH = 0x8143,  // -; window that a viewer's dialog belongs to
     WMU_PP_REFRESH = 0x8144,     // the review screen that ends; -. Posted to the main dialog, which tells the screen
 
     // Parameters and their controls, all sent

@@ -36,7 +36,8 @@ bool CWorkFolders::ClearAppendedShotsFolder() {
 }
 
 bool CWorkFolders::CreateAll() {
-    return Empty(GetSaveFolder()) && ClearLoadedFolder() && ClearAppendedShotsFolder();
+    return Empty(Paths::Known(KnownFolder::Work)) && Paths::CreateFolder(GetSaveFolder()) &&
+           Paths::CreateFolder(GetLoadedFolder()) && Paths::CreateFolder(GetAppendedShotsFolder());
 }
 
 void CWorkFolders::RemoveAll() {
