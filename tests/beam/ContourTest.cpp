@@ -15,160 +15,68 @@ bool SameDirection(double a, double b) {
     return std::abs(std::remainder(a - b, 2 * kPi)) < 1e-4;
 }
 
+struct TestRay {
+    Vector3D from;
+    double degrees;
+};
+
+// The ray must meet that group, and go on as `reflected`.
+void ExpectHit(CGeoContour& contour, const TestRay& ray, int group, const TestRay& reflected, bool force = false) {
+    SCOPED_TRACE(testing::Message() << "from " << ray.from.x << ", " << ray.from.y << " at " << ray.degrees);
+    double direction = ToRadians(ray.degrees);
+    Vector3D hit;
+    EXPECT_EQ(contour.TraceRay(1, ray.from, direction, hit, force), group);
+    ExpectPoint(hit, reflected.from.x, reflected.from.y, "hit");
+    EXPECT_TRUE(SameDirection(direction, ToRadians(reflected.degrees))) << direction;
+}
+
+void ExpectMiss(CGeoContour& contour, const TestRay& ray) {
+    ExpectHit(contour, ray, CGeoContour::kNoHit, {{0, 0}, ray.degrees});
+}
+
 }  // namespace
 
-TEST(Contour, RaysMeetSegments) {
-    const double inf = 1e9;  // "no hit"
-    struct Case {
-        const char* name;
-        std::function<void(CGeoContour&)> fill;
-        Vector3D start;
-        double degrees;
-        bool force;
-        int group;
-        double x, y, reflected;
-    };
-    const auto floor = [](CGeoContour& c) { c.AddLine({-10, 0}, {10, 0}, true, 3); };
-    const Case cases[] = {
-        {"floor at 45 degrees", floor, {-5, 5}, -45, false, 3, 0, 0, 45},
-        {"beside the floor", floor, {6, 5}, -45, false, -1, 0, 0, inf},
-        {"open end runs on",
-         [](CGeoContour& c) { c.AddLine2D(-10, 0, true, 10, 0, false, 3); },
-         {6, 5},
-         -45,
-         false,
-         3,
-         11,
-         0,
-         45},
-        {"closed end holds",
-         [](CGeoContour& c) { c.AddLine2D(-10, 0, true, 10, 0, false, 3); },
-         {-6, 5},
-         -135,
-         false,
-         -1,
-         0,
-         0,
-         inf},
-        {"along an endless line",
-         [](CGeoContour& c) { c.AddLine2D(0, 0, false, 1, 0, false, 3); },
-         {0, 1},
-         180,
-         false,
-         -1,
-         0,
-         0,
-         inf},
-        {"marked, not forced",
-         [](CGeoContour& c) {
-             c.AddLine({-10, 0}, {10, 0}, true, 3, true);
-         },
-         {0, 5},
-         -90,
-         false,
-         -1,
-         0,
-         0,
-         inf},
-        {"marked and forced doesn't reflect",
-         [](CGeoContour& c) {
-             c.AddLine({-10, 0}, {10, 0}, true, 0, true);
-         },
-         {0, 5},
-         -90,
-         true,
-         -2,
-         0,
-         0,
-         -90},
-        {"tie: the first one added",
-         [](CGeoContour& c) {
-             c.AddLine({-10, 0}, {10, 0}, true, 4);
-             c.AddLine({-5, 0}, {5, 0}, true, 5);
-         },
-         {0, 5},
-         -90,
-         false,
-         4,
-         0,
-         0,
-         90},
-        {"slope",
-         [](CGeoContour& c) {
-             c.AddLine({-10, -10}, {10, 10}, true, 1);
-         },
-         {3, 0},
-         90,
-         false,
-         1,
-         3,
-         3,
-         0},
-        {"left arc, across pi",
-         [](CGeoContour& c) {
-             c.AddArc({0, 0}, 10, {7, 7}, {7, -7}, 2, false);
-         },
-         {0, 0},
-         0,
-         false,
-         2,
-         10,
-         0,
-         180},
-        {"left arc leaves the rest open",
-         [](CGeoContour& c) {
-             c.AddArc({0, 0}, 10, {7, 7}, {7, -7}, 2, false);
-         },
-         {0, 0},
-         180,
-         false,
-         -1,
-         0,
-         0,
-         inf},
-        {"longer way round",
-         [](CGeoContour& c) {
-             c.AddArc({0, 0}, 10, {7, 7}, {7, -7}, 2, true);
-         },
-         {0, 0},
-         180,
-         false,
-         2,
-         -10,
-         0,
-         0},
-        {"longer way round, gap",
-         [](CGeoContour& c) {
-             c.AddArc({0, 0}, 10, {7, 7}, {7, -7}, 2, true);
-         },
-         {0, 0},
-         0,
-         false,
-         -1,
-         0,
-         0,
-         inf},
-        {"arc behind the gap",
-         [](CGeoContour& c) {
-             c.AddArc({0, 0}, 10, {7, 7}, {7, -7}, 2, false);
-         },
-         {-20, 0},
-         0,
-         false,
-         2,
-         10,
-         0,
-         180},
-    };
-    for (const Case& c : cases) {
-        CGeoContour contour;
-        c.fill(contour);
-        double direction = ToRadians(c.degrees);
-        Vector3D hit;
-        EXPECT_EQ(contour.TraceRay(1, c.start, direction, hit, c.force), c.group) << c.name;
-        ExpectPoint(hit, c.x, c.y, c.name);
-        EXPECT_TRUE(SameDirection(direction, ToRadians(c.reflected == inf ? c.degrees : c.reflected))) << c.name;
-    }
+TEST(Contour, LinesReflectRays) {
+    CGeoContour floor, slope;
+    floor.AddLine({-10, 0}, {10, 0}, true, 3);
+    slope.AddLine({-10, -10}, {10, 10}, true, 1);
+    ExpectHit(floor, {{-5, 5}, -45}, 3, {{0, 0}, 45});
+    ExpectHit(slope, {{3, 0}, 90}, 1, {{3, 3}, 0});
+    ExpectMiss(floor, {{6, 5}, -45});
+}
+
+TEST(Contour, LinesRunOnBeyondOpenEndsOnly) {
+    CGeoContour line, endless;
+    line.AddLine2D(-10, 0, true, 10, 0, false, 3);
+    endless.AddLine2D(0, 0, false, 1, 0, false, 3);
+    ExpectHit(line, {{6, 5}, -45}, 3, {{11, 0}, 45});
+    ExpectMiss(line, {{-6, 5}, -135});
+    ExpectMiss(endless, {{0, 1}, 180});  // along it
+}
+
+TEST(Contour, MarkedLinesAreMetOnlyByForceAndDoNotReflect) {
+    CGeoContour contour;
+    contour.AddLine({-10, 0}, {10, 0}, true, 0, true);
+    ExpectMiss(contour, {{0, 5}, -90});
+    ExpectHit(contour, {{0, 5}, -90}, -2, {{0, 0}, -90}, true);
+}
+
+TEST(Contour, OfTwoLinesInOnePlaceTheFirstCounts) {
+    CGeoContour contour;
+    contour.AddLine({-10, 0}, {10, 0}, true, 4);
+    contour.AddLine({-5, 0}, {5, 0}, true, 5);
+    ExpectHit(contour, {{0, 5}, -90}, 4, {{0, 0}, 90});
+}
+
+TEST(Contour, ArcsLeaveTheOtherWayRoundOpen) {
+    CGeoContour shorter, longer;
+    shorter.AddArc({0, 0}, 10, {7, 7}, {7, -7}, 2, false);
+    longer.AddArc({0, 0}, 10, {7, 7}, {7, -7}, 2, true);
+    ExpectHit(shorter, {{0, 0}, 0}, 2, {{10, 0}, 180});
+    ExpectMiss(shorter, {{0, 0}, 180});
+    ExpectHit(shorter, {{-20, 0}, 0}, 2, {{10, 0}, 180});  // in through the gap
+    ExpectHit(longer, {{0, 0}, 180}, 2, {{-10, 0}, 0});
+    ExpectMiss(longer, {{0, 0}, 0});
 }
 
 TEST(Contour, CirclesFromAllSides) {

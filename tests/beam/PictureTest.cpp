@@ -4,9 +4,9 @@
 #include <QPainter>
 
 #include "TestSetup.h"
+#include "beam/BeamSolver.h"
 #include "beam/ComputeShot.h"
 #include "beam/GeoContour.h"
-#include "beam/PartContour.h"
 #include "beam/PlaneGeometry.h"
 #include "tests/support/TestHome.h"
 
@@ -87,6 +87,100 @@ Vector3D Place(const ScanSetup& setup, double x, double y) {
     return point(-x - g.GetProbePos() - g.GetWestCapWeldWidth(), y);
 }
 
+void SetPart(const ScanSetup& setup, const Scene& scene) {
+    CBaseFocalLaw2D& law = *setup.GetFocalLaw();
+    CGeometryColl& g = *setup.GetGeometry();
+    law.SetDiameter(scene.diameter, false);
+    law.SetThickness(25, true);
+    g.SetProbePos(scene.probePos);
+    g.SetWeldWidth(30);
+    g.SetBottomWeldWidth(14);
+    g.SetCapOffset(scene.offsets);
+    g.SetRootOffset(scene.offsets);
+    g.SetWestThickness(30);
+    g.SetEastThickness(scene.eastThickness);
+    g.SetWestCapWeldWidth(14);
+    g.SetEastCapWeldWidth(16);
+    g.SetWestCapOffset(scene.offsets);
+    g.SetEastCapOffset(scene.offsets);
+    g.SetWestRootOffset(scene.offsets);
+    g.SetEastRootOffset(scene.offsets);
+    g.SetHighLow(scene.highLow);
+    g.SetProbePlace(scene.probePlace);
+    g.Update(true);
+    law.SetEmitStart(45, true);
+    law.SetEmitAperture(16, true);
+    law.SetEmitSkip(scene.skip, true);
+    law.SetEmitFocalDepth(10, true);
+}
+
+using Path = std::vector<Vector3D>;
+
+// The paths of the beams that enter under the wedge.
+std::vector<Path> ComputeSector(ScanSetup& setup) {
+    constexpr int kBeams = 9;
+    setup.SetShotCount(kBeams);
+    std::vector<Path> paths;
+    for (int i = 0; i < kBeams; ++i) {
+        setup.SetCurrentShot(i);
+        if (!ComputeShot(*setup.GetFocalLaw(), 35 + 5.0f * i, i == 0)) continue;
+        paths.push_back(setup.GetRaysManager()->GetRay(i)->points);
+        // Only pipes keep the aperture's centre in the rays' frame.
+        Vector3D& centre = paths.back().front();
+        if (setup.IsMavronAsym()) centre = Place(setup, centre.x, centre.y);
+    }
+    return paths;
+}
+
+// Within the part it comes to both sides of the weld's centre line.
+bool MeetsWeld(const Path& path, float centreLine) {
+    const auto isNear = [centreLine](const Vector3D& p) { return p.x > centreLine; };
+    return std::any_of(path.begin() + 1, path.end(), isNear) && !std::all_of(path.begin() + 1, path.end(), isNear);
+}
+
+Path WedgeOutline(const ScanSetup& setup) {
+    const CProbeInc& probe = *setup.GetProbe();
+    const double w1 = probe.GetW1(), w2 = probe.GetW2(), h1 = probe.GetH1(), h2 = probe.GetH2();
+    Path outline;
+    for (const auto& [x, y] : {std::pair{0.0, 0.0}, {w2, 0.0}, {w2, h2}, {w1, h1}, {0.0, h1}, {0.0, 0.0}})
+        outline.push_back(Place(setup, x, y));
+    return outline;
+}
+
+// Along the part, 12 mm below its surface.
+Path PointsWithin(const Scene& scene) {
+    Path points;
+    for (int x = -150; x <= 150; x += 6) {
+        if (scene.kind == KindCurved) {
+            const double r = scene.diameter / 2, a = x / r;
+            points.push_back({float((r - 12) * std::sin(a)), float((r - 12) * std::cos(a) - r), 0});
+        } else {
+            points.push_back({float(x), -12, 0});
+        }
+    }
+    return points;
+}
+
+bool SavePicture(const ScanSetup& setup, const Scene& scene, const std::vector<Path>& beams) {
+    const Path wedge = WedgeOutline(setup);
+    QRectF area;
+    const auto include = [&area](const Path& path) {
+        for (const Vector3D& p : path) area |= QRectF(p.x - 10, p.y - 10, 20, 20);
+    };
+    include(wedge);
+    for (const Path& beam : beams) include(beam);
+
+    Canvas canvas(area);
+    DrawContour(canvas, *setup.GetFocalLaw(), PointsWithin(scene));
+    canvas.Line(wedge, Qt::blue, 2);
+    const CProbeInc& probe = *setup.GetProbe();
+    for (int e = 0; e < probe.GetNumOfElem(); ++e)
+        canvas.Dot(Place(setup, probe.GetElementX(e), probe.GetElementZ(e)), Qt::magenta, 4);
+    for (size_t i = 0; i < beams.size(); ++i)
+        canvas.Line(beams[i], QColor::fromHsv(static_cast<int>(i) * 30, 255, 200));
+    return canvas.Save(TestHome::KeptFolder() + "/beams-" + scene.name + ".png");
+}
+
 }  // namespace
 
 class PictureTest : public SetupTest {};
@@ -110,83 +204,13 @@ TEST_F(PictureTest, BeamsLeaveTheWedgeAndMeetTheWeld) {
     for (const Scene& scene : scenes) {
         SCOPED_TRACE(scene.name);
         const auto setup = Make(scene.kind);
-        CBaseFocalLaw2D& law = *setup->GetFocalLaw();
-        CGeometryColl& g = *setup->GetGeometry();
-        law.SetDiameter(scene.diameter, false);
-        law.SetThickness(25, true);
-        g.SetProbePos(scene.probePos);
-        g.SetWeldWidth(30);
-        g.SetBottomWeldWidth(14);
-        g.SetCapOffset(scene.offsets);
-        g.SetRootOffset(scene.offsets);
-        g.SetWestThickness(30);
-        g.SetEastThickness(scene.eastThickness);
-        g.SetWestCapWeldWidth(14);
-        g.SetEastCapWeldWidth(16);
-        g.SetWestCapOffset(scene.offsets);
-        g.SetEastCapOffset(scene.offsets);
-        g.SetWestRootOffset(scene.offsets);
-        g.SetEastRootOffset(scene.offsets);
-        g.SetHighLow(scene.highLow);
-        g.SetProbePlace(scene.probePlace);
-        g.Update(true);
-        law.SetEmitStart(45, true);
-        law.SetEmitAperture(16, true);
-        law.SetEmitSkip(scene.skip, true);
-        law.SetEmitFocalDepth(10, true);
-
-        constexpr int kBeams = 9;
-        setup->SetShotCount(kBeams);
-        QRectF area;
-        const auto include = [&area](const Vector3D& p) { area |= QRectF(p.x - 10, p.y - 10, 20, 20); };
-        const double w1 = setup->GetProbe()->GetW1(), w2 = setup->GetProbe()->GetW2();
-        const double h1 = setup->GetProbe()->GetH1(), h2 = setup->GetProbe()->GetH2();
-        std::vector<Vector3D> wedge;
-        for (const auto& [x, y] : {std::pair{0.0, 0.0}, {w2, 0.0}, {w2, h2}, {w1, h1}, {0.0, h1}, {0.0, 0.0}}) {
-            wedge.push_back(Place(*setup, x, y));
-            include(wedge.back());
-        }
-
-        int entered = 0, metWeld = 0;
-        const double centreLine = scene.kind == KindSector ? -scene.probePos - g.GetWeldWidth() / 2 : 0;
-        for (int i = 0; i < kBeams; ++i) {
-            setup->SetCurrentShot(i);
-            if (!ComputeShot(law, 35 + 5.0f * i, i == 0)) continue;
-            ++entered;
-            const RayRecord& ray = *setup->GetRaysManager()->GetRay(i);
-            bool near = false, far = false;
-            for (size_t p = 1; p < ray.points.size(); ++p) {
-                include(ray.points[p]);
-                (ray.points[p].x > centreLine ? near : far) = true;
-            }
-            metWeld += near && far;
-        }
-        EXPECT_GE(entered, 5);
-        EXPECT_GE(metWeld, 3);
-
-        Canvas canvas(area);
-        std::vector<Vector3D> within;
-        for (int x = -150; x <= 150; x += 6) {
-            if (scene.kind == KindCurved) {
-                const double r = scene.diameter / 2, a = x / r;
-                within.push_back({float((r - 12) * std::sin(a)), float((r - 12) * std::cos(a) - r), 0});
-            } else {
-                within.push_back({float(x), -12, 0});
-            }
-        }
-        DrawContour(canvas, law, within);
-        canvas.Line(wedge, Qt::blue, 2);
-        for (int e = 0; e < 64; ++e) {
-            canvas.Dot(Place(*setup, setup->GetProbe()->GetElementX(e), setup->GetProbe()->GetElementZ(e)), Qt::magenta,
-                       4);
-        }
-        for (int i = 0; i < kBeams; ++i) {
-            if (!setup->GetRaysManager()->IsRayEnabled(i)) continue;
-            std::vector<Vector3D> points = setup->GetRaysManager()->GetRay(i)->points;
-            // Only pipes keep the aperture's centre in the rays' frame.
-            if (scene.kind == KindAsymmetric) points[0] = Place(*setup, points[0].x, points[0].y);
-            canvas.Line(points, QColor::fromHsv(i * 30, 255, 200));
-        }
-        EXPECT_TRUE(canvas.Save(TestHome::KeptFolder() + "/beams-" + scene.name + ".png"));
+        SetPart(*setup, scene);
+        const std::vector<Path> beams = ComputeSector(*setup);
+        const float centreLine =
+            scene.kind == KindSector ? -scene.probePos - setup->GetGeometry()->GetWeldWidth() / 2 : 0;
+        EXPECT_GE(beams.size(), 5u);
+        EXPECT_GE(std::count_if(beams.begin(), beams.end(), [&](const Path& p) { return MeetsWeld(p, centreLine); }),
+                  3);
+        EXPECT_TRUE(SavePicture(*setup, scene, beams));
     }
 }
