@@ -461,12 +461,7 @@ void CWedgeFocalLaw::StepBeamValue(int index, float oldValue, bool check) {
 
 void CWedgeFocalLaw::StepVelocity(int index, float oldValue, bool up) {
     if (!up) Check(index, oldValue);
-    CPulrec* pulrec = GetOwner()->GetPulrec();
-    if (CPulrecParam* range = pulrec ? pulrec->GetItem(CPulrec::Range) : nullptr) {
-        const bool metric = GetOwner()->IsMetric();
-        range->SetMin(std::max(GetUSVelocity() / 8000, metric ? 0.5f : 0.02f), false);
-        range->SetMax(std::min(GetUSVelocity() * 3.5f, metric ? 20000.0f : 787.4f), false);
-    }
+    if (CPulrec* pulrec = GetOwner()->GetPulrec()) pulrec->LimitRange();
     Unfreeze();
 }
 

@@ -195,7 +195,7 @@ int CBaseMeasure::EvaluateHits(std::span<const int16_t> samples, std::span<HIT_R
     if (windowEnd > 0) last = std::min(last, windowEnd - 1);
 
     const bool rf = IsRf();
-    const int threshold = std::abs(RoundHalfAway(GetIntValue(aThreshold) * 5.11));
+    const int threshold = std::abs(RoundHalfAway(GetIntValue(aThreshold) * (RectifiedFull / 100)));
     const float perSample = GetOwner()->GetPulrec()->GetValue(CPulrec::Range) / static_cast<float>(end);
     const SoundProjection projection = GetProjection();
     const int room = std::min(static_cast<int>(hits.size()), MaxHits);
@@ -317,7 +317,8 @@ CBaseMeasure::Readout CBaseMeasure::FormatAmplitude(Quantity quantity, int gate,
         reference = height;
     } else if (quantity == Quantity::Curve) {
         const int16_t* curve = dacCurve ? dacCurve : GetOwner()->GetPulrec()->GetFftBuffer();
-        const int index = std::clamp(RoundHalfAway(static_cast<double>(echo.position) * 399), 0, 399);
+        constexpr int Last = CPulrec::TraceSize - 1;
+        const int index = std::clamp(RoundHalfAway(static_cast<double>(echo.position) * Last), 0, Last);
         reference = static_cast<float>(curve[index] / RectifiedFull);
     }
     if (reference <= 0) return {-1, LangText(BelowThreshold)};

@@ -172,11 +172,7 @@ void CPulrec::ResetToDefaults() {
 }
 
 void CPulrec::Update(bool) {
-    const bool metric = GetOwner()->IsMetric();
-    if (const float velocity = Law().GetUSVelocity(); velocity > 0) {
-        GetItem(Range)->SetMin(std::max(velocity / 8000, metric ? 0.5f : 0.02f), true);
-        GetItem(Range)->SetMax(std::min(velocity * 3.5f, metric ? 20000.f : 787.4f), true);
-    }
+    LimitRange();
     FollowDacMode();
     GetItem(Reject)->Enable(!IsSigned());
     FollowFilter();
@@ -186,6 +182,14 @@ void CPulrec::Update(bool) {
     RefreshWindows();
     if (CAScanView* window = GetPainter()) window->ShowRawAScan(m_trace.data(), m_sampleCount);
     AnnounceAll();
+}
+
+// The sound takes between 0.25 microseconds and 7 milliseconds there and back.
+void CPulrec::LimitRange() {
+    const float velocity = Law().GetUSVelocity();
+    if (!(velocity > 0)) return;
+    GetItem(Range)->SetMin(velocity / 8000, true);
+    GetItem(Range)->SetMax(velocity * 3.5f, true);
 }
 
 void CPulrec::FollowRange() {

@@ -55,7 +55,7 @@ class CPulrec : public CParamCollection {
     // Ids announced to the notify window besides those of the items.
     enum Announced { IdFreeze = 1036, IdPulserMode = 1060, IdAlarmA = 1003, IdAlarmB = 1004, IdMeasValue = 1042 };
 
-    static constexpr int TraceSize = 400;
+    static constexpr int TraceSize = AScanSamples;
     static constexpr int MaxDacPoints = 40;
     static constexpr int MaxCurveGain = 30;         // dB
     static constexpr float LeastDbPerMm = 0.0009f;  // below: points are recorded, not generated
@@ -106,6 +106,8 @@ class CPulrec : public CParamCollection {
 
     void SendCommand1030();   // asks the instrument for the next frame
     void SendDeviceParams();  // the six values that the instrument keeps, as they are now
+
+    void LimitRange();  // to what the velocity of the law allows
 
     // --- Beam record
     void UpdateTiming();    // elements, from the law's delays
@@ -205,6 +207,7 @@ class CPulrec : public CParamCollection {
     // Limits and states that follow from other values.
     void FollowRange();
     void FollowFilter();
+    void KeepBandOpen(int steppedEdge);
     void LimitReadoutText();
     void LimitFrozenGain();
     void LimitThresholds();

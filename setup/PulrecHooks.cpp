@@ -4,6 +4,10 @@
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 
+namespace {
+constexpr float LeastBand = 0.1f;  // MHz, between the edges of the filter and of the FFT
+}
+
 // Without a curve there is nothing to show or to correct with: the modes between OFF and Update are left out.
 bool CPulrec::StepDacMode() {
     const int mode = GetIntValue(DacMode);
@@ -60,8 +64,6 @@ void CPulrec::OnAfterIncrease(int index, float oldValue) {
 }
 
 void CPulrec::OnAfterStep(int index, float oldValue) {
-    constexpr float LeastBand = 0.1f;  // MHz
-    const bool bandTooNarrow = GetValue(FrequencyMax) - GetValue(FrequencyMin) < LeastBand - 0.001f;
     switch (index) {
         case AttDisp:
             if (GetIntValue(AttDisp) != 0) SetDisplayDelay(Law().GetProbeDelay(), true);
@@ -90,12 +92,9 @@ void CPulrec::OnAfterStep(int index, float oldValue) {
             FollowFilter();
             break;
         case FrequencyMax:
-            Unfreeze();
-            if (bandTooNarrow) SetFrequencyMax(GetValue(FrequencyMin) + LeastBand, true, true);
-            break;
         case FrequencyMin:
             Unfreeze();
-            if (bandTooNarrow) SetFrequencyMin(GetValue(FrequencyMax) - LeastBand, true, true);
+            KeepBandOpen(index);
             break;
         case Gain:
             OnGainChanged();
@@ -122,6 +121,16 @@ void CPulrec::OnAfterStep(int index, float oldValue) {
     Measure().UpdateGates(CBaseMeasure::BothGates);
     BuildEnvelope();
     if (index == DacMode || index == DacPoints || index == DbPerMm || index == Display) ShowDacCurve();
+}
+
+// The edge that was stepped gives way.
+void CPulrec::KeepBandOpen(int steppedEdge) {
+    const float low = GetValue(FrequencyMin), high = GetValue(FrequencyMax);
+    if (!(high - low < LeastBand - 0.001f)) return;
+    if (steppedEdge == FrequencyMax)
+        SetFrequencyMax(low + LeastBand, true, true);
+    else
+        SetFrequencyMin(high - LeastBand, true, true);
 }
 
 void CPulrec::OnDacModeChanged() {

@@ -70,17 +70,17 @@ void CRaysManager::SetRayPath(int ray, std::vector<Vector3D> points, float total
     record->total = total;
 }
 
-void CRaysManager::SetRaySamples(int ray, std::span<const int16_t, 400> samples) {
+void CRaysManager::SetRaySamples(int ray, std::span<const int16_t, AScanSamples> samples) {
     RayRecord* record = Ray(ray);
     if (!record) return;
-    if (!record->samples) record->samples = std::make_unique<std::array<int16_t, 400>>();
+    if (!record->samples) record->samples = std::make_unique<std::array<int16_t, AScanSamples>>();
     std::copy(samples.begin(), samples.end(), record->samples->begin());
 }
 
-void CRaysManager::SetRayGains(int ray, std::span<const float, 400> gains) {
+void CRaysManager::SetRayGains(int ray, std::span<const float, AScanSamples> gains) {
     RayRecord* record = Ray(ray);
     if (!record) return;
-    if (!record->gains) record->gains = std::make_unique<std::array<float, 400>>();
+    if (!record->gains) record->gains = std::make_unique<std::array<float, AScanSamples>>();
     std::copy(gains.begin(), gains.end(), record->gains->begin());
 }
 
@@ -130,8 +130,8 @@ void CRaysManager::Read(FileReader& file, int) {
             ray.legLengths.resize(ray.points.size());
             file.ReadArray(std::span(ray.legLengths));
         }
-        ray.samples = ReadOptional<std::array<int16_t, 400>>(file);
-        ray.gains = ReadOptional<std::array<float, 400>>(file);
+        ray.samples = ReadOptional<std::array<int16_t, AScanSamples>>(file);
+        ray.gains = ReadOptional<std::array<float, AScanSamples>>(file);
         file.ReadArray(std::span(ray.reserved));
         ray.disabled = file.Read<int32_t>();
         if (IsFinite(ray)) continue;

@@ -7,6 +7,7 @@
 #include <span>
 #include <vector>
 
+#include "setup/AScanLink.h"
 #include "setup/ParamCollection.h"
 #include "setup/Vector3D.h"
 
@@ -16,8 +17,8 @@ struct RayRecord {
     float total = 0;                // mm in the part
     std::array<uint32_t, 5> reserved{};
     int32_t disabled = 0;  // the ray takes no part in the views
-    std::unique_ptr<std::array<int16_t, 400>> samples;
-    std::unique_ptr<std::array<float, 400>> gains;  // a factor for each display sample
+    std::unique_ptr<std::array<int16_t, AScanSamples>> samples;
+    std::unique_ptr<std::array<float, AScanSamples>> gains;  // a factor for each sample
 
     int PointCount() const { return static_cast<int>(points.size()); }
 };
@@ -40,10 +41,10 @@ class CRaysManager : public CParamCollection {
     // Out of range: nothing.
     void SetRayDisabled(int ray, bool disabled);
     void SetRayPath(int ray, std::vector<Vector3D> points, float total, std::vector<float> legLengths = {});
-    void SetRaySamples(int ray, std::span<const int16_t, 400> samples);
-    void SetRayGains(int ray, std::span<const float, 400> gains);
-    const int16_t* GetRaySamples(int ray) const;  // 400, or none
-    const float* GetRayGains(int ray) const;      // 400, or none
+    void SetRaySamples(int ray, std::span<const int16_t, AScanSamples> samples);
+    void SetRayGains(int ray, std::span<const float, AScanSamples> gains);
+    const int16_t* GetRaySamples(int ray) const;  // AScanSamples, or none
+    const float* GetRayGains(int ray) const;      // AScanSamples, or none
 
     void Write(bool withSteps, FileWriter& file) const override;
     void Read(FileReader& file, int version) override;
