@@ -137,6 +137,29 @@ CaptionLayout FindLayout(const TouchCaption& caption, QSize area) {
     return best;
 }
 
+// Where the icon lies. Cuts the area down to what is left for the text.
+QRect PlaceIcon(const TouchCaption& caption, const CaptionLayout& layout, QRect& area) {
+    QRect icon(QPoint(0, 0), caption.iconSize);
+    icon.moveCenter(area.center());
+    if (layout.lines.isEmpty()) return icon;
+    const QFontMetrics metrics(layout.font);
+    if (layout.above) {
+        // Lies as if icon and text were one thing in the middle of the button.
+        const int textHeight = LineHeight(metrics) * static_cast<int>(layout.lines.size());
+        const int gap = std::clamp((area.height() - icon.height() - textHeight) / 3, 1, 10);
+        icon.moveTop(area.top() + (area.height() - icon.height() - gap - textHeight) / 2);
+        area.setTop(icon.bottom() + 1 + gap);
+        area.setHeight(textHeight);
+    } else {
+        int textWidth = 0;
+        for (const QString& line : layout.lines) textWidth = std::max(textWidth, metrics.horizontalAdvance(line));
+        icon.moveLeft(area.left() + std::max((area.width() - icon.width() - IconGap - textWidth) / 2, 0));
+        area.setLeft(icon.right() + 1 + IconGap);
+        area.setWidth(std::min(area.width(), textWidth));
+    }
+    return icon;
+}
+
 void DrawLines(QPainter& painter, const QRect& rect, const CaptionLayout& layout, int alignment) {
     const int height = LineHeight(QFontMetrics(layout.font));
     int y = rect.top() + (rect.height() - height * static_cast<int>(layout.lines.size())) / 2;
@@ -188,7 +211,6 @@ void TouchStyle::DrawCaption(QPainter& painter, const QRect& rect, const TouchCa
     const int insetY = rect.height() < 28 ? 1 : Inset;
     QRect area = rect.adjusted(Inset, insetY, -Inset, -insetY);
     if (area.isEmpty()) return;
-    const bool hasIcon = !caption.icon.isNull();
     const CaptionLayout layout = caption.text.isEmpty() ? CaptionLayout() : FindLayout(caption, area.size());
     if (face == TouchFace::Pressed) area.translate(1, 1);
 
@@ -196,24 +218,8 @@ void TouchStyle::DrawCaption(QPainter& painter, const QRect& rect, const TouchCa
     painter.setClipRect(rect.adjusted(1, 1, -1, -1), Qt::IntersectClip);
     painter.setFont(layout.font);
     painter.setPen(ToQColor(TextColor(face)));
-    if (hasIcon) {
-        const QFontMetrics metrics(layout.font);
-        int textWidth = 0;
-        for (const QString& line : layout.lines) textWidth = std::max(textWidth, metrics.horizontalAdvance(line));
-        QRect icon(QPoint(0, 0), caption.iconSize);
-        icon.moveCenter(area.center());
-        if (!layout.lines.isEmpty() && layout.above) {
-            // Lies as if icon and text were one thing in the middle of the button.
-            const int textHeight = LineHeight(metrics) * static_cast<int>(layout.lines.size());
-            const int gap = std::clamp((area.height() - icon.height() - textHeight) / 3, 1, 10);
-            icon.moveTop(area.top() + (area.height() - icon.height() - gap - textHeight) / 2);
-            area.setTop(icon.bottom() + 1 + gap);
-            area.setHeight(textHeight);
-        } else if (!layout.lines.isEmpty()) {
-            icon.moveLeft(area.left() + std::max((area.width() - icon.width() - IconGap - textWidth) / 2, 0));
-            area.setLeft(icon.right() + 1 + IconGap);
-            area.setWidth(std::min(area.width(), textWidth));
-        }
+    if (!caption.icon.isNull()) {
+        const QRect icon = PlaceIcon(caption, layout, area);
         painter.setOpacity(face == TouchFace::Disabled ? 0.4 : 1);
         painter.setRenderHint(QPainter::SmoothPixmapTransform);
         painter.drawPixmap(icon, caption.icon);
