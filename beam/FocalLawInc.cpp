@@ -142,6 +142,7 @@ void CFocalLawInc::Update(bool full) {
     CGeometryColl* geometry = setup.GetGeometry();
     // The probe's plate decides the thickness.
     if (full && geometry && setup.IsMavronAsym()) geometry->SetProbePlace(geometry->GetProbePlace());
+    // The item's place, not its id: nobody has that id, and windows take an unknown one as "something changed".
     if (CPulrec* pulrec = setup.GetPulrec()) pulrec->OnParameterChanged(PulserMode);
 }
 

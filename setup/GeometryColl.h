@@ -42,10 +42,9 @@ class CGeometryColl : public CParamCollection {
     virtual void PrintReportPage(CPrinter& /*printer*/, CWnd* /*parent*/) {}
 
     // A table of points that callers may size; empty until then.
-    void AllocPoints(int count);  // 1 to 100, all zero
-    void SetPointCount(bool custom, int count);
+    void AllocPoints(int count);                 // 1 to 100, all zero
+    void SetPointCount(bool custom, int count);  // not custom, or a count below 1: as many as usual
     std::span<const Vector3D> GetPoints() const { return m_points; }
-    int GetPointCount() const { return m_pointCount; }
 
     // Values in the set-up's unit. Setters run no hooks, but what is drawn and limited follows.
     virtual float GetProbePos() const { return 0; }
@@ -158,7 +157,5 @@ class CGeometryColl : public CParamCollection {
 
  private:
     static constexpr int DefaultPointCount = 6;
-    bool m_customPoints = false;
-    int m_pointCount = DefaultPointCount;
     std::vector<Vector3D> m_points;
 };

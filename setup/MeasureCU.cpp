@@ -6,8 +6,9 @@
 
 namespace {
 
-// As for plates, along the outer surface. The law's path lies in the probe's frame, where the wedge touches the pipe
-// with both ends; while B-scans are shown, it and the stored ones lie in the pipe's frame: the weld at the top, (0, 0).
+// How far the beam enters before the wedge's front edge, along the outer surface: in millimetres and negative. The
+// law's path lies in the probe's frame, where the wedge touches the pipe with both ends; while B-scans are shown, it
+// and the stored ones lie in the pipe's frame: the weld at the top, (0, 0).
 float EntryPoint(const ScanSetup& setup) {
     const CBaseFocalLaw2D& law = *setup.GetFocalLaw();
     const RayRecord* ray = setup.GetRaysManager()->GetCurrentRayRecord();

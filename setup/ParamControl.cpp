@@ -6,7 +6,6 @@
 #include "app/base/Messages.h"
 #include "setup/SetupHub.h"
 #include "ui/GrayDlg.h"
-#include "ui/Icons.h"
 #include "ui/NumPad.h"
 
 namespace {

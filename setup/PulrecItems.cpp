@@ -1,5 +1,4 @@
 // The 21 values of the pulser-receiver set: names, limits, steps and defaults.
-#include "app/base/LDBReader.h"
 #include "setup/ChoiceTexts.h"
 #include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"

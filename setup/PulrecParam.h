@@ -65,7 +65,6 @@ class CPulrecParam {
     float GetCurrentStep() const { return HasStepTable() ? GetStepSize() : 0; }
     float GetStepAt(int index) const;  // 0 out of range
     int16_t GetStepIndexWord() const { return HasStepTable() ? m_stepIndex : int16_t(0); }
-    const std::vector<QString>& GetChoices() const { return m_choices; }
 
     QString GetLabel() const;
     QString FormatValue() const { return FormatValue(m_value); }  // number without unit, or the choice's index

@@ -142,7 +142,7 @@ CPulrecParam* ScanSetup::FindParam(int id) const {
 }
 
 bool ScanSetup::HasWeldGeometry() const {
-    return !IsKind(0) && !IsKind(KindGeneral) && !IsKind(12) && !IsKind(KindInclined);
+    return !IsKind(0) && !IsKind(KindGeneral) && !IsKind(KindShotSector) && !IsKind(KindInclined);
 }
 bool ScanSetup::HasUnknownKind() const {
     return !FindKind(m_options.kind);

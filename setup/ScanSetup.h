@@ -26,9 +26,10 @@ class CCoupling;
 class CSetupHub;
 
 enum SCAN_KIND : int {
-    KindGeneral = 1,  // inclined probe
-    KindSector = 13,  // sector scan of a plate's weld
-    KindCurved = 16,  // pipe
+    KindGeneral = 1,      // inclined probe
+    KindShotSector = 12,  // as the next one, but gains are corrected for each shot
+    KindSector = 13,      // sector scan of a plate's weld
+    KindCurved = 16,      // pipe
     KindInclined = 49,
     KindAsymmetric = 64,  // weld between two different plates
 };
@@ -75,7 +76,7 @@ class ScanSetup : public CAScanSource {
     bool IsKind(int kind) const { return m_options.kind == kind; }
     bool IsCuKind() const { return IsKind(KindCurved); }
     bool IsMavronAsym() const { return IsKind(KindAsymmetric); }
-    bool IsSectorKind() const { return IsKind(12) || IsKind(KindSector); }
+    bool IsSectorKind() const { return IsKind(KindShotSector) || IsKind(KindSector); }
     bool HasWeldGeometry() const;
     bool HasUnknownKind() const;  // a damaged file: the set-up is a general one
     int GetSide() const { return m_options.side; }

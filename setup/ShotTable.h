@@ -36,7 +36,6 @@ class ShotTable {
     void SetCurrentBeamRecord(const BEAM_RECORD& record) { SetBeamRecord(m_current, record); }
     void SetShotGain(int shot, float dB);
     void SetLocked(bool locked) { m_locked = locked; }
-    bool IsLocked() const { return m_locked; }
 
     std::span<const BEAM_RECORD> GetBeamRecords() const { return m_records; }  // one block, in shot order
 

@@ -1,10 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "platform/File.h"
-#include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "setup/ProbeInc.h"
-#include "tests/support/TestHome.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "app/base/InstrumentInfo.h"
+#include "platform/Registry.h"
 #include "tests/setup/PulrecWorld.h"
 
 namespace {

@@ -1,6 +1,7 @@
 // How the values of the pulser-receiver keep each other in order when the operator steps them.
 #include <gtest/gtest.h>
 
+#include "platform/Registry.h"
 #include "tests/setup/PulrecWorld.h"
 
 namespace {

@@ -5,7 +5,6 @@
 #include <QStringList>
 #include <vector>
 
-#include "platform/Registry.h"
 #include "tests/setup/Fakes.h"
 
 class GivenLaw : public CBaseFocalLaw2D {

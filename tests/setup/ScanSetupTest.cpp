@@ -2,7 +2,6 @@
 
 #include "app/base/AppState.h"
 #include "platform/File.h"
-#include "platform/Registry.h"
 #include "setup/ScanSnapshotRecord.h"
 #include "setup/SerialList.h"
 #include "tests/setup/Fakes.h"
