@@ -1,6 +1,7 @@
 #include "ConvUnit.h"
 
 #include "Bytes.h"
+#include "Codes.h"
 #include "Log.h"
 #include "Settings.h"
 
@@ -13,54 +14,57 @@ enum FormatFlag { HasSamples = 1, HasAvailability = 2, HasPosition = 4 };
 constexpr int16_t RfDisplay = 3;
 constexpr int FullScreen = 511;
 
-struct LengthRule {
-    int number;
-    int length;  // -1: depends on the payload
-};
-
-constexpr LengthRule Lengths[] = {{1, -1}, {2, 10}, {3, 2},  {4, 0},     {5, 0}, {7, 8},
-                                  {8, 2},  {10, 8}, {13, 0}, {14, 1601}, {38, 4}};
-
 }  // namespace
 
+struct ConvUnit::Rule {
+    int number;
+    int length;  // -1: depends on the payload
+    void (ConvUnit::*take)(const QByteArray& payload) = nullptr;
+};
+
+std::span<const ConvUnit::Rule> ConvUnit::GetRules() {
+    static constexpr Rule rules[] = {
+        {ConvFullSetup, -1, &ConvUnit::TakeFullSetup},
+        {ConvWindow, 10, &ConvUnit::TakeWindow},
+        {ConvActiveChannel, 2, &ConvUnit::TakeActiveChannel},
+        {ConvMenuOpened, 0},
+        {ConvStart, 0, &ConvUnit::TakeStart},
+        {ConvFilterBand, 8},
+        {ConvFormat, 2, &ConvUnit::TakeFormat},
+        {ConvMask, 8, &ConvUnit::TakeMask},
+        {ConvNextFrame, 0},
+        {ConvCurveTable, 1601, &ConvUnit::TakeCurveTable},
+        {ConvLinkSwitch, 4},
+    };
+    return rules;
+}
+
 bool ConvUnit::Take(int number, const QByteArray& payload) {
-    const auto* rule =
-        std::find_if(std::begin(Lengths), std::end(Lengths), [=](const LengthRule& r) { return r.number == number; });
-    if (rule == std::end(Lengths)) {
+    const std::span rules = GetRules();
+    const auto rule = std::find_if(rules.begin(), rules.end(), [=](const Rule& r) { return r.number == number; });
+    if (rule == rules.end()) {
         return false;
     }
     if (rule->length >= 0 && payload.size() != rule->length) {
         m_log.Violation(QStringLiteral("conventional command %1 with %2 bytes").arg(number).arg(payload.size()));
-        return true;
-    }
-    switch (number) {
-        case 1:
-            TakeFullSetup(payload);
-            break;
-        case 2:
-            TakeWindow(payload);
-            break;
-        case 3:
-            TakeActiveChannel(payload);
-            break;
-        case 5:
-            m_started = true;
-            break;
-        case 8:
-            m_format = ValueAt<int16_t>(payload, 0);
-            break;
-        case 10:
-            TakeMask(payload);
-            break;
-        case 14:
-            if (uint8_t(payload[0]) >= MostChannels) {
-                m_log.Violation(QStringLiteral("curve table for channel %1").arg(uint8_t(payload[0])));
-            }
-            break;
-        default:
-            break;
+    } else if (rule->take) {
+        (this->*rule->take)(payload);
     }
     return true;
+}
+
+void ConvUnit::TakeStart(const QByteArray&) {
+    m_started = true;
+}
+
+void ConvUnit::TakeFormat(const QByteArray& payload) {
+    m_format = ValueAt<int16_t>(payload, 0);
+}
+
+void ConvUnit::TakeCurveTable(const QByteArray& payload) {
+    if (uint8_t(payload[0]) >= MostChannels) {
+        m_log.Violation(QStringLiteral("curve table for channel %1").arg(uint8_t(payload[0])));
+    }
 }
 
 void ConvUnit::TakeFullSetup(const QByteArray& payload) {

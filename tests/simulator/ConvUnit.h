@@ -1,10 +1,11 @@
 // The instrument's conventional channels (queued models only): their set-ups as uploaded, the layout of the combined
-// frame, and the frames themselves.
+// frame, and the frames themselves. Owned by the instrument.
 #pragma once
 
 #include <QByteArray>
 #include <array>
 #include <cstdint>
+#include <span>
 
 namespace sim {
 
@@ -31,6 +32,12 @@ class ConvUnit {
         bool active = false;
     };
 
+    struct Rule;
+    static std::span<const Rule> GetRules();
+
+    void TakeStart(const QByteArray& payload);
+    void TakeFormat(const QByteArray& payload);
+    void TakeCurveTable(const QByteArray& payload);
     void TakeFullSetup(const QByteArray& payload);
     void TakeWindow(const QByteArray& payload);
     void TakeActiveChannel(const QByteArray& payload);

@@ -14,7 +14,7 @@ class Discovery {
  public:
     Discovery(Settings& settings, Log& log, std::function<bool()> isConnected);
 
-    // Binds the model's port; answers 0 when it is taken.
+    // Binds the model's port; false when it is taken.
     bool Open();
 
  private:

@@ -1,4 +1,5 @@
-// The instrument's position encoders: their names and ratios, and the travel of the selected one.
+// The instrument's position encoders: their names and ratios, and the travel of the selected one. Owned by
+// the instrument.
 #pragma once
 
 #include <QByteArray>

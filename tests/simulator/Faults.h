@@ -1,5 +1,5 @@
 // Faults that the simulated instrument shows on purpose, each by name, from a chosen data frame on and for a chosen
-// number of frames: "NAME[:ARGUMENT][:after=K][:for=M]".
+// number of frames: "NAME[:ARGUMENT][:after=K][:for=M]". Part of the settings.
 #pragma once
 
 #include <QString>

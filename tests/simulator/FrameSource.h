@@ -1,4 +1,5 @@
-// Makes the samples of phased-array frames: a ramp that shows every slice and offset error, or a picture of a weld.
+// Makes the samples of phased-array frames: a ramp that shows every slice and offset error, a picture
+// of a weld, or the echoes of a plate. Owned by the session.
 #pragma once
 
 #include <QByteArray>

@@ -1,6 +1,7 @@
 #include "Instrument.h"
 
 #include "Bytes.h"
+#include "Codes.h"
 #include "Log.h"
 #include "Settings.h"
 
@@ -9,7 +10,6 @@ namespace sim {
 namespace {
 
 constexpr int AnyLength = -1;
-constexpr uint32_t ConvBase = 0x3000;
 
 }  // namespace
 
@@ -25,35 +25,35 @@ const std::map<uint32_t, Instrument::Rule>& Instrument::Rules() {
     using I = Instrument;
     using B = QByteArray;
     static const std::map<uint32_t, Rule> rules = {
-        {0x1000, {2, 0, 0, [](I& i, const B& p) { i.m_beams.TakeCount(p); }}},
-        {0x1001, {AnyLength, 0, 0, [](I& i, const B& p) { i.m_beams.TakeSampleCounts(p); }}},
-        {0x1003, {AnyLength, 0, 0, [](I& i, const B& p) { i.m_beams.TakeRecords(p); }}},
-        {0x1004, {2, 16, 5000}},
-        {0x1005, {2, 0, 11}},
-        {0x1006, {4}},
-        {0x1008, {6, 0, 0, [](I& i, const B& p) { i.m_beams.TakeBeamFormat(p); }}},
-        {0x1009, {2, 0, 0, [](I& i, const B& p) { i.m_outputs.modeRequested(ValueAt<int16_t>(p, 0)); }}},
-        {0x1010, {2, 0, 3, [](I& i, const B& p) { i.m_outputs.acquisitionSet(ValueAt<int16_t>(p, 0)); }}},
-        {0x1012, {2, 0, 1}},
-        {0x1013, {4}},
-        {0x1014, {4}},
-        {0x1015, {2, 0, 4}},
-        {0x1016, {2, 0, 99}},
-        {0x1019, {2}},
-        {0x1020, {0, 0, 0, [](I& i, const B&) { i.SendNames(0x1005, i.m_encoders.GetNames()); }}},
-        {0x1021, {0, 0, 0, [](I& i, const B&) { i.m_encoders.Reset(); }}},
-        {0x1022, {AnyLength, 0, 0, [](I& i, const B& p) { i.m_encoders.Add(p); }}},
-        {0x1023, {4, 0, 0, [](I& i, const B& p) { i.m_encoders.SetRatio(p); }}},
-        {0x1024, {AnyLength, 0, 0, [](I& i, const B& p) { i.m_encoders.Remove(p); }}},
-        {0x1025, {AnyLength, 0, 0, [](I& i, const B& p) { i.m_encoders.Rename(p); }}},
-        {0x1026, {AnyLength, 0, 0, [](I& i, const B& p) { i.m_encoders.Select(p); }}},
-        {0x1027, {AnyLength, 0, 0, [](I& i, const B& p) { i.m_encoders.StoreRatio(p); }}},
-        {0x1030, {0, 0, 0, [](I& i, const B&) { i.m_outputs.frameRequested(); }}},
-        {0x1034, {0}},
-        {0x1035, {8}},
-        {0x1036, {10, 0, 0, [](I& i, const B& p) { i.m_beams.TakeRunFormat(p); }}},
-        {0x1038, {0, 0, 0, [](I& i, const B&) { i.SendNames(0x2003, i.m_encoders.GetList()); }}},
-        {0x104F, {4, 0, 0, [](I& i, const B& p) { i.m_outputs.rateSet(ValueAt<float>(p, 0)); }}},
+        {BeamCount, {2, 0, 0, [](I& i, const B& p) { i.m_beams.TakeCount(p); }}},
+        {BeamSampleCounts, {AnyLength, 0, 0, [](I& i, const B& p) { i.m_beams.TakeSampleCounts(p); }}},
+        {BeamRecords, {AnyLength, 0, 0, [](I& i, const B& p) { i.m_beams.TakeRecords(p); }}},
+        {Prf, {2, 16, 5000}},
+        {FiringLevel, {2, 0, 11}},
+        {ConnectedSwitch, {4}},
+        {BeamFormat, {6, 0, 0, [](I& i, const B& p) { i.m_beams.TakeBeamFormat(p); }}},
+        {InstrumentMode, {2, 0, 0, [](I& i, const B& p) { i.m_outputs.modeRequested(ValueAt<int16_t>(p, 0)); }}},
+        {Acquisition, {2, 0, 3, [](I& i, const B& p) { i.m_outputs.acquisitionSet(ValueAt<int16_t>(p, 0)); }}},
+        {Filter, {2, 0, 1}},
+        {LowestFrequency, {4}},
+        {HighestFrequency, {4}},
+        {Display, {2, 0, 4}},
+        {Reject, {2, 0, 99}},
+        {FreezeMode, {2}},
+        {AskEncoderNames, {0, 0, 0, [](I& i, const B&) { i.SendNames(EncoderNames, i.m_encoders.GetNames()); }}},
+        {ResetEncoder, {0, 0, 0, [](I& i, const B&) { i.m_encoders.Reset(); }}},
+        {AddEncoder, {AnyLength, 0, 0, [](I& i, const B& p) { i.m_encoders.Add(p); }}},
+        {SetEncoderRatio, {4, 0, 0, [](I& i, const B& p) { i.m_encoders.SetRatio(p); }}},
+        {RemoveEncoder, {AnyLength, 0, 0, [](I& i, const B& p) { i.m_encoders.Remove(p); }}},
+        {RenameEncoder, {AnyLength, 0, 0, [](I& i, const B& p) { i.m_encoders.Rename(p); }}},
+        {SelectEncoder, {AnyLength, 0, 0, [](I& i, const B& p) { i.m_encoders.Select(p); }}},
+        {StoreEncoderRatio, {AnyLength, 0, 0, [](I& i, const B& p) { i.m_encoders.StoreRatio(p); }}},
+        {NextFrame, {0, 0, 0, [](I& i, const B&) { i.m_outputs.frameRequested(); }}},
+        {CouplingLost, {0}},
+        {SetupDisplay, {8}},
+        {SetupFormat, {10, 0, 0, [](I& i, const B& p) { i.m_beams.TakeRunFormat(p); }}},
+        {AskEncoderList, {0, 0, 0, [](I& i, const B&) { i.SendNames(EncoderList, i.m_encoders.GetList()); }}},
+        {DataRate, {4, 0, 0, [](I& i, const B& p) { i.m_outputs.rateSet(ValueAt<float>(p, 0)); }}},
     };
     return rules;
 }
@@ -99,11 +99,11 @@ void Instrument::TakeConv(int number, const QByteArray& payload) {
         m_log.Violation(QStringLiteral("unknown command 0x%1").arg(number + int(ConvBase), 4, 16, QLatin1Char('0')));
         return;
     }
-    if (number == 4) {
+    if (number == ConvMenuOpened) {
         QByteArray count;
         Put(count, int16_t(m_settings.convChannels));
-        m_outputs.send(0x4002, count);
-    } else if (number == 10) {
+        m_outputs.send(ConvChannelCount, count);
+    } else if (number == ConvMask) {
         SendLayout();
     }
 }
@@ -118,7 +118,7 @@ void Instrument::SendLayout() {
             Overwrite(layout, count ? 4 : 0, int32_t(count ? 0x7FFFFFFF : -1));
         }
     }
-    m_outputs.send(0x4001, layout);
+    m_outputs.send(ConvLayout, layout);
 }
 
 void Instrument::SendNames(uint32_t code, const QByteArray& payload) {

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "Bytes.h"
+#include "Codes.h"
 #include "Log.h"
 #include "Settings.h"
 
@@ -177,7 +178,7 @@ void Session::ReadCommands() {
 void Session::TakeCommand(uint32_t code, const QByteArray& payload) {
     m_log.Frame("cmd", code, payload);
     m_instrument->Take(code, payload);
-    if (code == 0x1000 || code == 0x1001 || code == 0x1003) {
+    if (code == BeamCount || code == BeamSampleCounts || code == BeamRecords) {
         m_quietTimer.start(UploadSettledMs);
     }
     Schedule();
@@ -192,12 +193,12 @@ void Session::OnMode(int mode) {
     }
     const QByteArray answer(1, char(mode));
     if (const auto delay = m_settings.faults.Take("late-ack")) {
-        QTimer::singleShot(delay->toInt(), m_data, [this, answer] { Send(0x2002, answer); });
+        QTimer::singleShot(delay->toInt(), m_data, [this, answer] { Send(Acknowledge, answer); });
         return;
     }
-    Send(0x2002, answer);
+    Send(Acknowledge, answer);
     if (m_settings.faults.Take("double-ack")) {
-        Send(0x2002, answer);
+        Send(Acknowledge, answer);
     }
 }
 
@@ -208,9 +209,9 @@ void Session::OnAcquisition(int mode) {
     if (mode != 0 && !std::exchange(m_greeted, true) && m_settings.highVoltage >= 0) {
         QByteArray value;
         Put(value, int32_t(m_settings.highVoltage));
-        Send(0x2011, value);
+        Send(HighVoltage, value);
         Put(value, int32_t(m_settings.highVoltage));
-        Send(0x2012, value);
+        Send(HighVoltagePair, value);
     }
 }
 
@@ -274,9 +275,9 @@ void Session::SendPaFrame() {
         return;
     }
     constexpr int CScanMode = 3;
-    const uint32_t chosen = m_mode == CScanMode ? 0x1002 : 0x1000;
+    const uint32_t chosen = m_mode == CScanMode ? EncoderSamples : Samples;
     const uint32_t code = m_settings.frameCode != 0 ? m_settings.frameCode : chosen;
-    if (code == 0x1002) {
+    if (code == EncoderSamples) {
         Put(payload, int32_t(m_settings.encoder ? 1 : 0));
         Put(payload, m_instrument->GetEncoders().GetPosition(m_settings.speed));
         Put(payload, m_instrument->GetEncoders().GetTicks(m_settings.speed));
@@ -302,7 +303,7 @@ bool Session::SendDamagedFrame(uint32_t code, QByteArray& payload) {
         payload = *more == QLatin1String("more") ? payload + QByteArray(beam, '\0') : payload.chopped(beam);
     }
     if (faults.Take("short-tail")) {
-        Send(0x1002, QByteArray(8, '\x11'));
+        Send(EncoderSamples, QByteArray(8, '\x11'));
         return true;
     }
     if (const auto length = faults.Take("huge")) {
@@ -337,14 +338,14 @@ void Session::SendConvFrame() {
         Overwrite(payload, channel ? 1 : 5, int16_t(channel ? 200 : 30000));
     }
     ++m_convSent;
-    Send(0x4000, payload);
+    Send(ConvData, payload);
 }
 
 void Session::ReportDropped() {
     if (m_dropped > 0) {
         QByteArray count;
         Put(count, int16_t(std::min(std::exchange(m_dropped, 0), 32767)));
-        Send(0x2013, count);
+        Send(DroppedFrames, count);
     }
 }
 

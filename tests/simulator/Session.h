@@ -21,7 +21,7 @@ class Session {
     Session(Settings& settings, Log& log);
     ~Session() { End(); }  // the sockets would report their end to what is gone by then
 
-    // Listens, or not while it refuses; to be called after every change of a setting. Answers 0 when the port is taken.
+    // Listens, or not while it refuses; to be called after every change of a setting. False: the port is taken.
     bool Listen();
 
     bool IsConnected() const { return m_command != nullptr; }
