@@ -231,7 +231,7 @@ void CAScanCanvas::DrawGate(const AScanGateLine& line, uint8_t entry) {
 const ByteImage& CAScanCanvas::TracePicture() {
     if (!m_traceStale) return m_trace;
     m_traceStale = false;
-    if (HasSamples() && (m_mode < AScanRectified || m_mode > AScanRF)) return m_trace;  // modes without a trace
+    if (HasSamples() && !DrawsTrace()) return m_trace;
     m_trace = Composite();
     if (HasSamples()) DrawTrace(m_trace);
     return m_trace;
@@ -239,7 +239,7 @@ const ByteImage& CAScanCanvas::TracePicture() {
 
 ByteImage CAScanCanvas::ReportPicture() {
     ByteImage picture = Composite();
-    if (HasSamples() && m_mode >= AScanRectified && m_mode <= AScanRF) DrawTrace(picture);
+    if (HasSamples() && DrawsTrace()) DrawTrace(picture);
     return picture;
 }
 
@@ -248,7 +248,7 @@ void CAScanCanvas::DrawTrace(ByteImage& picture) const {
     const int zero = ScaleRow(), centre = CentreRow();
     auto draw = [&](auto rowOf) { DrawChain(picture, PlotRect(), LastColumn(), m_sampleCount, AScanTrace, rowOf); };
     if (!IsRF()) {
-        const double scale = m_small ? 299 : 399;
+        const double scale = TopSampleHeight();
         draw([=](int i) { return zero - RoundHalfAway(scale * samples[i] / 1023); });
     } else if (m_centred) {
         draw([=](int i) { return centre - RoundHalfAway(double{1} * zero * (samples[i] - 511) / 512); });
@@ -261,14 +261,13 @@ void CAScanCanvas::DrawTrace(ByteImage& picture) const {
 
 void CAScanCanvas::DrawMarkers(ByteImage& picture) const {
     constexpr int kHalfWidths[] = {0, 1, 2, 3, 2, 1, 0};
-    const double scale = m_small ? 299 : 399;
     for (const Marker& marker : m_markers) {
         if (!std::isfinite(marker.position) || !std::isfinite(marker.height)) continue;
         const double lowest = IsRF() ? -2 : -0.001;
         if (marker.position <= -0.001F || marker.height <= lowest || marker.height >= 2) continue;
         const int x = ColumnOf(LastColumn(), marker.position);
         const int y = IsRF() ? CentreRow() - RoundHalfAway(ScaleRow() * marker.height / 2.0)
-                             : ScaleRow() - RoundHalfAway(scale * marker.height / 2.0);
+                             : ScaleRow() - RoundHalfAway(TopSampleHeight() * marker.height / 2.0);
         for (int i = 0; i < 7; ++i) {
             DrawByteRow(picture, PlotRect(), y - 3 + i, x - kHalfWidths[i], x + kHalfWidths[i], AScanCurve0);
         }

@@ -47,13 +47,14 @@ class CAScanCanvas {
     static constexpr int kCurveLength = 400;
     static constexpr int kCurveFullScale = 511;
     static constexpr int kMaxSamples = 4096;
+    static constexpr int kSmallWidth = 200;
 
     CAScanCanvas();
 
     // --- Layout: 200 x 160 or 400 x 210 pixels
     void SetSmall(bool small);
     bool IsSmall() const { return m_small; }
-    int Width() const { return m_small ? 200 : 400; }
+    int Width() const { return m_small ? kSmallWidth : 400; }
     int Height() const { return m_small ? 160 : 210; }
     QRect PlotRect() const { return m_small ? QRect(0, 0, 200, 150) : QRect(0, 0, 400, 199); }
     int LastColumn() const { return Width() - 1; }
@@ -67,6 +68,7 @@ class CAScanCanvas {
     void SetMode(int mode);
     int GetMode() const { return m_mode; }
     bool IsRF() const { return m_mode == AScanRF; }
+    bool DrawsTrace() const { return m_mode >= AScanRectified && m_mode <= AScanRF; }
     void SetCentredSamples(bool centred);  // RF samples lie about 511 as the instrument sends them, else about 0
 
     void SetCurve(int curve, std::span<const int16_t, kCurveLength> samples);
@@ -93,7 +95,6 @@ class CAScanCanvas {
 
     // --- Pictures
     void Reshow() { m_traceStale = true; }  // the next TracePicture is drawn anew
-    bool IsStale() const { return m_traceStale; }
     const ByteImage& Background() const { return m_background; }
     const ByteImage& TracePicture();
     // The same as it would be drawn now, for reports; in modes without a trace the composite.
@@ -116,6 +117,7 @@ class CAScanCanvas {
     const ByteImage& Composite();
     void DrawCurves();
     void DrawGate(const AScanGateLine& line, uint8_t entry);
+    double TopSampleHeight() const { return m_small ? 299 : 399; }  // rows of a rectified sample of 1023
     void DrawTrace(ByteImage& picture) const;
     void DrawMarkers(ByteImage& picture) const;
     void DrawCursors(ByteImage& picture) const;

@@ -148,10 +148,14 @@ void CAScanPainter::OnLButtonDblClk(QPoint p) {
 
 // --- Pictures
 
-void CAScanPainter::Compose(Surface& surface) {
-    // Echo markers belong to the settings dialogs, where gates are set up.
+// Echo markers belong to the settings dialogs, where gates are set up.
+void CAScanPainter::ChooseMarkers() {
     const CAScanSource* source = m_source.Get();
     m_canvas.ShowMarkers(source && source->GetScanMode() == kSettingsScanMode);
+}
+
+void CAScanPainter::Compose(Surface& surface) {
+    ChooseMarkers();
     if (m_canvas.HasSamples()) {
         CAScanWindow::Compose(surface);
     } else {
@@ -163,8 +167,9 @@ void CAScanPainter::Compose(Surface& surface) {
 
 // The sign lies under the trace: it must not hide an echo.
 void CAScanPainter::DrawFreezeSign(Surface& surface) {
-    constexpr int kSize = 32;
-    QPainter(&surface.Image()).drawPixmap(0, 0, LoadIcon(m_rawState == 2 ? 163 : 162, QSize(kSize, kSize)));
+    constexpr int kSize = 32, kFrozenSign = 162, kPeaksSign = 163;
+    const QPixmap sign = LoadIcon(m_rawState == 2 ? kPeaksSign : kFrozenSign, QSize(kSize, kSize));
+    QPainter(&surface.Image()).drawPixmap(0, 0, sign);
     const ByteImage& picture = m_canvas.TracePicture();
     for (int y = 0; y < kSize && m_canvas.HasSamples(); ++y) {
         for (int x = 0; x < kSize; ++x) {
@@ -192,8 +197,7 @@ void CAScanPainter::DrawNotice(Surface& surface) const {
 }
 
 QImage CAScanPainter::CreatePrintBitmap() {
-    const CAScanSource* source = m_source.Get();
-    m_canvas.ShowMarkers(source && source->GetScanMode() == kSettingsScanMode);
+    ChooseMarkers();
     Surface picture(m_canvas.Width(), m_canvas.Height() + 1, Rgb(255, 255, 255));  // an empty row on top
     const ByteImage trace = m_canvas.ReportPicture();
     picture.BlitIndexed({0, 1}, trace, QRect(0, 0, trace.Width(), trace.Height()), MakePalette(true));

@@ -43,6 +43,7 @@ class CAScanPainter : public CAScanWindow, public CAScanView {
     void OnLButtonDblClk(QPoint p) override;
 
  private:
+    void ChooseMarkers();
     void DrawNotice(Surface& surface) const;
     void DrawFreezeSign(Surface& surface);
 

@@ -145,7 +145,7 @@ void CAScanPainter2::DrawCaption() {
 }
 
 bool CAScanPainter2::MayDragGates() const {
-    return !m_canvas.IsSmall() && m_canvas.GetMode() >= AScanRectified && m_canvas.GetMode() <= AScanRF;
+    return !m_canvas.IsSmall() && m_canvas.DrawsTrace();
 }
 
 void CAScanPainter2::OnPaint(QPainter& painter) {

@@ -20,15 +20,16 @@ void CAScanWindow::StartAnew(bool small) {
 void CAScanWindow::OnAttach() {
     setAttribute(Qt::WA_OpaquePaintEvent);
     m_pointer.reset();
-    StartAnew(ClientRect().width() == 200);
+    StartAnew(ClientRect().width() == CAScanCanvas::kSmallWidth);
     const QPoint place = RectInParent().topLeft();
     MoveWindow(place.x(), place.y(), m_canvas.Width(), m_canvas.Height());
 }
 
 void CAScanWindow::OnSize(int width, int) {
-    if ((width == 200) == m_canvas.IsSmall()) return;
+    const bool small = width == CAScanCanvas::kSmallWidth;
+    if (small == m_canvas.IsSmall()) return;
     CancelDrag();
-    m_canvas.SetSmall(width == 200);
+    m_canvas.SetSmall(small);
     LayoutChanged();
     Reshow();
 }
@@ -105,7 +106,8 @@ CAScanWindow::Hit CAScanWindow::HitTest(QPoint p, bool finger) const {
 void CAScanWindow::ShowPointer(GatePart part) {
     if (m_pointer == part) return;
     m_pointer = part;
-    setCursor(LoadPointer(part == GatePart::None ? 165 : part == GatePart::Body ? 164 : 166));
+    constexpr int kMove = 164, kOrdinary = 165, kStretch = 166;
+    setCursor(LoadPointer(part == GatePart::None ? kOrdinary : part == GatePart::Body ? kMove : kStretch));
 }
 
 bool CAScanWindow::event(QEvent* event) {
@@ -194,9 +196,10 @@ std::optional<CAScanWindow::DraggedGate> CAScanWindow::DragResult(const Drag& dr
 // Gates stay clear of the edges and, in the RF display, of the zero line.
 int16_t CAScanWindow::LevelOfRow(int row) const {
     const int zero = m_canvas.LevelRow();
+    constexpr int kLeast = 5, kHighest = 95;  // percent
     const int level = RoundHalfAway((zero - row) * 100.0 / zero);
-    if (!m_canvas.IsRF()) return static_cast<int16_t>(std::clamp(level, 5, 95));
-    const int size = std::clamp(std::abs(level), 5, 95);
+    if (!m_canvas.IsRF()) return static_cast<int16_t>(std::clamp(level, kLeast, kHighest));
+    const int size = std::clamp(std::abs(level), kLeast, kHighest);
     return static_cast<int16_t>(level < 0 ? -size : size);
 }
 
