@@ -188,15 +188,15 @@ bool CellLinkMap::Has(int index, int depth) const {
            index >= 0 && index < m_indexCells && depth >= 0 && depth < m_depthCells;
 }
 
-const std::vector<CellLinkMap::Cell>& CellLinkMap::At(int index, int depth) const {
-    return m_cells[size_t(index) * size_t(m_depthCells) + size_t(depth)];
+size_t CellLinkMap::IndexOf(int index, int depth) const {
+    return size_t(index) * size_t(m_depthCells) + size_t(depth);
 }
 
 bool CellLinkMap::Link(Cell shown, Cell real) {
     if (!Has(shown.index, shown.depth) || !Has(real.index, real.depth)) {
         return false;
     }
-    auto& links = m_cells[size_t(shown.index) * size_t(m_depthCells) + size_t(shown.depth)];
+    std::vector<Cell>& links = m_cells[IndexOf(shown.index, shown.depth)];
     if (std::find(links.begin(), links.end(), real) == links.end()) {
         links.push_back(real);
     }
@@ -204,7 +204,7 @@ bool CellLinkMap::Link(Cell shown, Cell real) {
 }
 
 std::span<const CellLinkMap::Cell> CellLinkMap::GetLinkedCells(int index, int depth) const {
-    return Has(index, depth) ? std::span<const Cell>(At(index, depth)) : std::span<const Cell>();
+    return Has(index, depth) ? std::span<const Cell>(m_cells[IndexOf(index, depth)]) : std::span<const Cell>();
 }
 
 int CellLinkMap::PropagateCell(int index, int depth, int position) const {
@@ -216,7 +216,7 @@ int CellLinkMap::PropagateCell(int index, int depth, int position) const {
         return -1;
     }
     int changed = 0;
-    for (const Cell& cell : At(index, depth)) {
+    for (const Cell& cell : m_cells[IndexOf(index, depth)]) {
         uint8_t& other = m_volume->At(position, cell.index, cell.depth);
         if (level < other) {
             other = level;

@@ -19,7 +19,6 @@ class CellLinkMap {
     // False, and nothing happens: without set-up or volume, and for a set-up under review unless forced. The volume
     // must live as long as the map is used; when it gets another grid, the map is empty until it is built again.
     bool Build(ScanSetup* setup, CScanVolume* volume, bool force);
-    bool IsBuilt() const { return m_volume != nullptr; }
     void Reset() { *this = {}; }
 
     bool Link(Cell shown, Cell real);  // false outside the grid
@@ -29,7 +28,7 @@ class CellLinkMap {
 
  private:
     bool Has(int index, int depth) const;
-    const std::vector<Cell>& At(int index, int depth) const;
+    size_t IndexOf(int index, int depth) const;
 
     CScanVolume* m_volume = nullptr;
     int m_indexCells = 0, m_depthCells = 0;  // of the volume, when the map was built
