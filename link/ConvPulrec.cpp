@@ -31,7 +31,7 @@ void CConvPulrec::SetMetric(bool metric) {
 }
 
 int16_t CConvPulrec::GetOffsetMm() const {
-    return int16_t(RoundHalfAway(double(m_offset) * (m_inch ? 25.4 : 1)));
+    return int16_t(RoundHalfAway(double(m_offset) * GetUnitLength()));
 }
 
 void CConvPulrec::Notify(int index) const {
@@ -103,7 +103,7 @@ int CConvPulrec::GetDacReference() const {
     for (const DAC_POINT& point : points) {
         highest = std::max<int>(highest, point.amplitude);
     }
-    return UsesDbPerMm() ? 511 : highest;
+    return UsesDbPerMm() ? FullHeight : highest;
 }
 
 void CConvPulrec::BuildDacCurve() {

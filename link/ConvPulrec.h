@@ -32,6 +32,7 @@ class CConvPulrec : public CParamCollection {
     enum DacModeValue { DacOff, DacOn, DacTcg, DacUpdate, DacDgs };
     enum GateBits { GateA = 1, GateB = 2, BothGates = 3 };
     static constexpr int MaxSamples = 4096;
+    static constexpr int FullHeight = 511;  // of a rectified sample
     static constexpr int MaxRecordedPoints = 40;
 
     struct Readout {
@@ -83,7 +84,7 @@ class CConvPulrec : public CParamCollection {
     static void EnableDeviceUpdates(bool on);
     void SendFullSetup() const;
 
-    // --- A-scan; samples are 10-bit: rectified 0 to 1022 with 511 for full height, RF centred on 511
+    // --- A-scan; samples are 10-bit: rectified from 0 to twice the full height, RF centred on 511
     void ProcessAScan(std::span<const int16_t> samples);         // keeps and evaluates them
     int GetStoredSampleCount() const { return m_stored.count; }  // -1 before the first
     void SetLiveSamples(std::span<const int16_t> samples) { m_live.Set(samples); }
@@ -128,7 +129,10 @@ class CConvPulrec : public CParamCollection {
     };
 
     void DefineItems();
+    void DefineChoices();
     void DefineLengths();
+    void DefineNumbers();
+    double GetUnitLength() const { return m_inch ? 25.4 : 1; }  // millimetres
     bool IsRf() const { return GetDisplayMode() == DisplayRf; }
     bool IsCurveMode() const;
     bool UsesDbPerMm() const { return GetValue(DbPerMm) > LeastDbPerMm; }
@@ -148,13 +152,23 @@ class CConvPulrec : public CParamCollection {
     bool StepDacMode(bool up);
     bool StepReadout(bool up);
     bool RecordDacPoint();
-    void OnAfterStep(int index, float oldValue, float rfThreshold);
+    struct StepRule;
+    static std::span<const StepRule> GetStepRules();
+    void OnAfterStep(int index, float oldValue);
+    void KeepClearOfCentre(int index, int nextLevel);
+    void OnFilterBandChanged();
+    void OnFilterSwitched();
     void OnGainChanged();
+    void OnVelocityChanged();
+    void OnWindowChanged();
+    void OnGateSwitched();
+    void OnReadoutChanged();
+    void OnMeasModeChanged();
+    void OnThicknessSwitched();
     void OnDisplayChanged(int oldDisplay);
     void OnDacModeChanged();
     void OnDacPointsChanged(int oldCount);
     void OnDbPerMmChanged(bool wasUsed);
-    void OnWindowChanged();
 
     // What follows from other values
     void LimitRange();

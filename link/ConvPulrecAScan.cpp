@@ -10,7 +10,7 @@ namespace {
 constexpr int Centre = 511;      // of RF samples
 constexpr int Saturated = 1022;  // and above; RF: also 0
 constexpr SampleScale RfScale{Centre, 256, 0, Saturated, true};
-constexpr SampleScale RectifiedScale{0, 511, std::numeric_limits<int>::min(), Saturated, false};
+constexpr SampleScale RectifiedScale{0, CConvPulrec::FullHeight, std::numeric_limits<int>::min(), Saturated, false};
 constexpr float SaturatedInGateA = 3;
 constexpr float HighestShown = 2;  // of full height
 
@@ -299,7 +299,7 @@ CConvPulrec::Readout CConvPulrec::FormatAmplitude(int kind) const {
     } else if (quantity == Quantity::Curve) {
         const int column =
             std::clamp(RoundHalfAway(double(echo.position) * (DacWindow::Columns - 1)), 0, DacWindow::Columns - 1);
-        reference = float(m_dacCurve[size_t(column)]) / 511;
+        reference = float(m_dacCurve[size_t(column)]) / FullHeight;
     }
     if (height <= 0 || reference <= 0) {
         return {-1, LangText(BelowThreshold)};

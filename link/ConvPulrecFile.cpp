@@ -6,15 +6,13 @@ namespace {
 
 enum ReadResult { ReadDone = 0, OtherUnit = 1, Unreadable = 2 };
 
-constexpr float MmPerInch = 25.4F;
-
 }  // namespace
 
 // --- Writing
 
 ConvRecord CConvPulrec::MakeRecord() const {
     ConvRecord record;
-    record.unitFactor = m_inch ? MmPerInch : 1;
+    record.unitFactor = float(GetUnitLength());
     for (int item = 0; item < GetCount(); ++item) {
         const CPulrecParam& param = *GetItem(item);
         if (param.IsDefined()) {
@@ -63,7 +61,7 @@ int CConvPulrec::Take(const std::optional<ConvRecord>& record, bool withSamples,
     if (!record) {
         return Unreadable;
     }
-    if (std::abs(record->unitFactor - (m_inch ? MmPerInch : 1)) > 0.1F) {
+    if (std::abs(double(record->unitFactor) - GetUnitLength()) > 0.1) {
         return OtherUnit;
     }
     SetFreezeMode(false);

@@ -4,6 +4,14 @@
 #include "link/ConvPulrec.h"
 #include "setup/ReadoutChoice.h"
 
+namespace {
+
+// Of a gate, in percent of full height.
+constexpr int LeastThreshold = 5;
+constexpr int HighestThreshold = 95;
+
+}  // namespace
+
 void CConvPulrec::Decrease(int index) {
     m_gainTouched = m_gainTouched || index == Gain;
     CParamCollection::Decrease(index);
@@ -103,116 +111,127 @@ bool CConvPulrec::RecordDacPoint() {
 // --- After
 
 void CConvPulrec::OnAfterDecrease(int index, float oldValue) {
-    OnAfterStep(index, oldValue, -5);
+    KeepClearOfCentre(index, -LeastThreshold);
+    OnAfterStep(index, oldValue);
 }
 void CConvPulrec::OnAfterIncrease(int index, float oldValue) {
-    OnAfterStep(index, oldValue, 5);
+    KeepClearOfCentre(index, LeastThreshold);
+    OnAfterStep(index, oldValue);
 }
 
-// rfThreshold: the next level of a gate in RF that lies clear of the noise around the centre line.
-void CConvPulrec::OnAfterStep(int index, float oldValue, float rfThreshold) {
-    switch (index) {
-        case LowCut:
-        case HighCut:
-            LimitFilterBand();
-            SendFilterBand();
-            SetFreezeMode(false);
-            break;
-        case Filter:
-            GetItem(LowCut)->Enable(GetIntValue(Filter) != 0);
-            GetItem(HighCut)->Enable(GetIntValue(Filter) != 0);
-            SendFilterBand();
-            SetFreezeMode(false);
-            break;
-        case PulseWidth:
-        case Reject:
-            SetFreezeMode(false);
-            break;
-        case Prf:
-        case PulserMode:
-        case FiringLevel:
-            SetFreezeMode(false);
-            Notify(index);
-            break;
-        case Gain:
-            OnGainChanged();
-            break;
-        case UsVelocity:
-            LimitRange();
-            OnWindowChanged();
-            Notify(index);
-            break;
-        case ProbeDelay:
-            OnWindowChanged();
-            Notify(index);
-            break;
-        case Range:
-        case DisplayDelay:
-            OnWindowChanged();
-            break;
-        case Display:
-            OnDisplayChanged(RoundHalfAway(double(oldValue)));
-            Notify(index);
-            break;
-        case aThreshold:
-        case bThreshold:
-            if (IsRf() && std::abs(GetIntValue(index)) < 5) {
-                SetItemValue(index, rfThreshold);
-            }
-            [[fallthrough]];
-        case aStart:
-        case aWidth:
-        case bStart:
-        case bWidth:
-            UpdateGateMarkers(BothGates);
-            break;
-        case aSwitch:
-        case bSwitch:
-            FollowModes();
-            UpdateGateMarkers(BothGates);
-            break;
-        case AlarmSwitchA:
-        case AlarmSwitchB:
-            Notify(index);
-            break;
-        case MeasValue:
-            FollowModes();
-            [[fallthrough]];
-        case MeasMode:
-            ShowStored();
-            ShowTexts();
-            Notify(index);
-            break;
-        case DacPoints:
-            OnDacPointsChanged(RoundHalfAway(double(oldValue)));
-            break;
-        case DacMode:
-            OnDacModeChanged();
-            Notify(index);
-            break;
-        case Curve1:
-        case Curve2:
-        case Curve3:
-            ShowCurves();
-            break;
-        case UseThickness:
-            if (GetIntValue(UseThickness) == 0) {
-                SetItemValue(UseDiameter, 0);
-            }
-            [[fallthrough]];
-        case UseDiameter:
-        case Diameter:
-            FollowGeometry();
-            break;
-        case DbPerMm:
-            OnDbPerMmChanged(oldValue > LeastDbPerMm);
-            SetFreezeMode(false);
-            break;
-        default:
-            break;
+// A gate in the noise around the centre line of an RF trace jumps to the next level beyond it.
+void CConvPulrec::KeepClearOfCentre(int index, int nextLevel) {
+    if ((index == aThreshold || index == bThreshold) && IsRf() && std::abs(GetIntValue(index)) < LeastThreshold) {
+        SetItemValue(index, float(nextLevel));
     }
 }
 
+// What a step of one value brings about, in this order.
+struct CConvPulrec::StepRule {
+    int item;
+    void (*follow)(CConvPulrec& channel, float oldValue);
+    bool unfreezes = false;  // a frozen A-scan doesn't fit the new value
+    bool notifies = false;
+};
+
+std::span<const CConvPulrec::StepRule> CConvPulrec::GetStepRules() {
+    using C = CConvPulrec;
+    constexpr bool unfreezes = true;
+    constexpr bool notifies = true;
+    constexpr auto nothing = [](C&, float) {};
+    constexpr auto band = [](C& c, float) { c.OnFilterBandChanged(); };
+    constexpr auto window = [](C& c, float) { c.OnWindowChanged(); };
+    constexpr auto gates = [](C& c, float) { c.UpdateGateMarkers(BothGates); };
+    constexpr auto gateSwitch = [](C& c, float) { c.OnGateSwitched(); };
+    constexpr auto curves = [](C& c, float) { c.ShowCurves(); };
+    constexpr auto geometry = [](C& c, float) { c.FollowGeometry(); };
+    static constexpr StepRule rules[] = {
+        {LowCut, band, unfreezes},
+        {HighCut, band, unfreezes},
+        {Filter, [](C& c, float) { c.OnFilterSwitched(); }, unfreezes},
+        {PulseWidth, nothing, unfreezes},
+        {Reject, nothing, unfreezes},
+        {Prf, nothing, unfreezes, notifies},
+        {PulserMode, nothing, unfreezes, notifies},
+        {FiringLevel, nothing, unfreezes, notifies},
+        {Gain, [](C& c, float) { c.OnGainChanged(); }, !unfreezes, notifies},
+        {UsVelocity, [](C& c, float) { c.OnVelocityChanged(); }, unfreezes, notifies},
+        {ProbeDelay, window, unfreezes, notifies},
+        {Range, window, unfreezes},
+        {DisplayDelay, window, unfreezes},
+        {Display, [](C& c, float old) { c.OnDisplayChanged(RoundHalfAway(double(old))); }, !unfreezes, notifies},
+        {aSwitch, gateSwitch},
+        {aStart, gates},
+        {aWidth, gates},
+        {aThreshold, gates},
+        {bSwitch, gateSwitch},
+        {bStart, gates},
+        {bWidth, gates},
+        {bThreshold, gates},
+        {AlarmSwitchA, nothing, !unfreezes, notifies},
+        {AlarmSwitchB, nothing, !unfreezes, notifies},
+        {MeasValue, [](C& c, float) { c.OnReadoutChanged(); }, !unfreezes, notifies},
+        {MeasMode, [](C& c, float) { c.OnMeasModeChanged(); }, !unfreezes, notifies},
+        {DacPoints, [](C& c, float old) { c.OnDacPointsChanged(RoundHalfAway(double(old))); }},
+        {DacMode, [](C& c, float) { c.OnDacModeChanged(); }, !unfreezes, notifies},
+        {DbPerMm, [](C& c, float old) { c.OnDbPerMmChanged(old > LeastDbPerMm); }, unfreezes},
+        {Curve1, curves},
+        {Curve2, curves},
+        {Curve3, curves},
+        {UseThickness, [](C& c, float) { c.OnThicknessSwitched(); }},
+        {UseDiameter, geometry},
+        {Diameter, geometry},
+    };
+    return rules;
+}
+
+void CConvPulrec::OnAfterStep(int index, float oldValue) {
+    const std::span rules = GetStepRules();
+    const auto rule = std::find_if(rules.begin(), rules.end(), [=](const StepRule& r) { return r.item == index; });
+    if (rule == rules.end()) {
+        return;
+    }
+    rule->follow(*this, oldValue);
+    if (rule->unfreezes) {
+        SetFreezeMode(false);
+    }
+    if (rule->notifies) {
+        Notify(index);
+    }
+}
+
+void CConvPulrec::OnFilterBandChanged() {
+    LimitFilterBand();
+    SendFilterBand();
+}
+
+void CConvPulrec::OnFilterSwitched() {
+    GetItem(LowCut)->Enable(GetIntValue(Filter) != 0);
+    GetItem(HighCut)->Enable(GetIntValue(Filter) != 0);
+    SendFilterBand();
+}
+
+void CConvPulrec::OnGateSwitched() {
+    FollowModes();
+    UpdateGateMarkers(BothGates);
+}
+
+void CConvPulrec::OnReadoutChanged() {
+    FollowModes();
+    OnMeasModeChanged();
+}
+
+void CConvPulrec::OnMeasModeChanged() {
+    ShowStored();
+    ShowTexts();
+}
+
+void CConvPulrec::OnThicknessSwitched() {
+    if (GetIntValue(UseThickness) == 0) {
+        SetItemValue(UseDiameter, 0);
+    }
+    FollowGeometry();
+}
 // Reject has cut the small samples out of the frozen A-scan: it can't be scaled.
 void CConvPulrec::OnGainChanged() {
     if (m_frozen && !m_gainTouched) {
@@ -224,7 +243,11 @@ void CConvPulrec::OnGainChanged() {
         }
     }
     ShowTexts();
-    Notify(Gain);
+}
+
+void CConvPulrec::OnVelocityChanged() {
+    LimitRange();
+    OnWindowChanged();
 }
 
 void CConvPulrec::OnWindowChanged() {
@@ -232,7 +255,6 @@ void CConvPulrec::OnWindowChanged() {
     SendWindow();
     UpdateGateMarkers(BothGates);
     BuildDacCurve();
-    SetFreezeMode(false);
 }
 
 void CConvPulrec::OnDisplayChanged(int oldDisplay) {
@@ -323,7 +345,7 @@ void CConvPulrec::LimitThresholds() {
         if (!IsRf() && level.GetValue() < 0) {  // it looked below the centre line of an RF trace
             level.SetLoadedValue(-level.GetValue());
         }
-        level.SetMin(IsRf() ? -95 : 5, false);
+        level.SetMin(IsRf() ? -HighestThreshold : LeastThreshold, false);
     }
 }
 

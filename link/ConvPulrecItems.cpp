@@ -89,7 +89,15 @@ void CConvPulrec::DefineItems() {
     if (GetCount() == 0) {  // later on controls may point at the items
         CreateItems(ItemCount);
     }
+    DefineChoices();
+    DefineLengths();
+    DefineNumbers();
+    LimitThresholds();
+    FollowGeometry();
+    SendWindow();
+}
 
+void CConvPulrec::DefineChoices() {
     const std::vector<QString> onOff = LangTexts({Off, On});
     const Choice choices[] = {
         {PulseWidth, 29, PulseWidths(), false, true, 1},
@@ -116,9 +124,10 @@ void CConvPulrec::DefineItems() {
     for (const Choice& choice : choices) {
         DefineItem(Define(choice));
     }
+}
 
-    DefineLengths();
-
+// Everything that is the same in both units. The range must be known: it limits the spectrum.
+void CConvPulrec::DefineNumbers() {
     const float fftLimit = GetFftLimit();
     const Number numbers[] = {
         {LowCut, 694, MHz, 0, 24.9F, 0, 1, BandSteps, 3},
@@ -157,9 +166,6 @@ void CConvPulrec::DefineItems() {
         GetItem(curve)->SetSignedFormat(true);
     }
     GetItem(DacPoints)->SetNoKeypad(true);  // each step records a point
-    LimitThresholds();
-    FollowGeometry();
-    SendWindow();
 }
 
 // Everything that has another form in inches.
