@@ -9,6 +9,8 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
+#include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -77,4 +79,29 @@ class CClnSocket : public QObject {
     bool m_connected = false;
     bool m_ended = true;
     bool m_sendBlocked = false;
+};
+
+// Owns a socket whose own callback may be on the stack: the object goes when the event loop runs again.
+class ClnSocketOwner {
+ public:
+    CClnSocket* operator->() const { return m_socket.get(); }
+    explicit operator bool() const { return m_socket != nullptr; }
+
+    CClnSocket& MakeNew() {
+        Close();
+        m_socket.reset(new CClnSocket);
+        return *m_socket;
+    }
+    void Close() {
+        if (m_socket) {
+            m_socket->Disconnect();
+            m_socket.reset();
+        }
+    }
+
+ private:
+    struct LaterDeleter {
+        void operator()(CClnSocket* socket) const { socket->deleteLater(); }
+    };
+    std::unique_ptr<CClnSocket, LaterDeleter> m_socket;
 };

@@ -30,6 +30,8 @@ enum ControlId {
     IdVersion = 1152
 };
 
+enum Choice { GoLive = 1, GoToPostprocessing = 2 };
+
 constexpr int ConnectKey = KeyCodeEnter;
 constexpr int DiscoveryTimer = 1;
 constexpr int TimeOutTimer = 2;
@@ -340,7 +342,7 @@ void CDLG_Connect::OnAcknowledged() {
     session->SetLinkScreen(nullptr);  // a loss from now on is told as on every other screen
     session->GetHub().StartDelivery();
     UiHost::EndWait();
-    SwitchScreen(1);
+    SwitchScreen(GoLive);
 }
 
 void CDLG_Connect::OnTimeOut() {
@@ -367,7 +369,7 @@ void CDLG_Connect::OnCommand(int id, int code, CWnd* control) {
         Connect();
     } else if (code == CmdClicked && id == IdPostprocessing) {
         StoreSettings(nullptr);
-        SwitchScreen(2);
+        SwitchScreen(GoToPostprocessing);
     } else if (code == CmdClicked && id == IdExit) {
         const InstrumentEntry* entry = GetSelectedEntry();
         StoreSettings(entry ? &entry->name : nullptr);

@@ -1,5 +1,6 @@
 // The stored set-up of a conventional channel, as a file ("par") or within a result file: what stands in it, apart from
 // what a channel makes of it. Written in the present form; read in all forms that instrument and program ever wrote.
+// CConvPulrec makes and takes it.
 #pragma once
 
 #include <array>

@@ -1,5 +1,5 @@
 // Reads the instrument's answers about its position encoders, which arrive with WMU_ENCODER_NAMES and WMU_ENCODER_LIST
-// as address and length. Damaged answers give what is complete in them.
+// as address and length, for the screens that get these. Damaged answers give what is complete in them.
 #pragma once
 
 #include <QString>

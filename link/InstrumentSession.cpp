@@ -25,7 +25,7 @@ struct ModelInfo {
     bool queued;
 };
 constexpr ModelInfo Models[] = {
-    {32, 0x7D8, true, false}, {16, 0x7D8, false, false}, {16, 0x1F63, false, false}, {16, 0x24AA, false, true}};
+    {32, 2008, true, false}, {16, 2008, false, false}, {16, 8035, false, false}, {16, 9386, false, true}};
 
 bool IsSamples(uint32_t code) {
     return code == FrameSamples || code == FrameSamples2 || code == FrameEncoderSamples || code == FrameConvData;
@@ -92,8 +92,7 @@ void InstrumentSession::ChooseInstrument(const InstrumentEntry& entry) {
 void InstrumentSession::ConnectInstrument(const QString& host) {
     CloseSockets();
     const uint16_t port = InstrumentInfo::Get().isVariant ? VariantPort : Port;
-    m_command.reset(new CClnSocket);
-    m_command->ConnectTo(
+    m_command.MakeNew().ConnectTo(
         host, port, [=, this](LinkStatus status) { OnCommandStatus(status, host, port); }, nullptr);
 }
 
@@ -102,8 +101,7 @@ void InstrumentSession::OnCommandStatus(LinkStatus status, const QString& host, 
         OnLost();
         return;
     }
-    m_data.reset(new CClnSocket);
-    m_data->ConnectTo(
+    m_data.MakeNew().ConnectTo(
         host, port, [this](LinkStatus dataStatus) { OnDataStatus(dataStatus); },
         [this](uint32_t code, std::span<const uint8_t> payload) { DataSocketCallback(code, payload); });
 }
@@ -135,12 +133,8 @@ void InstrumentSession::OnLost() {
 }
 
 void InstrumentSession::CloseSockets() {
-    for (Socket* socket : {&m_command, &m_data}) {
-        if (*socket) {
-            (*socket)->Disconnect();
-            socket->reset();
-        }
-    }
+    m_command.Close();
+    m_data.Close();
     m_up = false;
     m_running = false;
     m_live.streamingMode = 0;
@@ -276,11 +270,10 @@ void InstrumentSession::DataSocketCallback(uint32_t code, std::span<const uint8_
 }
 
 void InstrumentSession::ConvDataCallback(uint32_t code, std::span<const uint8_t> payload) {
-    constexpr int MostChannels = 8;
     if (code == FrameConvChannelCount && payload.size() == sizeof(int16_t)) {
         int16_t count = 0;
         std::memcpy(&count, payload.data(), sizeof(count));
-        InstrumentInfo::Get().convChannelCount = std::clamp<int>(count, 0, MostChannels);
+        InstrumentInfo::Get().convChannelCount = std::clamp<int>(count, 0, ConvData::MostChannels);
     } else if (code == FrameConvLayout || (code == FrameConvData && !m_live.paused)) {
         m_hub.OnConvFrame(code, payload);
     }

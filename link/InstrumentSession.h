@@ -79,11 +79,6 @@ class InstrumentSession : public CDeviceLink {
     CExtTriggerBox& GetTriggerBox() { return m_triggerBox; }
 
  private:
-    struct LaterDeleter {
-        void operator()(CClnSocket* socket) const { socket->deleteLater(); }
-    };
-    using Socket = std::unique_ptr<CClnSocket, LaterDeleter>;
-
     void OnCommandStatus(LinkStatus status, const QString& host, uint16_t port);
     void OnDataStatus(LinkStatus status);
     void OnLost();
@@ -97,8 +92,8 @@ class InstrumentSession : public CDeviceLink {
     LiveData m_live;
     AcquisitionHub m_hub;
     CExtTriggerBox m_triggerBox;
-    Socket m_command;
-    Socket m_data;
+    ClnSocketOwner m_command;
+    ClnSocketOwner m_data;
     ConvLink m_convLink;
     CLinkScreen* m_screen = nullptr;
     std::function<void()> m_onLoss;

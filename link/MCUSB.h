@@ -1,5 +1,6 @@
 // The pair of pipes to the external trigger box: one for requests, one for replies, open together or not at all. Whole
-// transactions exclude each other, so settings from a dialog never mix with the poller's questions.
+// transactions exclude each other, so settings from a dialog never mix with the poller's questions. Owned by
+// the trigger box.
 #pragma once
 
 #include <memory>

@@ -8,8 +8,8 @@ constexpr qsizetype PieceSize = 4096;
 constexpr size_t HeadSize = 8;
 constexpr int32_t MostPayload = 60000;
 constexpr size_t MostPartials = 16;
-constexpr qint64 PartialLifeMs =
-    2000;  // after it a piece was lost, and the sender's next message must not fill the gap
+// After it a piece was lost, and the sender's next message must not fill the gap.
+constexpr qint64 PartialLifeMs = 2000;
 constexpr int RetryMs = 10;
 
 }  // namespace

@@ -1,5 +1,5 @@
-// Carries messages of any length in datagrams: cuts them into pieces and joins the pieces of each sender again. The
-// search for instruments runs over it. GUI thread.
+// Carries messages of any length in datagrams: cuts them into pieces and joins the pieces of each sender again. Owned
+// by the instrument finder, whose search runs over it. GUI thread.
 #pragma once
 
 #include <QElapsedTimer>

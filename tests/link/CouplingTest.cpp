@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "link/Coupling.h"
 #include "link/CouplingDisp.h"
 #include "link/DeviceCommands.h"
-#include "link/ExtraBeams.h"
 #include "link/LinkMakers.h"
 #include "platform/File.h"
 #include "setup/ScanSetup.h"
