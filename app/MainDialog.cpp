@@ -148,5 +148,5 @@ void CKORVELVorlDlg::OnDestroy() {
 
 void CKORVELVorlDlg::OnDestroyed() {
     CBaseDialog::OnDestroyed();
-    QCoreApplication::quit();
+    QCoreApplication::exit();  // "quit" would first ask each window that is left
 }

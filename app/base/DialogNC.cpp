@@ -6,7 +6,8 @@
 
 namespace {
 
-constexpr int boxSize = 18;
+constexpr int boxSize = CDialogNC::BorderWidth + CDialogNC::CaptionHeight;  // for a finger; the sign in it is smaller
+constexpr int signInset = 9;
 
 }  // namespace
 
@@ -47,13 +48,12 @@ void CDialogNC::SetFrameParts(quint32 parts) {
 
 QRect CDialogNC::CloseBox() const {
     if (!(m_parts & FrameCloseBox)) return {};
-    return QRect(width() - BorderWidth - boxSize - 2, BorderWidth + (CaptionHeight - boxSize) / 2, boxSize, boxSize);
+    return QRect(width() - boxSize, 0, boxSize, boxSize);
 }
 
 QRect CDialogNC::MaximizeBox() const {
     if (!(m_parts & FrameMaximizeBox)) return {};
-    const int right = m_parts & FrameCloseBox ? CloseBox().left() - 4 : width() - BorderWidth - 2;
-    return QRect(right - boxSize, BorderWidth + (CaptionHeight - boxSize) / 2, boxSize, boxSize);
+    return QRect(width() - (m_parts & FrameCloseBox ? 2 : 1) * boxSize, 0, boxSize, boxSize);
 }
 
 void CDialogNC::OnPaintFrame(QPainter& painter) {
@@ -62,13 +62,15 @@ void CDialogNC::OnPaintFrame(QPainter& painter) {
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
 
     int textRight = width() - BorderWidth;
+    constexpr QMargins inset(signInset, signInset, signInset, signInset);
     if (const QRect box = CloseBox(); !box.isNull()) {
-        painter.drawLine(box.topLeft() + QPoint(4, 4), box.bottomRight() - QPoint(4, 4));
-        painter.drawLine(box.bottomLeft() + QPoint(4, -4), box.topRight() + QPoint(-4, 4));
+        const QRect sign = box - inset;
+        painter.drawLine(sign.topLeft(), sign.bottomRight());
+        painter.drawLine(sign.bottomLeft(), sign.topRight());
         textRight = box.left();
     }
     if (const QRect box = MaximizeBox(); !box.isNull()) {
-        painter.drawRect(box.adjusted(4, 4, -5, -5));
+        painter.drawRect((box - inset).adjusted(0, 0, -1, -1));
         textRight = box.left();
     }
     const QRect line(BorderWidth + 4, BorderWidth, textRight - BorderWidth - 8, CaptionHeight);
