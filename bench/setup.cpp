@@ -2,6 +2,9 @@
 // that go with every beam of a recording.
 #include <benchmark/benchmark.h>
 
+#include <QApplication>
+#include <QStringLiteral>
+#include <QTemporaryDir>
 #include <random>
 
 #include "platform/Registry.h"

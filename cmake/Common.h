@@ -1,6 +1,23 @@
-// Precompiled for every source file: headers that nearly all of them use and that never change.
+// Precompiled for every source file: headers that nearly all of them use and that never change. Each one more costs
+// every file a little, so what only some files use stays with them.
 #pragma once
 
+#include <QByteArray>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QFont>
+#include <QFontMetrics>
+#include <QImage>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QPoint>
+#include <QPointer>
+#include <QRect>
+#include <QString>
+#include <QStringList>
+#include <QTimer>
+#include <QWidget>
 #include <algorithm>
 #include <array>
 #include <atomic>
@@ -22,7 +39,3 @@
 #include <unordered_map>
 #include <utility>
 #include <vector>
-
-#include <QtCore/QtCore>
-#include <QtGui/QtGui>
-#include <QtWidgets/QtWidgets>

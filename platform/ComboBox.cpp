@@ -1,6 +1,7 @@
 #include "platform/ComboBox.h"
 
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QComboBox>
 #include <QProxyStyle>
 

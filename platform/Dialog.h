@@ -1,6 +1,7 @@
 // A window made from a table of controls, run modally or on its own.
 #pragma once
 
+#include <QEventLoop>
 #include <QPointer>
 #include <functional>
 #include <memory>

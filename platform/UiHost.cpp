@@ -1,5 +1,17 @@
 #include "platform/UiHost.h"
 
+#include <QAbstractButton>
+#include <QDeadlineTimer>
+#include <QFont>
+#include <QMessageBox>
+#include <QPaintEvent>
+#include <QPainter>
+#include <QPushButton>
+#include <QRect>
+#include <QShowEvent>
+#include <QThread>
+#include <QWidget>
+#include <QWindow>
 #include <clocale>
 
 #include "platform/WindowManager.h"

@@ -1,5 +1,7 @@
 #include "platform/Window.h"
 
+#include <QThread>
+
 #include "platform/Keys.h"
 #include "platform/WindowManager.h"
 #include "platform/WindowTable.h"

@@ -1,5 +1,8 @@
 #include "platform/WindowManager.h"
 
+#include <QDeadlineTimer>
+#include <QWindow>
+
 #include "platform/Keys.h"
 #include "platform/WindowTable.h"
 

@@ -2,6 +2,7 @@
 // passes. Used by the window layer alone; the rest of the program asks UiHost.
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QObject>
 #include <functional>
 #include <optional>

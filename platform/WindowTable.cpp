@@ -1,5 +1,8 @@
 #include "platform/WindowTable.h"
 
+#include <QCoreApplication>
+#include <QThread>
+
 #include "platform/Window.h"
 
 namespace {

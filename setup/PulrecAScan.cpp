@@ -1,4 +1,5 @@
 // The trace that the pulser-receiver set keeps: freezing it, changing its gain, and showing it in the A-scan windows.
+#include <QLocale>
 #include <cmath>
 
 #include "app/base/AppState.h"

@@ -1,5 +1,6 @@
 #include "setup/PulrecParam.h"
 
+#include <QLocale>
 #include <algorithm>
 #include <array>
 #include <cmath>

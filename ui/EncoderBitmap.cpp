@@ -1,5 +1,7 @@
 #include "ui/EncoderBitmap.h"
 
+#include <QPainterPath>
+
 #include "app/base/LDBReader.h"
 #include "ui/TouchStyle.h"
 

@@ -1,6 +1,7 @@
 #include "ui/FileDialogEx.h"
 
 #include <QFileInfo>
+#include <QScopedValueRollback>
 
 #include "app/base/AppState.h"
 #include "app/base/FileTag.h"

@@ -1,6 +1,7 @@
 // Builds the language database from text tables: MakeLanguageFile TARGET TABLE... One table is one language, named
 // after its file; the first one lends its texts to the others. A line holds a number, a tab and the text, in which "\n"
 // is a line break.
+#include <QFileInfo>
 #include <cstdio>
 
 #include "app/base/LDBReader.h"

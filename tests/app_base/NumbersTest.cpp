@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <QLocale>
 #include <clocale>
 
 #include "app/base/Numbers.h"

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <QCoreApplication>
+#include <QGuiApplication>
 #include <QSvgRenderer>
 
 namespace {

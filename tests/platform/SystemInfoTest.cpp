@@ -1,6 +1,6 @@
-#include "platform/SystemInfo.h"
-
 #include <gtest/gtest.h>
+
+#include "platform/SystemInfo.h"
 
 TEST(SystemInfo, SecondStartIsNotTheFirst) {
     {

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <QProcess>
+#include <QRandomGenerator>
+
 #include "platform/Paths.h"
 #include "platform/ZipStore.h"
 #include "tests/support/TestHome.h"

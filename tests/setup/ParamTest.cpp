@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <QLocale>
+
 #include "app/base/Messages.h"
 #include "platform/File.h"
 #include "platform/Registry.h"

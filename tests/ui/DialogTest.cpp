@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <QAbstractButton>
 #include <QMessageBox>
 
 #include "app/base/Messages.h"
