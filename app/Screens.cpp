@@ -43,13 +43,16 @@ OwnedWindow<CChildDialog> MakePlain(const NextScreen& screen, CWnd* parent) {
 }
 
 using Maker = OwnedWindow<CChildDialog> (*)(const NextScreen&, CWnd*);
+// By screen number.
 constexpr Maker Makers[] = {
-    nullptr,   Make<CDLG_Connect>, Make<CDLG_LargeMenu>,
-    MakePlain,  // scan set-up picker
-    MakePlain,  // preview
-    MakePlain,  // live B-scan
-    MakePlain,  // live C-scan
-    MakePlain,  // post-processing browser
+    nullptr,               // numbers begin at 1
+    Make<CDLG_Connect>,    // connect
+    Make<CDLG_LargeMenu>,  // large menu
+    MakePlain,             // scan set-up picker
+    MakePlain,             // preview
+    MakePlain,             // live B-scan
+    MakePlain,             // live C-scan
+    MakePlain,             // post-processing browser
 };
 
 }  // namespace
