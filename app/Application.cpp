@@ -3,13 +3,13 @@
 #include <QApplication>
 
 #include "app/MainDialog.h"
-#include "app/base/AppState.h"
-#include "app/base/BrandRecord.h"
-#include "app/base/FileTag.h"
-#include "app/base/KeyHook.h"
-#include "app/base/LDBReader.h"
-#include "app/base/MessageBox.h"
-#include "app/base/WorkFolders.h"
+#include "base/AppState.h"
+#include "base/BrandRecord.h"
+#include "base/FileTag.h"
+#include "base/KeyHook.h"
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "base/WorkFolders.h"
 #include "beam/BeamMakers.h"
 #include "link/LinkMakers.h"
 #include "platform/Paths.h"
@@ -47,7 +47,8 @@ bool CKORVELVorlApp::Start() {
     EnterBeamMakers();
     EnterLinkMakers();
     m_session = std::make_unique<InstrumentSession>();
-    m_session->SetLossHandler([] { ShowMessage(nullptr, LangText(554), ProductTitle(), BoxIcon::Error); });
+    m_session->SetLossHandler(
+        [] { ShowMessage(nullptr, LangText(Text::ConnectionFailed), ProductTitle(), BoxIcon::Error); });
     return true;
 }
 
@@ -68,7 +69,7 @@ void CKORVELVorlApp::FindModes() {
 // A folder that can't be written to is better known now than after an inspection.
 void CKORVELVorlApp::PrepareFolders() {
     if (Registry::TakeDamageNotice()) {
-        ShowMessage(nullptr, LangText(900), ProductTitle(), BoxIcon::Warning);
+        ShowMessage(nullptr, LangText(Text::SettingsDamaged), ProductTitle(), BoxIcon::Warning);
     }
     QString failed = CWorkFolders::CreateAll() ? QString() : u'\n' + Paths::Known(KnownFolder::Work);
     for (const QString& folder : {AppState::Get().dataRoot, Paths::Known(KnownFolder::Settings)}) {
@@ -77,7 +78,7 @@ void CKORVELVorlApp::PrepareFolders() {
         }
     }
     if (!failed.isEmpty()) {
-        ShowMessage(nullptr, LangText(901) + failed, ProductTitle(), BoxIcon::Warning);
+        ShowMessage(nullptr, LangText(Text::NothingCanBeSaved) + failed, ProductTitle(), BoxIcon::Warning);
     }
 }
 

@@ -3,11 +3,11 @@
 #include <iterator>
 
 #include "app/Screens.h"
-#include "app/base/AppState.h"
-#include "app/base/LDBReader.h"
-#include "app/base/MessageBox.h"
-#include "app/base/Messages.h"
-#include "app/base/TriggerSettings.h"
+#include "base/AppState.h"
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "base/Messages.h"
+#include "base/TriggerSettings.h"
 #include "link/DeviceCommands.h"
 #include "link/InstrumentSession.h"
 #include "setup/OpenedSet.h"
@@ -80,7 +80,7 @@ void CDLG_LargeMenu::LayOut() {
 void CDLG_LargeMenu::HandOver(int choice) {
     if (!InstrumentSession::Get()->IsUp()) {
         // The live screens would stay empty: back to where the operator can connect again.
-        ShowMessage(this, LangText(554), ProductTitle(), BoxIcon::Error);
+        ShowMessage(this, LangText(Text::ConnectionFailed), ProductTitle(), BoxIcon::Error);
         LeaveInstrument();
         return;
     }

@@ -2,11 +2,11 @@
 
 #include <QCoreApplication>
 
-#include "app/base/AppState.h"
-#include "app/base/DialogTree.h"
-#include "app/base/LDBReader.h"
-#include "app/base/Messages.h"
-#include "app/base/PPThread.h"
+#include "base/AppState.h"
+#include "base/DialogTree.h"
+#include "base/LDBReader.h"
+#include "base/Messages.h"
+#include "base/PPThread.h"
 #include "platform/UiHost.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <functional>
 
 #include "app/Screens.h"
-#include "app/base/BaseDialog.h"
+#include "base/BaseDialog.h"
 
 class CKORVELVorlDlg : public CBaseDialog {
  public:

@@ -1,8 +1,8 @@
 #include "app/PlainScreen.h"
 
 #include "app/Screens.h"
-#include "app/base/LDBReader.h"
-#include "app/base/Messages.h"
+#include "base/LDBReader.h"
+#include "base/Messages.h"
 #include "ui/TouchStyle.h"
 
 namespace {
@@ -19,15 +19,15 @@ const DialogTemplate Template = {0, "", {800, 600}, Items};
 QString NameOf(int screen) {
     switch (screen) {
         case ScreenPicker:
-            return LangText(601);
+            return LangText(Text::FileSelection);
         case ScreenPreview:
-            return LangText(602);
+            return LangText(Text::Preview);
         case ScreenLiveBScan:
-            return LangText(302);
+            return LangText(Text::BScan);
         case ScreenLiveCScan:
-            return LangText(299);
+            return LangText(Text::CScan);
         default:
-            return LangText(191);
+            return LangText(Text::Postprocessing);
     }
 }
 
@@ -54,8 +54,8 @@ bool CPlainScreen::OnInitDialog() {
 
 void CPlainScreen::LoadTexts() {
     SetItemText(IdName, NameOf(m_number));
-    SetItemText(IdBack, LangText(12));
-    SetItemText(IdNext, LangText(190));
+    SetItemText(IdBack, LangText(Text::Back));
+    SetItemText(IdNext, LangText(Text::Next));
     SetScreenTitle(NameOf(m_number));
 }
 

@@ -1,7 +1,7 @@
 // A named panel with Back and Next, shown in place of a screen that the program doesn't have yet.
 #pragma once
 
-#include "app/base/ChildDialog.h"
+#include "base/ChildDialog.h"
 #include "ui/SmallButton.h"
 
 class CPlainScreen : public CChildDialog {

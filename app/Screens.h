@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "app/base/ChildDialog.h"
+#include "base/ChildDialog.h"
 
 enum ScreenNumber {
     ScreenConnect = 1,

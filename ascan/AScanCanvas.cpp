@@ -1,7 +1,7 @@
 #include "ascan/AScanCanvas.h"
 
-#include "app/base/Numbers.h"
 #include "ascan/ByteLine.h"
+#include "base/Numbers.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <QTimer>
 
-#include "app/base/LDBReader.h"
-#include "app/base/Messages.h"
+#include "base/LDBReader.h"
+#include "base/Messages.h"
 #include "platform/UiHost.h"
 #include "ui/Icons.h"
 #include "ui/TouchStyle.h"

@@ -1,6 +1,6 @@
 #include "ascan/AScanPainter2.h"
 
-#include "app/base/AppState.h"
+#include "base/AppState.h"
 #include "platform/Registry.h"
 #include "ui/TouchStyle.h"
 

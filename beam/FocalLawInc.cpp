@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 #include "beam/PlaneGeometry.h"
 #include "platform/File.h"
 #include "setup/ScanSetup.h"
@@ -24,7 +24,7 @@ void CFocalLawInc::SetDefaults() {
                 .kind = ParamChoice,
                 .label = 198,
                 .defaultValue = 1,
-                .choices = {LangText(77), LangText(76)},
+                .choices = {LangText(Text::Off), LangText(Text::On)},
                 .wrap = true});
     PARAM_DEFINITION velocity = VelocityDefinition();
     DefineItem(velocity);

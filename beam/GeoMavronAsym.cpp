@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 #include "beam/GeometryItem.h"
 #include "beam/PlaneGeometry.h"
 #include "setup/ScanSetup.h"
@@ -114,7 +114,7 @@ void CGeoMavronAsym::SetDefaults() {
                 .name = "ProbePlace",
                 .kind = ParamChoice,
                 .label = 724,
-                .choices = {LangText(708), LangText(709)},
+                .choices = {LangText(Text::WestPlate), LangText(Text::EastPlate)},
                 .wrap = true});
     DefineItem(MakeBevelSwitch(BevelOn), true);
     for (const GeometryItem& item : kPlateItems) {

@@ -1,6 +1,6 @@
 #include "beam/GeometryItem.h"
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 
 GeometryItem ProbePosItem(int index) {
     return {index, 1086, "ProbePos", 288, "", {0, 200, 40, 1, kPosSteps, 4}, {0, 8, 2, 2, kPosStepsInch, 4}};
@@ -36,6 +36,6 @@ PARAM_DEFINITION MakeBevelSwitch(int index) {
             .name = "BevelOn",
             .kind = ParamChoice,
             .label = 0,
-            .choices = {LangText(77), LangText(76)},
+            .choices = {LangText(Text::Off), LangText(Text::On)},
             .wrap = true};
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 #include "beam/PlaneGeometry.h"
 #include "setup/ScanSetup.h"
 
@@ -13,7 +13,7 @@ constexpr float kTofdDepth = 0.7f;  // mm: a pair's beam is aimed just below the
 constexpr float kMinSkip = 0.5f;
 constexpr float kMaxSkip = 3;
 
-enum Text : int {
+enum TextNumber : int {
     TextMillimetres = 16,
     TextMetresPerSecond = 17,
     TextMicroseconds = 19,
@@ -90,7 +90,7 @@ void CWedgeFocalLaw::DefineCommonItems(float maxSkip, float tofdIncidence) {
                 .name = "PulserMode",
                 .kind = ParamChoice,
                 .label = 32,
-                .choices = {LangText(67), LangText(68)},
+                .choices = {LangText(Text::Single), LangText(Text::Dual)},
                 .wrap = true});
 
     PARAM_DEFINITION thickness{.index = static_cast<int16_t>(m_items.thickness), .id = 1078, .name = "Thickness"};

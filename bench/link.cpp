@@ -8,8 +8,8 @@
 #include <QTcpServer>
 #include <thread>
 
-#include "app/base/InstrumentInfo.h"
-#include "app/base/Messages.h"
+#include "base/InstrumentInfo.h"
+#include "base/Messages.h"
 #include "link/DeviceCommands.h"
 #include "link/InstrumentSession.h"
 #include "platform/Window.h"

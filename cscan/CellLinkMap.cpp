@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "app/base/Numbers.h"
+#include "base/Numbers.h"
 #include "beam/GeoContour.h"
 #include "beam/PlaneGeometry.h"
 #include "cscan/ScanVolume.h"
@@ -84,7 +84,7 @@ Vector3D RayField::GetCentre(const CScanVolume& volume, int index, int depth) co
             centre.y = -weld.GetHighLow() - down;
         }
     }
-    return {m_setup.ToUserUnits(centre.x), m_setup.ToUserUnits(centre.y), 0};
+    return {m_setup.ToMillimetres(centre.x), m_setup.ToMillimetres(centre.y), 0};
 }
 
 bool RayField::LiesBetweenRays(const Vector3D& centre, CGeoContour& leg, double direction) const {
@@ -107,7 +107,7 @@ bool RayField::IsCovered(const Vector3D& centre) {
     double along = 0;  // the surface
     if (m_setup.IsCuKind()) {
         // The line across the wall must not have left it and met the other side.
-        const float diameter = m_setup.ToUserUnits(m_setup.GetFocalLaw()->GetDiameter());
+        const float diameter = m_setup.ToMillimetres(m_setup.GetFocalLaw()->GetDiameter());
         if (PointDistance(above, below) >= diameter / 2) {
             return false;
         }
@@ -173,7 +173,7 @@ bool CellLinkMap::Build(ScanSetup* setup, CScanVolume* volume, bool force) {
                     continue;
                 }
                 const Cell real{int16_t(index), int16_t(depth)};
-                const Cell shown = cellAt(projections[size_t(ray)], path / setup->ToUserUnits(1));
+                const Cell shown = cellAt(projections[size_t(ray)], path / setup->ToMillimetres(1));
                 if (shown != real) {
                     Link(shown, real);
                 }

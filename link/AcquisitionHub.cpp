@@ -1,7 +1,7 @@
 #include "link/AcquisitionHub.h"
 
-#include "app/base/InstrumentInfo.h"
-#include "app/base/Messages.h"
+#include "base/InstrumentInfo.h"
+#include "base/Messages.h"
 #include "link/AppendShots.h"
 #include "link/DeviceCommands.h"
 #include "link/LiveData.h"
@@ -132,75 +132,75 @@ void AcquisitionHub::ClearCouplingList() {
 
 // --- Channels
 
-int AcquisitionHub::AddTofdChannel(std::unique_ptr<CConvPulrec> channel, const QString& path) {
-    for (int slot = 0; slot < TofdSlots; ++slot) {
-        if (!m_tofdChannels[size_t(slot)].channel) {
-            m_tofdChannels[size_t(slot)] = {std::move(channel), path};
+int AcquisitionHub::AddPulseEchoChannel(std::unique_ptr<CConvPulrec> channel, const QString& path) {
+    for (int slot = 0; slot < PulseEchoSlots; ++slot) {
+        if (!m_pulseEchoChannels[size_t(slot)].channel) {
+            m_pulseEchoChannels[size_t(slot)] = {std::move(channel), path};
             return slot;
         }
     }
     return -1;
 }
 
-void AcquisitionHub::RemoveTofdChannel(int slot) {
-    if (!IsSlot(m_tofdChannels, slot)) {
+void AcquisitionHub::RemovePulseEchoChannel(int slot) {
+    if (!IsSlot(m_pulseEchoChannels, slot)) {
         return;
     }
-    m_tofdChannels[size_t(slot)] = {};
+    m_pulseEchoChannels[size_t(slot)] = {};
     if (slot == 0) {
-        std::swap(m_tofdChannels[0], m_tofdChannels[1]);
+        std::swap(m_pulseEchoChannels[0], m_pulseEchoChannels[1]);
     }
 }
 
-void AcquisitionHub::ClearTofdChannels() {
-    m_tofdChannels = {};
+void AcquisitionHub::ClearPulseEchoChannels() {
+    m_pulseEchoChannels = {};
 }
 
-CConvPulrec* AcquisitionHub::GetTofdChannel(int slot) const {
-    return IsSlot(m_tofdChannels, slot) ? m_tofdChannels[size_t(slot)].channel.get() : nullptr;
+CConvPulrec* AcquisitionHub::GetPulseEchoChannel(int slot) const {
+    return IsSlot(m_pulseEchoChannels, slot) ? m_pulseEchoChannels[size_t(slot)].channel.get() : nullptr;
 }
 
-int AcquisitionHub::GetTofdChannelCount() const {
-    return CountOccupied(m_tofdChannels);
+int AcquisitionHub::GetPulseEchoChannelCount() const {
+    return CountOccupied(m_pulseEchoChannels);
 }
 
-QString AcquisitionHub::GetTofdChannelName(int slot, bool whole) const {
-    if (!IsSlot(m_tofdChannels, slot)) {
+QString AcquisitionHub::GetPulseEchoChannelName(int slot, bool whole) const {
+    if (!IsSlot(m_pulseEchoChannels, slot)) {
         return {};
     }
-    const QString& path = m_tofdChannels[size_t(slot)].name;
+    const QString& path = m_pulseEchoChannels[size_t(slot)].name;
     return whole ? path : path.mid(path.lastIndexOf('\\') + 1);
 }
 
-int AcquisitionHub::FindTofdSlot(const CConvPulrec* channel) const {
-    for (int slot = 0; slot < TofdSlots; ++slot) {
-        if (channel && GetTofdChannel(slot) == channel) {
+int AcquisitionHub::FindPulseEchoSlot(const CConvPulrec* channel) const {
+    for (int slot = 0; slot < PulseEchoSlots; ++slot) {
+        if (channel && GetPulseEchoChannel(slot) == channel) {
             return slot;
         }
     }
     return -1;
 }
 
-void AcquisitionHub::SetConvChannel(std::unique_ptr<CConvPulrec> channel, int slot, const QString& name) {
-    if (IsSlot(m_convChannels, slot)) {
-        m_convChannels[size_t(slot)] = {std::move(channel), name};
+void AcquisitionHub::SetDiffractionChannel(std::unique_ptr<CConvPulrec> channel, int slot, const QString& name) {
+    if (IsSlot(m_diffractionChannels, slot)) {
+        m_diffractionChannels[size_t(slot)] = {std::move(channel), name};
     }
 }
 
-void AcquisitionHub::ClearConvChannels() {
-    m_convChannels = {};
+void AcquisitionHub::ClearDiffractionChannels() {
+    m_diffractionChannels = {};
 }
 
-CConvPulrec* AcquisitionHub::GetConvChannel(int slot) const {
-    return IsSlot(m_convChannels, slot) ? m_convChannels[size_t(slot)].channel.get() : nullptr;
+CConvPulrec* AcquisitionHub::GetDiffractionChannel(int slot) const {
+    return IsSlot(m_diffractionChannels, slot) ? m_diffractionChannels[size_t(slot)].channel.get() : nullptr;
 }
 
-QString AcquisitionHub::GetConvChannelName(int slot) const {
-    return IsSlot(m_convChannels, slot) ? m_convChannels[size_t(slot)].name : QString();
+QString AcquisitionHub::GetDiffractionChannelName(int slot) const {
+    return IsSlot(m_diffractionChannels, slot) ? m_diffractionChannels[size_t(slot)].name : QString();
 }
 
-int AcquisitionHub::CountConvChannels() const {
-    return CountOccupied(m_convChannels);
+int AcquisitionHub::CountDiffractionChannels() const {
+    return CountOccupied(m_diffractionChannels);
 }
 
 // --- Beams to the instrument
@@ -398,7 +398,7 @@ void AcquisitionHub::OnConvSamples(std::span<const uint8_t> payload) {
 }
 
 ConvData::Channels AcquisitionHub::DescribeChannels() const {
-    ConvData::Channels channels{GetTofdChannelCount(), {}};
+    ConvData::Channels channels{GetPulseEchoChannelCount(), {}};
     auto note = [&](const auto& slots) {
         for (const NamedSlot& slot : slots) {
             if (slot.channel && !channels.firstDisplay) {
@@ -406,8 +406,8 @@ ConvData::Channels AcquisitionHub::DescribeChannels() const {
             }
         }
     };
-    note(m_tofdChannels);
-    note(m_convChannels);
+    note(m_pulseEchoChannels);
+    note(m_diffractionChannels);
     return channels;
 }
 

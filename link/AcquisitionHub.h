@@ -2,10 +2,10 @@
 // them, the conventional channels, and the data received for all of these. The instrument session owns the program's
 // one; readers of stored results and reviews own private hubs, which keep lists and channels and send nothing.
 //
-// The names of the two channel lists say the opposite of what they hold:
-//   list         names                   holds
-//   two slots    ...TofdChannel...       conventional pulse-echo channels
-//   four slots   ...ConvChannel...       conventional TOFD channels
+// Conventional channels stand in two lists, and elsewhere either may be called "TOFD channels":
+//   names                  slots  holds                             called "TOFD channel" by
+//   ...PulseEchoChannel    2      pulse-echo (K-Pattern) channels   the link and the live screens
+//   ...DiffractionChannel  4      conventional TOFD channels        strips, TOFD analysis and C-scan reviews
 #pragma once
 
 #include <QString>
@@ -28,8 +28,8 @@ struct LiveData;
 
 class AcquisitionHub : public CSetupHub {
  public:
-    static constexpr int TofdSlots = 2;
-    static constexpr int ConvSlots = 4;
+    static constexpr int PulseEchoSlots = 2;
+    static constexpr int DiffractionSlots = 4;
 
     AcquisitionHub();  // a private one
     AcquisitionHub(CDeviceLink& link, LiveData& live);
@@ -59,23 +59,23 @@ class AcquisitionHub : public CSetupHub {
     const std::vector<CAppendShots*>& GetCouplingList() const { return m_couplings; }
     int GetCouplingCount() const { return int(m_couplings.size()); }
 
-    // --- Two slots
+    // --- Pulse-echo channels
     // The slot, or -1 when both are taken; the channel is then deleted.
-    int AddTofdChannel(std::unique_ptr<CConvPulrec> channel, const QString& path);
-    void RemoveTofdChannel(int slot);  // a later one moves up
-    void ClearTofdChannels();
-    CConvPulrec* GetTofdChannel(int slot) const;
-    int GetTofdChannelCount() const;
-    QString GetTofdChannelName(int slot, bool whole) const;  // path of its file, or only the file's name
-    int FindTofdSlot(const CConvPulrec* channel) const;      // -1: not there
+    int AddPulseEchoChannel(std::unique_ptr<CConvPulrec> channel, const QString& path);
+    void RemovePulseEchoChannel(int slot);  // a later one moves up
+    void ClearPulseEchoChannels();
+    CConvPulrec* GetPulseEchoChannel(int slot) const;
+    int GetPulseEchoChannelCount() const;
+    QString GetPulseEchoChannelName(int slot, bool whole) const;  // path of its file, or only the file's name
+    int FindPulseEchoSlot(const CConvPulrec* channel) const;      // -1: not there
 
-    // --- Four slots
-    void SetConvChannel(std::unique_ptr<CConvPulrec> channel, int slot, const QString& name);
-    void ClearConvChannel(int slot) { SetConvChannel(nullptr, slot, {}); }
-    void ClearConvChannels();
-    CConvPulrec* GetConvChannel(int slot) const;
-    QString GetConvChannelName(int slot) const;
-    int CountConvChannels() const;
+    // --- Conventional TOFD channels
+    void SetDiffractionChannel(std::unique_ptr<CConvPulrec> channel, int slot, const QString& name);
+    void ClearDiffractionChannel(int slot) { SetDiffractionChannel(nullptr, slot, {}); }
+    void ClearDiffractionChannels();
+    CConvPulrec* GetDiffractionChannel(int slot) const;
+    QString GetDiffractionChannelName(int slot) const;
+    int CountDiffractionChannels() const;
 
     // --- To the instrument
     void SendBeamCount() override;
@@ -120,7 +120,7 @@ class AcquisitionHub : public CSetupHub {
     std::vector<ScanSetup*> GetActiveSetups() const;
     size_t CountBeams() const;
     bool UpdateBeamCount();
-    bool IsOnlyConvChannel() const { return GetTofdChannelCount() + CountConvChannels() == 1; }
+    bool IsOnlyConvChannel() const { return GetPulseEchoChannelCount() + CountDiffractionChannels() == 1; }
     ConvData::Channels DescribeChannels() const;
 
     void OnSamples(uint32_t code, std::span<const uint8_t> payload);
@@ -132,8 +132,8 @@ class AcquisitionHub : public CSetupHub {
 
     std::vector<ScanSetup*> m_setups;
     std::vector<CAppendShots*> m_couplings;
-    std::array<NamedSlot, TofdSlots> m_tofdChannels;
-    std::array<NamedSlot, ConvSlots> m_convChannels;
+    std::array<NamedSlot, PulseEchoSlots> m_pulseEchoChannels;
+    std::array<NamedSlot, DiffractionSlots> m_diffractionChannels;
 
     size_t m_sentBeams = 0;               // as the instrument knows it; 0: it does not
     std::vector<int32_t> m_entryOffsets;  // empty: no table

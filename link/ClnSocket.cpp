@@ -3,7 +3,7 @@
 #include <QElapsedTimer>
 #include <QThread>
 
-#include "app/base/InstrumentInfo.h"
+#include "base/InstrumentInfo.h"
 #include "link/DeviceCommands.h"
 
 namespace {

@@ -3,11 +3,11 @@
 #include <QCoreApplication>
 #include <QPrinterInfo>
 
-#include "app/base/AppState.h"
-#include "app/base/InstrumentInfo.h"
-#include "app/base/LDBReader.h"
-#include "app/base/MessageBox.h"
-#include "app/base/Messages.h"
+#include "base/AppState.h"
+#include "base/InstrumentInfo.h"
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "base/Messages.h"
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
 #include "ui/TouchStyle.h"
@@ -122,7 +122,7 @@ void CDLG_Connect::LoadTexts() {
     for (const auto& [id, text] : ControlTexts) {
         SetItemText(id, LangText(text));
     }
-    SetItemText(IdVersion, LangText(736) + QStringLiteral(" : ") + GetProgramVersion());
+    SetItemText(IdVersion, LangText(Text::SoftwareVersion) + QStringLiteral(" : ") + GetProgramVersion());
     for (const auto& [column, text] : {std::pair(0, 550), std::pair(1, 545), std::pair(2, 546)}) {
         m_instruments.SetColumnTitle(column, LangText(text));
     }
@@ -186,8 +186,8 @@ void CDLG_Connect::FillLanguages() {
 void CDLG_Connect::FillUnits() {
     const int selected = std::max(m_units.GetSelection(), 0);
     m_units.DeleteAllItems();
-    m_units.AddItem(LangText(119), UnitMillimetre);
-    m_units.AddItem(LangText(120), UnitInch);
+    m_units.AddItem(LangText(Text::Metric), UnitMillimetre);
+    m_units.AddItem(LangText(Text::Imperial), UnitInch);
     m_units.Select(selected);
 }
 
@@ -328,7 +328,7 @@ void CDLG_Connect::OnLinkState(bool up) {
         return;
     }
     ConnectionEnded();
-    ShowMessage(this, LangText(554), ProductTitle(), BoxIcon::Error);
+    ShowMessage(this, LangText(Text::ConnectionFailed), ProductTitle(), BoxIcon::Error);
 }
 
 void CDLG_Connect::OnAcknowledged() {

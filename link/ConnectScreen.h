@@ -4,8 +4,8 @@
 
 #include <memory>
 
-#include "app/base/AppState.h"
-#include "app/base/ChildDialog.h"
+#include "base/AppState.h"
+#include "base/ChildDialog.h"
 #include "link/InstrumentFinder.h"
 #include "link/InstrumentSession.h"
 #include "platform/ComboBox.h"

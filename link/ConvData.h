@@ -19,7 +19,7 @@ class ConvData {
 
     // How many channels the hub holds, and the display mode of the one that a single-channel frame belongs to.
     struct Channels {
-        int tofdCount = 0;
+        int pulseEchoCount = 0;
         std::optional<int> firstDisplay;
     };
 

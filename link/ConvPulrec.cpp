@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "app/base/AppState.h"
-#include "app/base/Messages.h"
+#include "base/AppState.h"
+#include "base/Messages.h"
 
 void CConvPulrec::Initialize(int channel) {
     m_channel = channel;

@@ -1,7 +1,7 @@
 // The A-scan of a conventional channel: its gates, what is read off them, and freezing it.
 #include <cmath>
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 #include "link/ConvPulrec.h"
 #include "setup/ReadoutChoice.h"
 
@@ -14,7 +14,7 @@ constexpr SampleScale RectifiedScale{0, CConvPulrec::FullHeight, std::numeric_li
 constexpr float SaturatedInGateA = 3;
 constexpr float HighestShown = 2;  // of full height
 
-enum Text { Mm = 16, Microseconds = 19, Decibel = 20, Inches = 21, BelowThreshold = 110 };
+enum TextNumber { Mm = 16, Microseconds = 19, Decibel = 20, Inches = 21, BelowThreshold = 110 };
 
 const QString TooHigh = QStringLiteral("> 200%");
 

@@ -1,6 +1,6 @@
 // What a conventional channel does around a step of the operator: refuses, jumps over choices that make no sense, and
 // keeps limits, gates, curve, A-scan and instrument consistent with the new value.
-#include "app/base/AppState.h"
+#include "base/AppState.h"
 #include "link/ConvPulrec.h"
 #include "setup/ReadoutChoice.h"
 

@@ -1,12 +1,12 @@
 // The values of a conventional channel: limits, steps and defaults.
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 #include "link/ConvPulrec.h"
 #include "setup/ChoiceTexts.h"
 #include "setup/ReadoutChoice.h"
 
 namespace {
 
-enum Text : int {
+enum TextNumber : int {
     NoText = 0,
     Mm = 16,
     MetresPerSecond = 17,

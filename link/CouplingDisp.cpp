@@ -1,6 +1,6 @@
 #include "link/CouplingDisp.h"
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 #include "link/DeviceCommands.h"
 #include "setup/DeviceLink.h"
 #include "setup/ScanSetup.h"

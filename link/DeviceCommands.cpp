@@ -1,6 +1,6 @@
 #include "link/DeviceCommands.h"
 
-#include "app/base/InstrumentInfo.h"
+#include "base/InstrumentInfo.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <array>
 #include <chrono>
 
-#include "app/base/Messages.h"
-#include "app/base/TriggerSettings.h"
+#include "base/Messages.h"
+#include "base/TriggerSettings.h"
 #include "link/LiveData.h"
 
 using namespace std::chrono_literals;

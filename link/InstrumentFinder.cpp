@@ -1,6 +1,6 @@
 #include "link/InstrumentFinder.h"
 
-#include "app/base/AppState.h"
+#include "base/AppState.h"
 #include "platform/Registry.h"
 #include "platform/SystemInfo.h"
 

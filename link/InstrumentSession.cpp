@@ -1,7 +1,7 @@
 #include "link/InstrumentSession.h"
 
-#include "app/base/InstrumentInfo.h"
-#include "app/base/Messages.h"
+#include "base/InstrumentInfo.h"
+#include "base/Messages.h"
 #include "link/DeviceCommands.h"
 #include "link/InstrumentFinder.h"
 
@@ -220,7 +220,7 @@ void InstrumentSession::SetDataFlow(bool on) {
         return;
     }
     Send(CmdNextFrame, {});
-    if (m_hub.GetTofdChannelCount() + m_hub.CountConvChannels() > 0) {
+    if (m_hub.GetPulseEchoChannelCount() + m_hub.CountDiffractionChannels() > 0) {
         SendConvCommand(ConvParamWireCode(ConvNextFrame));
     }
 }

@@ -1,6 +1,6 @@
 #include "link/QueuedDelivery.h"
 
-#include "app/base/Messages.h"
+#include "base/Messages.h"
 #include "link/LiveData.h"
 
 using namespace std::chrono_literals;

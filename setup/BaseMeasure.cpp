@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 #include "setup/ChoiceTexts.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
@@ -47,7 +47,8 @@ void CBaseMeasure::SetDefaults() {
     CreateItems(pair ? Base + 1 : Base);
 
     const auto length = [&](Item index, int16_t id, const char* name, int label, float mm, float inches) {
-        PARAM_DEFINITION d{.index = index, .id = id, .name = QLatin1String(name), .label = label, .defaultStep = 4};
+        PARAM_DEFINITION d{
+            .index = int16_t(index), .id = id, .name = QLatin1String(name), .label = label, .defaultStep = 4};
         d.unit = inch ? Inch : Mm;
         d.maximum = inch ? 295.3f : 7500;
         d.defaultValue = inch ? inches : mm;
@@ -64,7 +65,7 @@ void CBaseMeasure::SetDefaults() {
     length(bWidth, 1011, "bWidth", 50, 20, 0.787f);
 
     const auto level = [&](Item index, int16_t id, const char* name, int label, float value) {
-        DefineItem({.index = index,
+        DefineItem({.index = int16_t(index),
                     .id = id,
                     .name = QLatin1String(name),
                     .label = label,
@@ -80,7 +81,7 @@ void CBaseMeasure::SetDefaults() {
     level(bThreshold, 1010, "bThreshold", 47, 40);
 
     const auto choice = [&](Item index, int16_t id, const char* name, int label, std::vector<QString> choices) {
-        DefineItem({.index = index,
+        DefineItem({.index = int16_t(index),
                     .id = id,
                     .name = QLatin1String(name),
                     .kind = ParamChoice,
@@ -277,7 +278,7 @@ CBaseMeasure::Readout CBaseMeasure::FormatReadout(int code, const int16_t* dacCu
 
     const TraceAxis axis = GetTraceAxis();
     const float speed = axis.GetSpeed();
-    const auto value = [&](const EchoPoint& at) {
+    const auto value = [&, quantity = quantity](const EchoPoint& at) {
         const float path = std::max(0.f, axis.PathAt(at.position));
         switch (quantity) {
             case Q::Time:
@@ -316,7 +317,7 @@ CBaseMeasure::Readout CBaseMeasure::FormatAmplitude(Quantity quantity, int gate,
     if (gate == 2) {
         reference = height;
     } else if (quantity == Quantity::Curve) {
-        const int16_t* curve = dacCurve ? dacCurve : GetOwner()->GetPulrec()->GetFftBuffer();
+        const int16_t* curve = dacCurve ? dacCurve : GetOwner()->GetPulrec()->GetDacCurve();
         constexpr int Last = CPulrec::TraceSize - 1;
         const int index = std::clamp(RoundHalfAway(static_cast<double>(echo.position) * Last), 0, Last);
         reference = static_cast<float>(curve[index] / RectifiedFull);

@@ -1,6 +1,6 @@
 #include "setup/BaseProbe.h"
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 
 void CBaseProbe::SetActualElementCount(int count) {
     if (count >= 8 && count <= MaxElements) m_actualElements = count;
@@ -16,7 +16,7 @@ void CBaseProbe::SetExtenderType(int type) {
 QString CBaseProbe::GetProbeTypeText(int extenderType) {
     switch (extenderType) {
         case 0:
-            return LangText(77);
+            return LangText(Text::Off);
         case 1:
             return QStringLiteral("QP032");
         case 2:

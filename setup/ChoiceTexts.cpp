@@ -1,6 +1,6 @@
 #include "setup/ChoiceTexts.h"
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 
 std::vector<QString> LangTexts(std::initializer_list<int> numbers) {
     std::vector<QString> texts;

@@ -2,11 +2,11 @@
 
 #include <QScopedValueRollback>
 
-#include "app/base/AppState.h"
-#include "app/base/FileTag.h"
-#include "app/base/LDBReader.h"
-#include "app/base/MessageBox.h"
-#include "app/base/Messages.h"
+#include "base/AppState.h"
+#include "base/FileTag.h"
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "base/Messages.h"
 #include "platform/Paths.h"
 #include "setup/ScanSetup.h"
 #include "ui/ColorRepresentation.h"
@@ -88,7 +88,7 @@ void CDLG_CustomColor::DoDataExchange() {
 bool CDLG_CustomColor::OnInitDialog() {
     CDialogNC::OnInitDialog();
     CenterWithSize(580, 430);
-    SetCaption(LangText(476));
+    SetCaption(LangText(Text::ColorPalette));
     if (!m_options.file.isEmpty() && !OpenFile(m_options.file)) {
         EndDialog(DialogCancel);
         return false;
@@ -301,13 +301,14 @@ void CDLG_CustomColor::OnOK() {
 bool CDLG_CustomColor::OpenFile(const QString& path) {
     CustomColorPalette read;
     const PaletteFileResult result = ReadPaletteFile(path, read);
-    if (result == PaletteFileResult::Damaged) ShowMessage(this, LangText(263), ProductTitle(), BoxIcon::Error);
+    if (result == PaletteFileResult::Damaged)
+        ShowMessage(this, LangText(Text::WrongOrCorruptFile), ProductTitle(), BoxIcon::Error);
     if (result != PaletteFileResult::Ok) return false;
     if (m_options.setup && read.dac != m_palette.dac)
         m_palette.TakeColors(read);
     else
         m_palette = read;
-    if (!m_options.setup) SetCaption(LangText(476) + QStringLiteral(" - ") + Paths::FileName(path));
+    if (!m_options.setup) SetCaption(LangText(Text::ColorPalette) + QStringLiteral(" - ") + Paths::FileName(path));
     m_options.file = path;
     return true;
 }
@@ -316,7 +317,7 @@ QString CDLG_CustomColor::AskForPalette(bool open) {
     FileQuestion question;
     question.open = open;
     question.extension = QStringLiteral("kclr");
-    question.filter = LangText(684) + QStringLiteral(" (*.kclr)|*.kclr||");
+    question.filter = LangText(Text::ColorFiles) + QStringLiteral(" (*.kclr)|*.kclr||");
     question.folder = AppState::Get().dataFolder;
     question.prefix = QStringLiteral("Palette");
     if (!open)
@@ -335,7 +336,7 @@ void CDLG_CustomColor::AskToOpen() {
 void CDLG_CustomColor::AskToSave() {
     const QString path = AskForPalette(false);
     if (!path.isEmpty() && !WritePaletteFile(path, m_palette))
-        ShowMessage(this, LangText(642), ProductTitle(), BoxIcon::Error);
+        ShowMessage(this, LangText(Text::FileNotSaved), ProductTitle(), BoxIcon::Error);
 }
 
 // --- Drawing

@@ -4,7 +4,7 @@
 
 #include <array>
 
-#include "app/base/DialogNC.h"
+#include "base/DialogNC.h"
 #include "setup/CustomColorPalette.h"
 #include "setup/ParamControl.h"
 #include "ui/CScrollBar.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/base/FileTag.h"
+#include "base/FileTag.h"
 #include "ui/ColorRepresentation.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/base/Numbers.h"
+#include "base/Numbers.h"
 
 GateEvaluation EvaluateGate(std::span<const int16_t> samples, const GateRecord& gate, const SampleScale& scale,
                             float saturated) {

@@ -14,15 +14,15 @@ float EntryPoint(const ScanSetup& setup) {
     const RayRecord* ray = setup.GetRaysManager()->GetCurrentRayRecord();
     const bool stored = setup.IsPostProcessing() && ray && ray->PointCount() > 1;
     const auto& path = stored ? ray->points : law.GetCentreRay(CBaseFocalLaw2D::Emitting);
-    const float radius = setup.ToUserUnits(law.GetDiameter()) / 2;
+    const float radius = setup.ToMillimetres(law.GetDiameter()) / 2;
     if (path.size() < 2 || !(radius > 0)) return 0;
     if (!setup.IsPostProcessing()) {
-        const float half = std::min(setup.ToUserUnits(setup.GetProbe()->GetW2()) / 2, radius);
+        const float half = std::min(setup.ToMillimetres(setup.GetProbe()->GetW2()) / 2, radius);
         const float centreY = -std::sqrt(radius * radius - half * half);
         return -radius * (std::asin(half / radius) + std::atan2(path[1].x - half, path[1].y - centreY));
     }
     const CGeometryColl* weld = setup.GetGeometry();
-    const float toWeld = weld ? setup.ToUserUnits(weld->GetProbePos() + weld->GetWeldWidth() / 2) : 0;
+    const float toWeld = weld ? setup.ToMillimetres(weld->GetProbePos() + weld->GetWeldWidth() / 2) : 0;
     return toWeld - radius * std::atan2(path[1].x, path[1].y + radius);
 }
 
@@ -31,6 +31,6 @@ float EntryPoint(const ScanSetup& setup) {
 SoundProjection CMeasureCU::GetProjection() const {
     const ScanSetup& setup = *GetOwner();
     const CBaseFocalLaw2D& law = *setup.GetFocalLaw();
-    return SoundProjection::OnPipe(law.GetEmitIncidence(), EntryPoint(setup) / setup.ToUserUnits(1), law.GetThickness(),
-                                   law.GetDiameter(), GetLegCount());
+    return SoundProjection::OnPipe(law.GetEmitIncidence(), EntryPoint(setup) / setup.ToMillimetres(1),
+                                   law.GetThickness(), law.GetDiameter(), GetLegCount());
 }

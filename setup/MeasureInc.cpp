@@ -15,8 +15,8 @@ float EntryPoint(const ScanSetup& setup) {
     const float x = ray->points[1].x;
     const CGeometryColl* weld = setup.GetGeometry();
     if (!setup.IsMavronAsym() || !weld) return -x;
-    if (weld->GetProbePlace() == 0) return x + setup.ToUserUnits(weld->GetProbePos() + weld->GetWestCapWeldWidth());
-    return setup.ToUserUnits(weld->GetProbePos() + weld->GetEastCapWeldWidth()) - x;
+    if (weld->GetProbePlace() == 0) return x + setup.ToMillimetres(weld->GetProbePos() + weld->GetWestCapWeldWidth());
+    return setup.ToMillimetres(weld->GetProbePos() + weld->GetEastCapWeldWidth()) - x;
 }
 
 }  // namespace
@@ -24,6 +24,6 @@ float EntryPoint(const ScanSetup& setup) {
 SoundProjection CMeasureInc::GetProjection() const {
     const ScanSetup& setup = *GetOwner();
     const CBaseFocalLaw2D& law = *setup.GetFocalLaw();
-    return SoundProjection::OnPlate(law.GetEmitIncidence(), EntryPoint(setup) / setup.ToUserUnits(1),
+    return SoundProjection::OnPlate(law.GetEmitIncidence(), EntryPoint(setup) / setup.ToMillimetres(1),
                                     law.UsesThickness() ? law.GetThickness() : 0, GetLegCount());
 }

@@ -1,7 +1,7 @@
 #include "setup/OpenedSet.h"
 
-#include "app/base/Numbers.h"
-#include "app/base/WorkFolders.h"
+#include "base/Numbers.h"
+#include "base/WorkFolders.h"
 #include "platform/Paths.h"
 #include "setup/ScanSetup.h"
 

@@ -1,12 +1,15 @@
 // A set of adjustable values that depend on each other. Operators change them through Decrease, Increase and SetValue,
 // which run the hooks of the derived set; code changes them through SetItemValue, which doesn't. A scan set-up owns
 // seven of these; without an owner a collection works by itself.
+//
+// Items are asked for by the name of their position: "the value of the range" is `GetValue(CPulrec::Range)`, as a whole
+// number `GetIntValue`, the item itself `GetItem`, and setting it `SetItem`.
 #pragma once
 
 #include <cstdint>
 #include <vector>
 
-#include "app/base/Numbers.h"
+#include "base/Numbers.h"
 #include "setup/PulrecParam.h"
 
 class ScanSetup;
@@ -56,45 +59,11 @@ class CParamCollection {
     void SetItemValue(int index, float value);    // clamped, no hooks; a disabled item stays as it is
     void ForceItemValue(int index, float value);  // the same for a disabled item, which stays disabled
 
-    // Items by position.
-    float GetItem0Value() const { return GetValue(0); }
-    float GetItem4Value() const { return GetValue(4); }
-    float GetItem5Value() const { return GetValue(5); }
-    float GetItem7Value() const { return GetValue(7); }
-    float GetItem8Value() const { return GetValue(8); }
-    float GetItem9Value() const { return GetValue(9); }
-    float GetItem11Value() const { return GetValue(11); }
-    float GetItem14Value() const { return GetValue(14); }
-    int GetItem1Int() const { return GetIntValue(1); }
-    int GetItem2Int() const { return GetIntValue(2); }
-    int GetItem3Int() const { return GetIntValue(3); }
-    int GetItem5Int() const { return GetIntValue(5); }
-    int GetItem6Int() const { return GetIntValue(6); }
-    int GetItem7Int() const { return GetIntValue(7); }
-    int GetItem10Int() const { return GetIntValue(10); }
-    int GetItem12Int() const { return GetIntValue(12); }
-    int GetItem13Int() const { return GetIntValue(13); }
-    int GetItem15Int() const { return GetIntValue(15); }
-    int GetItem18Int() const { return GetIntValue(18); }
-    int GetItem19Int() const { return GetIntValue(19); }
-    int GetItem20Int() const { return GetIntValue(20); }
-    CPulrecParam* GetItem0() { return GetItem(0); }
-    CPulrecParam* GetItem3() { return GetItem(3); }
-    CPulrecParam* GetItem4() { return GetItem(4); }
-    CPulrecParam* GetItem13() { return GetItem(13); }
-    CPulrecParam* GetItem14() { return GetItem(14); }
     // With `follow` what depends on the item is recomputed (OnItemSet).
     void SetItem(int index, float value, bool follow) {
         SetItemValue(index, value);
         if (follow) OnItemSet(index);
     }
-    void SetItem0(float value, bool follow = false) { SetItem(0, value, follow); }
-    void SetItem7(float value, bool follow = false) { SetItem(7, value, follow); }
-    void SetItem2FromShort(int16_t value, bool follow = false) { SetItem(2, value, follow); }
-    void SetItem6FromShort(int16_t value, bool follow = false) { SetItem(6, value, follow); }
-    void SetItem12FromShort(int16_t value, bool follow = false) { SetItem(12, value, follow); }
-    void SetItem5FromInt(int value, bool follow = false) { SetItem(5, static_cast<float>(value), follow); }
-    void SetItem9FromInt(int value, bool follow = false) { SetItem(9, static_cast<float>(value), follow); }
 
  protected:
     void CreateItems(int count);  // drops the old ones

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/base/Messages.h"
+#include "base/Messages.h"
 #include "setup/SetupHub.h"
 #include "ui/GrayDlg.h"
 #include "ui/NumPad.h"

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "app/base/FileTag.h"
+#include "base/FileTag.h"
 #include "platform/File.h"
 #include "platform/Registry.h"
 #include "setup/ScanSetup.h"
@@ -167,7 +167,7 @@ void CProbeInc::SetAndCompute(int index, float value, bool recompute) {
 }
 
 float CProbeInc::UnitFactor() const {
-    return GetOwner() ? GetOwner()->ToUserUnits(1) : 1;
+    return GetOwner() ? GetOwner()->ToMillimetres(1) : 1;
 }
 float CProbeInc::Millimetres(int index) const {
     return GetValue(index) * UnitFactor();

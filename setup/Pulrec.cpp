@@ -1,7 +1,7 @@
 #include "setup/Pulrec.h"
 
-#include "app/base/InstrumentInfo.h"
-#include "app/base/Messages.h"
+#include "base/InstrumentInfo.h"
+#include "base/Messages.h"
 #include "setup/ScanSetup.h"
 #include "setup/SetupHub.h"
 

@@ -130,9 +130,9 @@ class CPulrec : public CParamCollection {
     void LoadFreezeState(const RegistryKey& key);
 
     // A gain difference that a review applies to stored A-scans.
-    void SetChannelInfo(bool on, float dB);
-    bool GetChannelNumber() const { return m_reviewGainOn; }
-    float GetSamplingValue() const { return m_reviewGain; }
+    void SetGainChange(bool on, float dB);
+    bool IsGainChangeOn() const { return m_gainChangeOn; }
+    float GetGainChangeDb() const { return m_gainChangeDb; }
     void ProcessAScan(int16_t* to, const int16_t* from, int count, int first) const;
     // Samples first to count - 1; `to` and `from` may be the same. Samples below the threshold stay as they are.
     static void ApplyGain(int16_t* to, const int16_t* from, float dB, int display, int count, int first,
@@ -158,8 +158,8 @@ class CPulrec : public CParamCollection {
     bool RecordDacPoint();  // from the echo in gate A; false: refused
     int GetMaxDacAmplitude() const { return GetHighestPoint(GetIntValue(DacPoints)); }
     const DacTable& GetDacPoints() const { return m_dacPoints; }
-    void SetDacPoints(const DacTable& points, int count = -1);         // -1: as many as there were
-    const int16_t* GetFftBuffer() const { return m_dacCurve.data(); }  // the DAC curve, 400 samples
+    void SetDacPoints(const DacTable& points, int count = -1);        // -1: as many as there were
+    const int16_t* GetDacCurve() const { return m_dacCurve.data(); }  // the DAC curve, 400 samples
     int16_t GetCurveSample(int index) const;
     const float* GetGainCurve() const { return m_gainCurve.data(); }  // 400 factors
     void ShowDacCurve();
@@ -240,8 +240,8 @@ class CPulrec : public CParamCollection {
     int m_freezeMode = FreezeLive;
     int m_nextFreezeMode = FreezeLive;
     float m_frozenGain = 0;
-    bool m_reviewGainOn = false;
-    float m_reviewGain = 0;
+    bool m_gainChangeOn = false;
+    float m_gainChangeDb = 0;
     float m_fftTopLimit = 0;  // MHz
     std::array<FFT_MARKER, 3> m_fftMarkers;
     int m_fftMeasure = -1;

@@ -2,7 +2,7 @@
 #include <QLocale>
 #include <cmath>
 
-#include "app/base/AppState.h"
+#include "base/AppState.h"
 #include "platform/Registry.h"
 #include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
@@ -123,13 +123,13 @@ void CPulrec::LoadFreezeState(const RegistryKey& key) {
 
 // --- Gain of stored traces
 
-void CPulrec::SetChannelInfo(bool on, float dB) {
-    m_reviewGainOn = on;
-    m_reviewGain = dB;
+void CPulrec::SetGainChange(bool on, float dB) {
+    m_gainChangeOn = on;
+    m_gainChangeDb = dB;
 }
 
 void CPulrec::ProcessAScan(int16_t* to, const int16_t* from, int count, int first) const {
-    ApplyGain(to, from, m_reviewGain, GetIntValue(Display), count, first);
+    ApplyGain(to, from, m_gainChangeDb, GetIntValue(Display), count, first);
 }
 
 void CPulrec::ApplyGain(int16_t* to, const int16_t* from, float dB, int display, int count, int first, int threshold,

@@ -5,9 +5,9 @@
 #include <array>
 #include <cmath>
 
-#include "app/base/LDBReader.h"
-#include "app/base/Messages.h"
-#include "app/base/Numbers.h"
+#include "base/LDBReader.h"
+#include "base/Messages.h"
+#include "base/Numbers.h"
 #include "platform/File.h"
 #include "platform/Registry.h"
 #include "setup/DeviceLink.h"

@@ -1,7 +1,7 @@
 // The pulser-receiver set in the settings and in set-up files.
 #include <cmath>
 
-#include "app/base/AppState.h"
+#include "base/AppState.h"
 #include "platform/File.h"
 #include "platform/Registry.h"
 #include "setup/Pulrec.h"
@@ -104,8 +104,8 @@ void CPulrec::Write(bool withSteps, FileWriter& file) const {
         file.WriteArray(std::span(m_fftMarkers));
     }
     for (const int dB : m_savedCurveGains) file.Write<int32_t>(dB);
-    file.Write<int32_t>(m_reviewGainOn);
-    file.Write<float>(m_reviewGain);
+    file.Write<int32_t>(m_gainChangeOn);
+    file.Write<float>(m_gainChangeDb);
 }
 
 void CPulrec::Read(FileReader& file, int version) {
@@ -132,9 +132,9 @@ void CPulrec::Read(FileReader& file, int version) {
         for (int& dB : m_savedCurveGains) dB = ClampedCurveGain(file.Read<int32_t>());
     else
         ConvertDacCurve();
-    m_reviewGainOn = version >= 7 && file.Read<int32_t>() != 0;
+    m_gainChangeOn = version >= 7 && file.Read<int32_t>() != 0;
     const float gain = version >= 7 ? file.Read<float>() : 0;
-    m_reviewGain = std::isfinite(gain) ? gain : 0;
+    m_gainChangeDb = std::isfinite(gain) ? gain : 0;
 }
 
 // Older files know one pair of copies, as far above the curve as below it.

@@ -1,6 +1,6 @@
 #include "setup/ReadoutChoice.h"
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 
 std::vector<QString> GetReadoutNames() {
     constexpr int Off = 77;

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 
 namespace {
 constexpr int Increments = 6;

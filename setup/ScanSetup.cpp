@@ -1,6 +1,6 @@
 #include "setup/ScanSetup.h"
 
-#include "app/base/AppState.h"
+#include "base/AppState.h"
 #include "platform/File.h"
 #include "platform/Registry.h"
 #include "setup/MeasureCU.h"

@@ -9,7 +9,7 @@
 #include <span>
 #include <utility>
 
-#include "app/base/AppState.h"
+#include "base/AppState.h"
 #include "setup/AScanLink.h"
 #include "setup/BaseMeasure.h"
 #include "setup/FocalLaw.h"
@@ -95,7 +95,7 @@ class ScanSetup : public CAScanSource {
     bool IsInch() const { return m_unit == 1; }
     double GetUnitLength() const { return IsInch() ? 25.4 : 1; }  // millimetres in this set-up's unit
     // A length of this set-up in millimetres, or a velocity in m/s.
-    float ToUserUnits(float value) const { return IsInch() ? value * 25.4f : value; }
+    float ToMillimetres(float value) const { return IsInch() ? value * 25.4f : value; }
 
     // --- TOFD pair. Whoever selects the second probe selects the first again: use TofdProbeSelection.
     bool SelectTofdProbe(bool second);  // GetProbe gives that one; false without a pair

@@ -1,6 +1,6 @@
 #include "setup/SerialList.h"
 
-#include "app/base/FileTag.h"
+#include "base/FileTag.h"
 #include "platform/File.h"
 #include "setup/ParamCollection.h"
 

@@ -2,7 +2,7 @@
 // of their own for.
 #pragma once
 
-#include "app/base/Messages.h"
+#include "base/Messages.h"
 #include "platform/Dialog.h"
 
 inline bool HandleEndKeys(CDialog& dialog, WParam key) {

@@ -1,6 +1,6 @@
 #include "ui/DynMenu.h"
 
-#include "app/base/Messages.h"
+#include "base/Messages.h"
 #include "ui/TouchStyle.h"
 
 void CDynMenu::SetItems(const QStringList& captions, bool vertical) {

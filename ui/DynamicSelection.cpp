@@ -1,6 +1,6 @@
 #include "ui/DynamicSelection.h"
 
-#include "app/base/Messages.h"
+#include "base/Messages.h"
 #include "ui/DialogKeys.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include "ui/EncName.h"
 
-#include "app/base/LDBReader.h"
-#include "app/base/MessageBox.h"
-#include "app/base/Messages.h"
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "base/Messages.h"
 #include "ui/DialogKeys.h"
 
 namespace {
@@ -35,7 +35,7 @@ bool CDLG_EncName::OnInitDialog() {
     const QMargins frame = GetClientMargins();
     CenterWithSize(CVirtualKB::Size.width() + 10 + frame.left() + frame.right(),
                    CVirtualKB::Size.height() + 81 + frame.top() + frame.bottom());
-    SetCaption(m_takenNames ? LangText(144) : m_title);
+    SetCaption(m_takenNames ? LangText(Text::KeyInEncoderName) : m_title);
 
     const int middle = ClientRect().center().x();
     const int buttonTop = 26 + CVirtualKB::Size.height() + 10;
@@ -49,8 +49,8 @@ bool CDLG_EncName::OnInitDialog() {
     m_edit.SetText(m_name);
     m_edit.SetKeyboard(m_keyboard);
     m_keyboard.SetTarget(m_edit);
-    m_save.SetText(LangText(4));
-    m_cancel.SetText(LangText(6));
+    m_save.SetText(LangText(Text::Save));
+    m_cancel.SetText(LangText(Text::Cancel));
     m_save.SetFontSize(12);
     m_cancel.SetFontSize(12);
     m_edit.SelectAll();

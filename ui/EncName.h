@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "app/base/DialogNC.h"
+#include "base/DialogNC.h"
 #include "ui/VKBTarget.h"
 #include "ui/VirtualKB.h"
 

@@ -2,7 +2,7 @@
 
 #include <QPainterPath>
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 #include "ui/TouchStyle.h"
 
 namespace {
@@ -47,9 +47,10 @@ void CEncoderBitmap::Draw(QPainter& painter) {
     painter.drawRect(ClientRect().adjusted(0, 0, -1, -1));
     painter.setRenderHint(QPainter::Antialiasing);
     DrawRuler(painter);
-    const QString travel = m_inch ? "(+12 " + LangText(21) + ")" : "(+300 " + LangText(16) + ")";
-    DrawPoint(painter, ZeroX, LangText(142), !m_atEnd);
-    DrawPoint(painter, EndX, LangText(143) + "\n" + travel, m_atEnd);
+    const QString travel =
+        m_inch ? "(+12 " + LangText(Text::Inches) + ")" : "(+300 " + LangText(Text::Millimetres) + ")";
+    DrawPoint(painter, ZeroX, LangText(Text::ZeroPoint), !m_atEnd);
+    DrawPoint(painter, EndX, LangText(Text::EndPoint) + "\n" + travel, m_atEnd);
     DrawEncoder(painter, m_atEnd ? EndX : ZeroX);
 }
 

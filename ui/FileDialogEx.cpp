@@ -3,11 +3,11 @@
 #include <QFileInfo>
 #include <QScopedValueRollback>
 
-#include "app/base/AppState.h"
-#include "app/base/FileTag.h"
-#include "app/base/LDBReader.h"
-#include "app/base/MessageBox.h"
-#include "app/base/Messages.h"
+#include "base/AppState.h"
+#include "base/FileTag.h"
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "base/Messages.h"
 #include "platform/Paths.h"
 #include "ui/DialogKeys.h"
 #include "ui/EncName.h"

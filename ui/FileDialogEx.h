@@ -2,7 +2,7 @@
 // wanted kind at the right, an on-screen keyboard while the name is being typed.
 #pragma once
 
-#include "app/base/DialogNC.h"
+#include "base/DialogNC.h"
 #include "ui/FSTree.h"
 #include "ui/TouchList.h"
 #include "ui/VKBTarget.h"

@@ -1,6 +1,6 @@
 #include "ui/FilterSelect.h"
 
-#include "app/base/Messages.h"
+#include "base/Messages.h"
 #include "ui/TouchStyle.h"
 
 namespace {

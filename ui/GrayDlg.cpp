@@ -1,6 +1,6 @@
 #include "ui/GrayDlg.h"
 
-#include "app/base/BaseDialog.h"
+#include "base/BaseDialog.h"
 #include "platform/UiHost.h"
 
 CDLG_GrayDlg::CDLG_GrayDlg(CWnd* parent) {

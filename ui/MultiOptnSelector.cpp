@@ -1,6 +1,6 @@
 #include "ui/MultiOptnSelector.h"
 
-#include "app/base/Messages.h"
+#include "base/Messages.h"
 
 namespace {
 constexpr int MaxOptions = 9;

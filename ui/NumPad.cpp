@@ -1,7 +1,7 @@
 #include "ui/NumPad.h"
 
-#include "app/base/LDBReader.h"
-#include "app/base/Messages.h"
+#include "base/LDBReader.h"
+#include "base/Messages.h"
 #include "platform/Keys.h"
 #include "ui/DialogKeys.h"
 
@@ -54,8 +54,8 @@ bool CDLG_NumPad::OnInitDialog() {
         m_keys.back()->Create(caption, WndVisible, rect, this, id);
     };
     for (const KeyPlace& key : Keys) add(key.id, QString::fromUtf8(key.caption), key.rect, 16);
-    add(DialogOk, LangText(5), QRect(4, 296, 126, 50), 12);
-    add(DialogCancel, LangText(6), QRect(132, 296, 126, 50), 12);
+    add(DialogOk, LangText(Text::Ok), QRect(4, 296, 126, 50), 12);
+    add(DialogCancel, LangText(Text::Cancel), QRect(132, 296, 126, 50), 12);
     m_text = QString::number(m_value, 'f', m_decimals);
     return false;
 }

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "app/base/DialogNC.h"
+#include "base/DialogNC.h"
 #include "ui/SmallButton.h"
 
 class CDLG_NumPad : public CDialogNC {

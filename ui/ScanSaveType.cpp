@@ -1,7 +1,7 @@
 #include "ui/ScanSaveType.h"
 
-#include "app/base/LDBReader.h"
-#include "app/base/Messages.h"
+#include "base/LDBReader.h"
+#include "base/Messages.h"
 #include "ui/DialogKeys.h"
 
 namespace {
@@ -28,10 +28,10 @@ void CDLG_ScanSaveType::DoDataExchange() {
 bool CDLG_ScanSaveType::OnInitDialog() {
     CDialogNC::OnInitDialog();
     CenterWithSize(210, 260);
-    SetCaption(LangText(607));
-    m_cScan.SetText(LangText(299));
-    m_bScan.SetText(LangText(302));
-    m_cancel.SetText(LangText(6));
+    SetCaption(LangText(Text::SaveAs));
+    m_cScan.SetText(LangText(Text::CScan));
+    m_bScan.SetText(LangText(Text::BScan));
+    m_cancel.SetText(LangText(Text::Cancel));
     m_cancel.SetIcon(191, 14, 14);
     for (CSmallButton* button : {&m_cScan, &m_bScan, &m_cancel}) button->SetFontSize(12);
     m_choice = None;

@@ -1,7 +1,7 @@
 // Asks which of the two scans is to be saved: the C-scan or the B-scan.
 #pragma once
 
-#include "app/base/DialogNC.h"
+#include "base/DialogNC.h"
 #include "ui/SmallButton.h"
 
 class CDLG_ScanSaveType : public CDialogNC {

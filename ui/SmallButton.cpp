@@ -1,6 +1,6 @@
 #include "ui/SmallButton.h"
 
-#include "app/base/Messages.h"
+#include "base/Messages.h"
 #include "ui/Icons.h"
 
 CSmallButton::CSmallButton()

@@ -1,7 +1,7 @@
 #include "ui/SubMenu.h"
 
-#include "app/base/AppState.h"
-#include "app/base/Messages.h"
+#include "base/AppState.h"
+#include "base/Messages.h"
 #include "ui/DialogKeys.h"
 #include "ui/TouchStyle.h"
 

@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <array>
 
-#include "app/base/LDBReader.h"
-#include "app/base/Numbers.h"
+#include "base/LDBReader.h"
+#include "base/Numbers.h"
 
 namespace {
 

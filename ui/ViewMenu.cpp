@@ -1,7 +1,7 @@
 #include "ui/ViewMenu.h"
 
-#include "app/base/LDBReader.h"
-#include "app/base/Messages.h"
+#include "base/LDBReader.h"
+#include "base/Messages.h"
 #include "ui/TouchStyle.h"
 
 void CCTL_ViewMenu::SetAScanShown(bool shown) {
@@ -15,7 +15,7 @@ void CCTL_ViewMenu::Draw(QPainter& painter) {
     const TouchFace face = IsEnabledSelf() ? TouchFace::Normal : TouchFace::Disabled;
     TouchStyle::DrawFace(painter, rect, face);
     TouchStyle::DrawCaption(painter, rect.adjusted(ArrowWidth, 0, -ArrowWidth, 0),
-                            {m_aScanShown ? LangText(182) : LangText(407), {}, {}}, face);
+                            {m_aScanShown ? LangText(Text::View) : LangText(Text::AScan), {}, {}}, face);
     const QRect arrow(rect.right() - ArrowWidth, 0, ArrowWidth, rect.height());
     TouchStyle::DrawArrow(painter, arrow, ArrowDirection::Down, face);
 }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/base/Numbers.h"
+#include "base/Numbers.h"
 
 void CViewTransformer::Set(float worldWidth, float worldHeight, int pixelsX, int pixelsY, int originX, int originY,
                            int signX, int signY) {

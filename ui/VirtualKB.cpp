@@ -1,6 +1,6 @@
 #include "ui/VirtualKB.h"
 
-#include "app/base/Messages.h"
+#include "base/Messages.h"
 #include "platform/Keys.h"
 
 namespace {

@@ -1,10 +1,10 @@
 // Builds the language database from text tables: MakeLanguageFile TARGET TABLE... One table is one language, named
-// after its file; the first one lends its texts to the others. A line holds a number, a tab and the text, in which "\n"
-// is a line break.
+// after its file; the first one lends its texts to the others. A line holds a number, a name and the text, with tabs
+// between them; "\n" in a text is a line break.
 #include <QFileInfo>
 #include <cstdio>
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 
 namespace {
 constexpr int highestNumber = 9999;
@@ -15,14 +15,14 @@ struct TableError {
 };
 
 void AddLine(QStringList& texts, const QString& line, int lineNumber) {
-    const qsizetype tab = line.indexOf(u'\t');
+    const QStringList columns = line.split(u'\t');
     bool isNumber = false;
-    const int number = line.left(tab).toInt(&isNumber);
-    if (tab < 1 || !isNumber) throw TableError{lineNumber, "a number and a tab are missing"};
+    const int number = columns[0].toInt(&isNumber);
+    if (columns.size() != 3 || !isNumber) throw TableError{lineNumber, "a number, a name and a text are expected"};
     if (number < 1 || number > highestNumber) throw TableError{lineNumber, "the number is out of range"};
     while (texts.size() < number) texts.append(QString());
     if (!texts[number - 1].isEmpty()) throw TableError{lineNumber, "the number is used twice"};
-    texts[number - 1] = line.mid(tab + 1).replace(QStringLiteral("\\n"), QStringLiteral("\n"));
+    texts[number - 1] = QString(columns[2]).replace(QStringLiteral("\\n"), QStringLiteral("\n"));
 }
 
 LanguageEntry ReadTable(const QString& path) {

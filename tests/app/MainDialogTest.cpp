@@ -3,11 +3,11 @@
 #include <QTest>
 
 #include "app/MainDialog.h"
-#include "app/base/AppState.h"
-#include "app/base/DialogNC.h"
-#include "app/base/MessageBox.h"
-#include "app/base/Messages.h"
-#include "app/base/PPThread.h"
+#include "base/AppState.h"
+#include "base/DialogNC.h"
+#include "base/MessageBox.h"
+#include "base/Messages.h"
+#include "base/PPThread.h"
 
 namespace {
 

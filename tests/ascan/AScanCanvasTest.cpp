@@ -2,9 +2,9 @@
 
 #include <random>
 
-#include "app/base/Numbers.h"
 #include "ascan/AScanCanvas.h"
 #include "ascan/ByteLine.h"
+#include "base/Numbers.h"
 
 namespace {
 

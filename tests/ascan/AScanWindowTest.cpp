@@ -2,10 +2,10 @@
 
 #include <QTest>
 
-#include "app/base/AppState.h"
-#include "app/base/Messages.h"
 #include "ascan/AScanPainter.h"
 #include "ascan/AScanPainter2.h"
+#include "base/AppState.h"
+#include "base/Messages.h"
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
 

@@ -4,9 +4,9 @@
 
 #include <QTest>
 
-#include "app/base/Messages.h"
-#include "app/base/Numbers.h"
 #include "ascan/AScanPainter.h"
+#include "base/Messages.h"
+#include "base/Numbers.h"
 #include "beam/BeamMakers.h"
 #include "link/DeviceCommands.h"
 #include "link/InstrumentFinder.h"

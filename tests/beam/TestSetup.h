@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "app/base/AppState.h"
+#include "base/AppState.h"
 #include "beam/BeamMakers.h"
 #include "setup/ScanSetup.h"
 

@@ -1,8 +1,8 @@
 // A page of touch controls in all their states, for each screen size. Without arguments it opens the page to be tried;
 // with a folder it saves pictures there and ends. Not installed.
-#include "app/base/AppState.h"
-#include "app/base/LDBReader.h"
-#include "app/base/MessageBox.h"
+#include "base/AppState.h"
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
 #include "platform/Paths.h"
 #include "platform/UiHost.h"
 #include "ui/CScrollBar.h"
@@ -60,7 +60,9 @@ constexpr MenuRow Menu[] = {
 
 std::unique_ptr<CFileDialogEx> MakeFileDialog(CWnd& page, bool open) {
     return std::make_unique<CFileDialogEx>(
-        FileQuestion{open, "bsr", LangText(782) + " (*.bsr)|*.bsr||", {}, open ? "" : "BSR00001.bsr", "", ""}, &page);
+        FileQuestion{
+            open, "bsr", LangText(Text::SetFiles) + " (*.bsr)|*.bsr||", {}, open ? "" : "BSR00001.bsr", "", ""},
+        &page);
 }
 
 // In the order of the menu.
@@ -81,9 +83,9 @@ const DialogSample Dialogs[] = {
     {"choices",
      [](CWnd& page) -> std::unique_ptr<CBaseDialog> {
          auto choices = std::make_unique<CDLG_DynamicSelection>(&page);
-         choices->SetTitle(LangText(731));
-         choices->Setup({{LangText(498), 1}, {LangText(730), 2}, {LangText(6), 3}}, QRect(100, 100, 250, 250), &page,
-                        12);
+         choices->SetTitle(LangText(Text::SelectCalibrationMethod));
+         choices->Setup({{LangText(Text::Move), 1}, {LangText(Text::KeyIn), 2}, {LangText(Text::Cancel), 3}},
+                        QRect(100, 100, 250, 250), &page, 12);
          return choices;
      }},
     {"name",
@@ -97,7 +99,7 @@ const DialogSample Dialogs[] = {
 };
 
 void AskInBox(CWnd& page) {
-    AskYesNo(&page, "BSR00001.bsr\n" + LangText(821));
+    AskYesNo(&page, "BSR00001.bsr\n" + LangText(Text::AskReplaceFile));
 }
 
 class Page : public CWnd {

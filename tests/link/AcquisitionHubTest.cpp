@@ -2,8 +2,8 @@
 
 #include <random>
 
-#include "app/base/InstrumentInfo.h"
-#include "app/base/Messages.h"
+#include "base/InstrumentInfo.h"
+#include "base/Messages.h"
 #include "link/AcquisitionHub.h"
 #include "link/AppendShots.h"
 #include "link/DeviceCommands.h"
@@ -117,16 +117,16 @@ TEST_F(AcquisitionHubTest, PrivateHubsSendNothingAndLeaveNoDeadEnds) {
 }
 
 TEST_F(AcquisitionHubTest, KeepsTheChannelSlotsInOrder) {
-    EXPECT_EQ(m_hub.AddTofdChannel(MakeChannel(0, 0), "C:\\x\\one.par"), 0);
-    EXPECT_EQ(m_hub.AddTofdChannel(MakeChannel(1, 0), "two"), 1);
-    EXPECT_EQ(m_hub.AddTofdChannel(MakeChannel(2, 0), "three"), -1);
-    EXPECT_EQ(m_hub.GetTofdChannelName(0, false), "one.par");
-    CConvPulrec* second = m_hub.GetTofdChannel(1);
-    m_hub.RemoveTofdChannel(0);
-    EXPECT_EQ(m_hub.FindTofdSlot(second), 0);
-    EXPECT_EQ(m_hub.GetTofdChannelCount(), 1);
-    m_hub.SetConvChannel(MakeChannel(0, 0), 4, "nowhere");
-    EXPECT_EQ(m_hub.CountConvChannels(), 0);
+    EXPECT_EQ(m_hub.AddPulseEchoChannel(MakeChannel(0, 0), "C:\\x\\one.par"), 0);
+    EXPECT_EQ(m_hub.AddPulseEchoChannel(MakeChannel(1, 0), "two"), 1);
+    EXPECT_EQ(m_hub.AddPulseEchoChannel(MakeChannel(2, 0), "three"), -1);
+    EXPECT_EQ(m_hub.GetPulseEchoChannelName(0, false), "one.par");
+    CConvPulrec* second = m_hub.GetPulseEchoChannel(1);
+    m_hub.RemovePulseEchoChannel(0);
+    EXPECT_EQ(m_hub.FindPulseEchoSlot(second), 0);
+    EXPECT_EQ(m_hub.GetPulseEchoChannelCount(), 1);
+    m_hub.SetDiffractionChannel(MakeChannel(0, 0), 4, "nowhere");
+    EXPECT_EQ(m_hub.CountDiffractionChannels(), 0);
 }
 
 TEST_F(AcquisitionHubTest, CutsConventionalFrames) {
@@ -135,7 +135,7 @@ TEST_F(AcquisitionHubTest, CutsConventionalFrames) {
     m_hub.SetConvFormatFlags(all);
 
     // One channel with the display mode 3; the layout's offset means nothing then.
-    m_hub.SetConvChannel(MakeChannel(2, 3), 0, {});
+    m_hub.SetDiffractionChannel(MakeChannel(2, 3), 0, {});
     m_hub.SetConvLayout(Pack(0, 1, 0, 1, 1, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0));
     m_hub.SetSingleChannel(2);
     auto single = [&](uint8_t flags, int16_t channel, int16_t display, uint16_t count) {
@@ -152,7 +152,7 @@ TEST_F(AcquisitionHubTest, CutsConventionalFrames) {
     EXPECT_TRUE(m_hub.CopyConvSamples(8, false).empty());
 
     // Two channels in one frame.
-    m_hub.SetConvChannel(MakeChannel(0, 0), 1, {});
+    m_hub.SetDiffractionChannel(MakeChannel(0, 0), 1, {});
     m_hub.SetSingleChannel(-1);
     m_hub.OnConvFrame(FrameConvLayout, Pack(0, 1, 0, 0, 1, 2, 0, -1, 0, 0, 0, 0, 0, 0, 0, 0));
     m_hub.OnConvFrame(FrameConvData, Pack(all, int16_t(-1), 1, 2.5F, 25, a, b, c));
@@ -166,7 +166,7 @@ TEST_F(AcquisitionHubTest, CutsConventionalFrames) {
 // Any bytes from the network must be harmless.
 TEST_F(AcquisitionHubTest, TakesNoise) {
     m_live.streamingMode = 2;
-    m_hub.SetConvChannel(MakeChannel(0, 0), 0, {});
+    m_hub.SetDiffractionChannel(MakeChannel(0, 0), 0, {});
     int64_t sum = 0;
     m_target->onMessage = [&](const TestTarget::Message& message) {
         if (message.message == WMU_PA_ASCAN) {

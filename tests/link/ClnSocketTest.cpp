@@ -4,7 +4,7 @@
 #include <QTcpServer>
 #include <QTest>
 
-#include "app/base/InstrumentInfo.h"
+#include "base/InstrumentInfo.h"
 #include "link/ClnSocket.h"
 #include "link/DeviceCommands.h"
 

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "app/base/InstrumentInfo.h"
+#include "base/InstrumentInfo.h"
 #include "setup/DeviceLink.h"
 
 class CommandLog : public CDeviceLink {

@@ -4,9 +4,9 @@
 #include <QTest>
 #include <QUdpSocket>
 
-#include "app/base/InstrumentInfo.h"
-#include "app/base/LDBReader.h"
-#include "app/base/Messages.h"
+#include "base/InstrumentInfo.h"
+#include "base/LDBReader.h"
+#include "base/Messages.h"
 #include "link/ConnectScreen.h"
 #include "link/DeviceCommands.h"
 #include "platform/Registry.h"
@@ -193,14 +193,14 @@ TEST_F(ConnectScreen, ConnectsAfterAnInstrumentThatDidNotAnswer) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return instrument.CountReceived(CmdInstrumentMode) == 1; }));
     m_screen->PassTimeLimit();
     ASSERT_EQ(reader.texts.size(), 1);
-    EXPECT_TRUE(reader.texts[0].startsWith(LangText(786)));
+    EXPECT_TRUE(reader.texts[0].startsWith(LangText(Text::InstrumentSoftwareTooOld)));
     EXPECT_TRUE(m_screen->IsEnabledSelf());
     instrument.Ask("expect-idle");
 
     instrument.Ask("fault refuse");
     Connect();
     EXPECT_TRUE(QTest::qWaitFor([&] { return reader.texts.size() == 2; }));
-    EXPECT_EQ(reader.texts.back(), LangText(554));
+    EXPECT_EQ(reader.texts.back(), LangText(Text::ConnectionFailed));
     EXPECT_TRUE(m_screen->IsEnabledSelf());
 
     instrument.Ask("fault off");

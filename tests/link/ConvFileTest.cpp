@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/base/AppState.h"
+#include "base/AppState.h"
 #include "link/ConvPulrec.h"
 #include "platform/File.h"
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 #include "link/ConvPulrec.h"
 #include "tests/link/CommandLog.h"
 
@@ -56,7 +56,7 @@ TEST_F(ConvMeasure, ReadoutsFollowTheMeasureMode) {
 }
 
 TEST_F(ConvMeasure, WhatCannotBeMeasuredSaysWhy) {
-    const QString below = LangText(110), above = "> 200%";
+    const QString below = LangText(Text::BelowThreshold), above = "> 200%";
     struct Case {
         const char* what;
         std::vector<std::pair<int, int>> echoes;

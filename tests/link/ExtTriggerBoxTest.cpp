@@ -2,7 +2,7 @@
 
 #include <QTest>
 
-#include "app/base/Messages.h"
+#include "base/Messages.h"
 #include "link/ExtTriggerBox.h"
 #include "link/LiveData.h"
 #include "tests/link/TestTarget.h"

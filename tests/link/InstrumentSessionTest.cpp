@@ -71,7 +71,7 @@ TEST(InstrumentSession, QueuedModeWithConventionalChannels) {
         channel->SetValue(CConvPulrec::IeActive, float(number));
         channel->SetValue(CConvPulrec::Filter, 1);
         channel->SendFullSetup();
-        hub.AddTofdChannel(std::move(channel), "C:\\a\\b.par");
+        hub.AddPulseEchoChannel(std::move(channel), "C:\\a\\b.par");
     }
     screen.MakeBeams(TwoSetups);
     screen.Upload();
@@ -223,8 +223,8 @@ TEST(InstrumentSession, GetsOverTheFaultsOfQueuedMode) {
     LiveScreen screen(session);
     ASSERT_TRUE(screen.Connect());
     AcquisitionHub& hub = session.GetHub();
-    hub.AddTofdChannel(std::make_unique<CConvPulrec>(), {});
-    hub.AddTofdChannel(std::make_unique<CConvPulrec>(), {});
+    hub.AddPulseEchoChannel(std::make_unique<CConvPulrec>(), {});
+    hub.AddPulseEchoChannel(std::make_unique<CConvPulrec>(), {});
     screen.MakeBeams({{200, 200}});
     screen.Upload();
     session.SetConvAcquisition(ConvHasSamples);

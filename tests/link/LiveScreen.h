@@ -6,8 +6,8 @@
 
 #include <QTest>
 
-#include "app/base/InstrumentInfo.h"
-#include "app/base/Messages.h"
+#include "base/InstrumentInfo.h"
+#include "base/Messages.h"
 #include "link/AppendShots.h"
 #include "link/DeviceCommands.h"
 #include "link/EncoderNames.h"

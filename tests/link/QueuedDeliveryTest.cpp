@@ -2,7 +2,7 @@
 
 #include <QTest>
 
-#include "app/base/Messages.h"
+#include "base/Messages.h"
 #include "link/LiveData.h"
 #include "link/QueuedDelivery.h"
 #include "tests/link/TestTarget.h"

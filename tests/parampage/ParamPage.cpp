@@ -4,8 +4,8 @@
 #include <QTemporaryDir>
 #include <cstdio>
 
-#include "app/base/AppState.h"
-#include "app/base/Messages.h"
+#include "base/AppState.h"
+#include "base/Messages.h"
 #include "beam/BeamMakers.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"

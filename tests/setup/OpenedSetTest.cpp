@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/base/WorkFolders.h"
+#include "base/WorkFolders.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "setup/OpenedSet.h"

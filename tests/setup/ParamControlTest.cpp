@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/base/Messages.h"
+#include "base/Messages.h"
 #include "platform/UiHost.h"
 #include "setup/ParamControl.h"
 #include "setup/ParamPageBinding.h"

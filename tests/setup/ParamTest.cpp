@@ -2,7 +2,7 @@
 
 #include <QLocale>
 
-#include "app/base/Messages.h"
+#include "base/Messages.h"
 #include "platform/File.h"
 #include "platform/Registry.h"
 #include "platform/Window.h"

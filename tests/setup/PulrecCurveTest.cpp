@@ -212,7 +212,7 @@ TEST(PulrecStorage, ReadsItsFileBlock) {
     from.Pulrec().SaveCurveGains();
     from.Pulrec().SetDisplay(P::DisplayFft, false, false);
     from.Pulrec().GetFftMarkers()[1].position = 321;
-    from.Pulrec().SetChannelInfo(true, -3.5f);
+    from.Pulrec().SetGainChange(true, -3.5f);
     from.setup->GetColorRepresentation()->SetNumOfColors(17);
     const QByteArray block = BlockOf(from.Pulrec());
 
@@ -222,7 +222,7 @@ TEST(PulrecStorage, ReadsItsFileBlock) {
     EXPECT_EQ(file.Left(), 0);
     EXPECT_TRUE(to.Pulrec().IsEqual(from.Pulrec()));
     EXPECT_EQ(to.Pulrec().GetFftMarkers()[1].position, 321);
-    EXPECT_EQ(to.Pulrec().GetSamplingValue(), -3.5f);
+    EXPECT_EQ(to.Pulrec().GetGainChangeDb(), -3.5f);
     EXPECT_EQ(to.setup->GetColorRepresentation()->GetNumOfColors(), 17);
     to.Pulrec().RestoreCurveGains();
     EXPECT_EQ(to.Value(P::Curve2), 9);
@@ -257,7 +257,7 @@ TEST(PulrecStorage, ReadsOlderFileBlocks) {
             for (int i = 0; i < 3; ++i) block.Write<int32_t>(i);
 
         PulrecWorld world({.reviewCopy = true});
-        world.Pulrec().SetChannelInfo(true, 5);
+        world.Pulrec().SetGainChange(true, 5);
         FileReader file(block.Bytes());
         world.Pulrec().Read(file, version);
         EXPECT_TRUE(file.Ok());
@@ -267,7 +267,7 @@ TEST(PulrecStorage, ReadsOlderFileBlocks) {
         // One pair of copies, 3 dB above and below.
         EXPECT_EQ(world.Value(P::Curve1), version >= 6 ? 0 : 3);
         EXPECT_EQ(world.Value(P::Curve2), version >= 6 ? 0 : -3);
-        EXPECT_FALSE(world.Pulrec().GetChannelNumber());
+        EXPECT_FALSE(world.Pulrec().IsGainChangeOn());
     }
 }
 

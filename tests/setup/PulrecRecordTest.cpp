@@ -1,7 +1,7 @@
 // What reaches the instrument: the beam record byte for byte, and the commands of a live set-up.
 #include <gtest/gtest.h>
 
-#include "app/base/InstrumentInfo.h"
+#include "base/InstrumentInfo.h"
 #include "platform/Registry.h"
 #include "tests/setup/PulrecWorld.h"
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/base/AppState.h"
+#include "base/AppState.h"
 #include "platform/File.h"
 #include "setup/ScanSnapshotRecord.h"
 #include "setup/SerialList.h"

@@ -2,8 +2,8 @@
 
 #include <QDir>
 
-#include "app/base/AppState.h"
-#include "app/base/InstrumentInfo.h"
+#include "base/AppState.h"
+#include "base/InstrumentInfo.h"
 #include "platform/Registry.h"
 
 TestHome::TestHome() {

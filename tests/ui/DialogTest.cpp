@@ -3,7 +3,7 @@
 #include <QAbstractButton>
 #include <QMessageBox>
 
-#include "app/base/Messages.h"
+#include "base/Messages.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "platform/UiHost.h"

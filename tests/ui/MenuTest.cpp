@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "app/base/AppState.h"
-#include "app/base/Messages.h"
+#include "base/AppState.h"
+#include "base/Messages.h"
 #include "tests/ui/Host.h"
 #include "ui/MyMenuBar.h"
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/base/Messages.h"
+#include "base/Messages.h"
 #include "tests/ui/Host.h"
 #include "ui/CScrollBar.h"
 #include "ui/DynMenu.h"

@@ -1,7 +1,7 @@
-#include "app/base/Progress.h"
+#include "base/Progress.h"
 
-#include "app/base/DialogFonts.h"
-#include "app/base/LDBReader.h"
+#include "base/DialogFonts.h"
+#include "base/LDBReader.h"
 #include "platform/UiHost.h"
 
 namespace {

@@ -1,8 +1,8 @@
-#include "app/base/ChildDialog.h"
+#include "base/ChildDialog.h"
 
-#include "app/base/AppState.h"
-#include "app/base/LDBReader.h"
-#include "app/base/Messages.h"
+#include "base/AppState.h"
+#include "base/LDBReader.h"
+#include "base/Messages.h"
 
 CChildDialog::CChildDialog(const DialogTemplate& dialogTemplate, CWnd* parent, bool keepOwnSize)
     : CBaseDialog(dialogTemplate, parent), m_keepOwnSize(keepOwnSize) {}

@@ -1,6 +1,6 @@
-#include "app/base/DialogFonts.h"
+#include "base/DialogFonts.h"
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 
 namespace {
 

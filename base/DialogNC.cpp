@@ -1,7 +1,7 @@
-#include "app/base/DialogNC.h"
+#include "base/DialogNC.h"
 
-#include "app/base/AppState.h"
-#include "app/base/DialogFonts.h"
+#include "base/AppState.h"
+#include "base/DialogFonts.h"
 #include "platform/UiHost.h"
 
 namespace {

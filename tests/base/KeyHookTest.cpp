@@ -2,10 +2,10 @@
 
 #include <QTest>
 
-#include "app/base/AppState.h"
-#include "app/base/KeyHook.h"
-#include "app/base/MessageBox.h"
-#include "app/base/Messages.h"
+#include "base/AppState.h"
+#include "base/KeyHook.h"
+#include "base/MessageBox.h"
+#include "base/Messages.h"
 #include "platform/Window.h"
 
 namespace {

@@ -1,11 +1,11 @@
-#include "app/base/DialogTree.h"
+#include "base/DialogTree.h"
 
 #include <algorithm>
 #include <vector>
 
-#include "app/base/BaseDialog.h"
-#include "app/base/Messages.h"
-#include "app/base/PPThread.h"
+#include "base/BaseDialog.h"
+#include "base/Messages.h"
+#include "base/PPThread.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // for each file that it opens; DialogTree keeps it.
 #pragma once
 
-#include "app/base/BaseDialog.h"
+#include "base/BaseDialog.h"
 
 class CPPThread {
  public:

@@ -1,7 +1,7 @@
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 
-#include "app/base/AppState.h"
-#include "app/base/FileTag.h"
+#include "base/AppState.h"
+#include "base/FileTag.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
@@ -112,6 +112,10 @@ CLDBReader& LanguageDatabase() {
 
 QString ProductTitle() {
     return LanguageDatabase().ProductTitle();
+}
+
+QString LangText(Text text) {
+    return LanguageDatabase().GetText(static_cast<int>(text), true);
 }
 
 QString LangText(int number) {

@@ -2,14 +2,14 @@
 
 #include <QTest>
 
-#include "app/base/AppState.h"
-#include "app/base/ChildDialog.h"
-#include "app/base/DialogNC.h"
-#include "app/base/DialogTree.h"
-#include "app/base/LDBReader.h"
-#include "app/base/Messages.h"
-#include "app/base/PPThread.h"
-#include "app/base/Progress.h"
+#include "base/AppState.h"
+#include "base/ChildDialog.h"
+#include "base/DialogNC.h"
+#include "base/DialogTree.h"
+#include "base/LDBReader.h"
+#include "base/Messages.h"
+#include "base/PPThread.h"
+#include "base/Progress.h"
 #include "platform/UiHost.h"
 
 namespace {
@@ -200,7 +200,7 @@ TEST(Progress, ShowsAtOnceAndLetsNothingElseThrough) {
     EXPECT_FALSE(find());
     StartProgress(ProgressLoading, 4);
     ASSERT_TRUE(find());
-    EXPECT_EQ(find()->windowTitle(), LangText(590));
+    EXPECT_EQ(find()->windowTitle(), LangText(Text::Loading));
     const QImage start = find()->grab().toImage();
     StepProgress(0);
     StepProgress(100);

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "app/base/AppState.h"
-#include "app/base/BrandRecord.h"
-#include "app/base/FileTag.h"
-#include "app/base/TriggerSettings.h"
-#include "app/base/WorkFolders.h"
+#include "base/AppState.h"
+#include "base/BrandRecord.h"
+#include "base/FileTag.h"
+#include "base/TriggerSettings.h"
+#include "base/WorkFolders.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 

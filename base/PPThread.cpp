@@ -1,7 +1,7 @@
-#include "app/base/PPThread.h"
+#include "base/PPThread.h"
 
-#include "app/base/DialogTree.h"
-#include "app/base/Messages.h"
+#include "base/DialogTree.h"
+#include "base/Messages.h"
 
 CPPThread* CPPThread::Start(OwnedWindow<CBaseDialog> dialog, CWnd& owner) {
     CPPThread* const thread = DialogTree::AddThread(std::unique_ptr<CPPThread>(new CPPThread(std::move(dialog))));

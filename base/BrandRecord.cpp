@@ -1,8 +1,8 @@
-#include "app/base/BrandRecord.h"
+#include "base/BrandRecord.h"
 
 #include <numeric>
 
-#include "app/base/FileTag.h"
+#include "base/FileTag.h"
 #include "platform/Paths.h"
 
 namespace {

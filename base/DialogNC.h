@@ -2,7 +2,7 @@
 // layouts use client coordinates, which begin below the caption. An 800 x 600 dialog has a client area of 792 x 568.
 #pragma once
 
-#include "app/base/BaseDialog.h"
+#include "base/BaseDialog.h"
 
 enum FramePart : quint32 { FrameCloseBox = 1, FrameMaximizeBox = 2, FrameSizing = 4 };
 

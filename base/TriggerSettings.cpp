@@ -1,9 +1,9 @@
-#include "app/base/TriggerSettings.h"
+#include "base/TriggerSettings.h"
 
 #include <algorithm>
 
-#include "app/base/AppState.h"
-#include "app/base/Numbers.h"
+#include "base/AppState.h"
+#include "base/Numbers.h"
 #include "platform/Registry.h"
 
 namespace {

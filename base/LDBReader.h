@@ -8,6 +8,8 @@
 #include <array>
 #include <vector>
 
+#include "base/Texts.h"
+
 struct LanguageEntry {
     QString name;
     std::array<QString, 3> fontFamilies;  // 0 dialogs and scan views, 1 parameter controls and defect maps, 2 free
@@ -49,5 +51,6 @@ class CLDBReader {
 // Loaded from the program's folder, in the saved language, when it is first asked for. Start-up checks `IsLoaded`.
 CLDBReader& LanguageDatabase();
 
+QString LangText(Text text);
 QString LangText(int number);
 QString ProductTitle();  // caption of message boxes, head of titles and reports

@@ -1,4 +1,4 @@
-#include "app/base/WorkFolders.h"
+#include "base/WorkFolders.h"
 
 #include "platform/Paths.h"
 

@@ -1,4 +1,4 @@
-#include "app/base/AppState.h"
+#include "base/AppState.h"
 
 #include "platform/Paths.h"
 #include "platform/Registry.h"

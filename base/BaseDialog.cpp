@@ -1,8 +1,8 @@
-#include "app/base/BaseDialog.h"
+#include "base/BaseDialog.h"
 
-#include "app/base/AppState.h"
-#include "app/base/DialogTree.h"
-#include "app/base/Messages.h"
+#include "base/AppState.h"
+#include "base/DialogTree.h"
+#include "base/Messages.h"
 #include "platform/Button.h"
 #include "platform/Static.h"
 

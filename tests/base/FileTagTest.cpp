@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/base/FileTag.h"
+#include "base/FileTag.h"
 #include "platform/Paths.h"
 
 namespace {

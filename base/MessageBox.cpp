@@ -1,8 +1,8 @@
-#include "app/base/MessageBox.h"
+#include "base/MessageBox.h"
 
-#include "app/base/AppState.h"
-#include "app/base/KeyHook.h"
-#include "app/base/LDBReader.h"
+#include "base/AppState.h"
+#include "base/KeyHook.h"
+#include "base/LDBReader.h"
 #include "platform/Registry.h"
 
 namespace {

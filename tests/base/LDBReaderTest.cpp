@@ -2,7 +2,7 @@
 
 #include <QTemporaryDir>
 
-#include "app/base/LDBReader.h"
+#include "base/LDBReader.h"
 #include "platform/Registry.h"
 
 namespace {
@@ -84,9 +84,9 @@ TEST(LanguageDatabase, TheShippedFileHoldsEveryTextOfTheTable) {
     int count = 0;
     for (const QByteArray& line : table.readAll().split('\n')) {
         if (line.isEmpty()) continue;
-        const qsizetype tab = line.indexOf('\t');
-        const QString text = QString::fromUtf8(line.mid(tab + 1)).replace("\\n", "\n");
-        EXPECT_EQ(LangText(line.left(tab).toInt()), text) << line.constData();
+        const QByteArrayList columns = line.split('\t');
+        const QString text = QString::fromUtf8(columns.last()).replace("\\n", "\n");
+        EXPECT_EQ(LangText(Text{columns[0].toInt()}), text) << line.constData();
         ++count;
     }
     EXPECT_GT(count, 400);

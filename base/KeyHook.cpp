@@ -1,7 +1,7 @@
-#include "app/base/KeyHook.h"
+#include "base/KeyHook.h"
 
-#include "app/base/AppState.h"
-#include "app/base/Messages.h"
+#include "base/AppState.h"
+#include "base/Messages.h"
 #include "platform/Dialog.h"
 #include "platform/Keys.h"
 #include "platform/UiHost.h"

@@ -2,7 +2,7 @@
 // when the window becomes active, and asks it before closing.
 #pragma once
 
-#include "app/base/BaseDialog.h"
+#include "base/BaseDialog.h"
 
 class CChildDialog : public CBaseDialog {
  public:

@@ -3,7 +3,7 @@
 #include <QLocale>
 #include <clocale>
 
-#include "app/base/Numbers.h"
+#include "base/Numbers.h"
 
 TEST(Numbers, RoundsHalvesAwayFromZero) {
     const double infinity = std::numeric_limits<double>::infinity();
