@@ -229,7 +229,7 @@ void CWnd::SetMinimumClientSize(QSize size) {
 
 // Every size reaches OnSize once, whether the program or the window system set it.
 void CWnd::TellSize() {
-    if (!IsWindow() || m_attaching) return;
+    if (!IsWindow() || m_attaching || m_destroying) return;
     const QSize size = ClientRect().size();
     if (size == m_lastSize) return;
     m_lastSize = size;

@@ -7,8 +7,6 @@
 
 class CCTL_FilterSelect : public CCtlT_Base {
  public:
-    static constexpr int FilterOff = 253;
-
     // `palette` is the view's own, unfiltered; `dac`: the view shows levels relative to the DAC curve.
     void Begin(const Palette& palette, bool dac, int level, const CColorRepresentation& colors);
 

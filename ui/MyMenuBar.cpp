@@ -5,6 +5,7 @@
 namespace {
 constexpr int ItemMargin = 8;      // left and right of a caption
 constexpr int SmallestMargin = 3;  // when the bar is too narrow
+constexpr QMargins RoomAbove(0, CMyMenuBar::Height, 0, 0);
 }  // namespace
 
 CMyMenuBar::CMyMenuBar() {
@@ -16,6 +17,32 @@ CMyMenuBar::CMyMenuBar() {
         Close();
         if (item && item != before) OnLButtonDown(item->rect.center());
     };
+}
+
+void CMyMenuBar::Attach(CWnd& window, int id) {
+    DestroyWindow();
+    if (!Create({}, WndVisible, QRect(0, 0, window.ClientRect().width(), Height), &window, id)) return;
+    m_attached = true;
+    window.installEventFilter(this);
+    window.SetClientMargins(window.GetClientMargins() + RoomAbove);
+    FitToWindow();
+}
+
+void CMyMenuBar::FitToWindow() {
+    if (const CWnd* window = GetParentWindow()) MoveWindow(0, -Height, window->ClientRect().width(), Height);
+}
+
+bool CMyMenuBar::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Resize && watched == GetParentWindow()) FitToWindow();
+    return false;
+}
+
+void CMyMenuBar::OnDestroy() {
+    Close();
+    CWnd* window = GetParentWindow();
+    if (!std::exchange(m_attached, false) || !window) return;
+    window->removeEventFilter(this);
+    window->SetClientMargins(window->GetClientMargins() - RoomAbove);
 }
 
 void CMyMenuBar::SetMenu(std::span<const MenuRow> rows) {

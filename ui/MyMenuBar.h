@@ -1,4 +1,4 @@
-// The menu bar that review dialogs draw themselves. The dialog gives it a table of items, keeps the items that it wants
+// The menu bar of screens and review dialogs. The dialog gives it a table of items, keeps the items that it wants
 // to change later, and gets a command when one is chosen.
 #pragma once
 
@@ -13,6 +13,9 @@ class CMyMenuBar : public CCtlT_Base {
     static constexpr int Height = 25;
 
     CMyMenuBar();
+    // Creates the bar at the top of an open window, always as wide as it. The client area then begins below the bar,
+    // `Height` lower, until the bar is destroyed; the window hears of that by OnSize.
+    void Attach(CWnd& window, int id = 0);
     void SetMenu(std::span<const MenuRow> rows);
 
     // The item at a position in a popup, or in the bar without one; separators count. None outside the list.
@@ -38,15 +41,18 @@ class CMyMenuBar : public CCtlT_Base {
     void OnSize(int width, int height) override;
     void OnEnable(bool enabled) override;
     void OnShow(bool shown) override;
-    void OnDestroy() override { Close(); }
+    void OnDestroy() override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
     void OnLButtonDown(QPoint point) override;
 
  private:
     MENUBAR_ITEM* ItemAt(QPoint point) const;
     void Choose(MENUBAR_ITEM& item);
+    void FitToWindow();
     void PlaceItems();
     void Changed(const MENUBAR_ITEM& item);
 
+    bool m_attached = false;  // lies in the margin of its parent
     MenuItems m_items;
     MENUBAR_ITEM* m_open = nullptr;  // the item of the bar whose popup is open
     CSubMenu m_popups;

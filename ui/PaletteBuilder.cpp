@@ -111,3 +111,18 @@ ColorTable BuildPalette(int type, int colors, int origin, int interval, FallingG
         for (ColorRef& c : table) c = Rgb(BlueOf(c), GreenOf(c), RedOf(c));
     return table;
 }
+
+int FilterEnd(const ColorTable& colors, int level) {
+    const auto chosen = colors.begin() + std::clamp(level, 0, FilterOff);
+    const auto end = std::find_if(chosen, colors.begin() + FilterOff, [&](ColorRef c) { return c != *chosen; });
+    return static_cast<int>(end - colors.begin());
+}
+
+Palette MakePalette(const ColorTable& colors, const std::array<ColorRef, 3>& codes, int hideFrom) {
+    Palette palette;
+    const auto shownEnd = colors.begin() + std::clamp(hideFrom, 0, FilterOff);
+    const auto hidden = std::transform(colors.begin(), shownEnd, palette.begin(), ToQRgb);
+    std::fill(hidden, palette.begin() + FilterOff, ToQRgb(codes[0]));
+    std::transform(codes.begin(), codes.end(), palette.begin() + FilterOff, ToQRgb);
+    return palette;
+}

@@ -188,9 +188,7 @@ void AddSelectors(Page& page, int left, int top) {
 }
 
 void AddFilterBar(Page& page, const QRect& rect) {
-    Palette palette{};
-    const ColorTable colors = BuildPalette(PaletteColdToHot, 255, 1, 1);
-    for (size_t i = 0; i < palette.size(); ++i) palette[i] = ToQRgb(colors[i]);
+    const Palette palette = MakePalette(BuildPalette(PaletteColdToHot, 255, 1, 1), {});
     page.Add<CCTL_FilterSelect>("", rect).Begin(palette, false, 160, CColorRepresentation());
 }
 

@@ -12,6 +12,19 @@ ColorRef Grey(int v) {
     return Rgb(v, v, v);
 }
 
+TEST(PaletteBuilder, AFilterHidesWholeRunsOfAColour) {
+    const ColorTable colors = BuildPalette(PaletteGreyRising, 5, 10, 20);  // runs begin at 0, 10, 30, 50 and 70
+    const std::pair<int, int> ends[] = {{-1, 10}, {9, 10}, {10, 30}, {69, 70}, {70, 253}, {253, 253}, {999, 253}};
+    for (const auto& [level, end] : ends) EXPECT_EQ(FilterEnd(colors, level), end) << level;
+
+    const std::array codes{Rgb(1, 2, 3), Rgb(4, 5, 6), Rgb(7, 8, 9)};
+    const Palette filtered = MakePalette(colors, codes, 30);
+    EXPECT_EQ(filtered[29], ToQRgb(colors[29]));
+    for (size_t hidden : {30u, 252u, 253u}) EXPECT_EQ(filtered[hidden], qRgb(1, 2, 3));
+    EXPECT_EQ(filtered[255], qRgb(7, 8, 9));
+    EXPECT_EQ(MakePalette(colors, codes)[252], qRgb(255, 255, 255));
+}
+
 TEST(PaletteBuilder, GivesTheKnownColours) {
     struct Case {
         int type, colors, origin, interval, entry;

@@ -50,6 +50,23 @@ TEST_F(MenuBar, SendsTheChosenCommandOnceAfterItClosed) {
     EXPECT_EQ(host.commands, std::vector<int>({21, 5}));
 }
 
+TEST_F(MenuBar, AttachedItLiesAboveTheClientAreaAndFollowsTheWidth) {
+    const QMargins frame(4, 28, 4, 4);
+    host.SetClientMargins(frame);
+    bar.Attach(host);
+    bar.Attach(host);  // takes its room once
+    EXPECT_EQ(host.ClientRect().size(), QSize(792, 543));
+    EXPECT_EQ(bar.geometry(), QRect(4, 28, 792, 25));
+    host.MoveWindow(0, 0, 640, 480);
+    EXPECT_EQ(bar.geometry(), QRect(4, 28, 632, 25));
+
+    TouchBar(file);
+    TouchPopup(bar.GetItem(file, 0));
+    EXPECT_EQ(host.commands, std::vector<int>({11}));
+    host.DestroyWindow();
+    EXPECT_EQ(host.GetClientMargins(), frame);
+}
+
 TEST_F(MenuBar, ClosesWithoutACommand) {
     TouchBar(file);
     Host::Touch(*host.GetChildren().back(), {500, 400});
