@@ -1,0 +1,24 @@
+// The panel with the readouts beside a B-scan. A tile or screen owns it and opens it as often as it likes; it gets
+// WMU_SCAN_REDRAW (close me: the owner destroys the window) and WMU_MEAS_REFRESH (measure again).
+#pragma once
+
+#include "panels/ReadoutDialog.h"
+
+class CDLG_MeasDisplay : public CReadoutDialog {
+ public:
+    CDLG_MeasDisplay();
+
+    // At the upper left corner of `view`. Open already: nothing. The set-up must live as long as the window.
+    void Open(CWnd& owner, ScanSetup& setup, const QString& name, const CWnd& view);
+
+    void OnOK() override;
+    void OnCancel() override { OnOK(); }
+
+ protected:
+    bool OnInitDialog() override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+
+ private:
+    QString m_name;
+    QPoint m_corner;  // on the screen
+};
