@@ -42,7 +42,7 @@ bool CKORVELVorlApp::Start() {
     }
     PrepareFolders();
 
-    SetNewerVersionNotice([] { ShowUpdateMessage(nullptr, 544, BoxIcon::Error); });
+    SetNewerVersionNotice([] { ShowUpdateMessage(nullptr, Text::FileVersionTooNew, BoxIcon::Error); });
     InstallKeyHook();
     EnterBeamMakers();
     EnterLinkMakers();

@@ -8,14 +8,14 @@
 namespace {
 
 // A box must have buttons to read even when the language file is missing.
-std::pair<BoxButton, QString> Button(BoxButton button, int textNumber, const char* english) {
-    const QString text = LangText(textNumber);
+std::pair<BoxButton, QString> Button(BoxButton button, Text label, const char* english) {
+    const QString text = LangText(label);
     return {button, text.isEmpty() ? QString::fromLatin1(english) : text};
 }
 
 std::vector<std::pair<BoxButton, QString>> ButtonsOf(BoxButtons buttons) {
-    const auto ok = Button(BoxOk, 5, "OK"), cancel = Button(BoxCancel, 6, "Cancel");
-    const auto yes = Button(BoxYes, 790, "Yes"), no = Button(BoxNo, 791, "No");
+    const auto ok = Button(BoxOk, Text::Ok, "OK"), cancel = Button(BoxCancel, Text::Cancel, "Cancel");
+    const auto yes = Button(BoxYes, Text::Yes, "Yes"), no = Button(BoxNo, Text::No, "No");
     switch (buttons) {
         case BoxButtons::OkCancel:
             return {ok, cancel};
@@ -35,12 +35,22 @@ int ShowMessage(CWnd* owner, const QString& text, const QString& caption, BoxIco
     return RunMessageBox(owner ? owner : AppState::Get().keyTarget.Get(), text, caption, icon, ButtonsOf(buttons));
 }
 
-void ShowUpdateMessage(CWnd* owner, int textNumber, BoxIcon icon) {
+void ShowUpdateMessage(CWnd* owner, Text text, BoxIcon icon) {
     const QString address =
         Registry::Create(AppRegistryKey).Text(QStringLiteral("SupportAddress"), QStringLiteral("your supplier"));
-    ShowMessage(owner, (LangText(textNumber) + u'\n' + address).trimmed(), ProductTitle(), icon);
+    ShowMessage(owner, (LangText(text) + u'\n' + address).trimmed(), ProductTitle(), icon);
 }
 
 bool AskYesNo(CWnd* owner, const QString& text) {
     return ShowMessage(owner, text, ProductTitle(), BoxIcon::Question, BoxButtons::YesNo) == BoxYes;
+}
+
+bool MayLeaveUnsaved(CWnd* owner, Text question, const std::function<bool()>& save, bool withCancel) {
+    const BoxButtons buttons = withCancel ? BoxButtons::YesNoCancel : BoxButtons::YesNo;
+    for (;;) {
+        const int answer = ShowMessage(owner, LangText(question), ProductTitle(), BoxIcon::Question, buttons);
+        if (answer != BoxYes) return answer == BoxNo;
+        if (save()) return true;
+        if (withCancel) return false;
+    }
 }

@@ -3,7 +3,9 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 
+#include "base/Texts.h"
 #include "platform/UiHost.h"
 
 enum class BoxButtons { Ok, OkCancel, YesNo, YesNoCancel };
@@ -12,6 +14,10 @@ enum class BoxButtons { Ok, OkCancel, YesNo, YesNoCancel };
 int ShowMessage(CWnd* owner, const QString& text, const QString& caption, BoxIcon icon = BoxIcon::None,
                 BoxButtons buttons = BoxButtons::Ok);
 // A text that says where newer versions are found, and below it the supplier's address, a setting.
-void ShowUpdateMessage(CWnd* owner, int textNumber, BoxIcon icon);
+void ShowUpdateMessage(CWnd* owner, Text text, BoxIcon icon);
 // A question under the product title; true for Yes.
 bool AskYesNo(CWnd* owner, const QString& text);
+// Unsaved work: asks `question` with Yes (the default), No and, if allowed, Cancel; Yes saves. True: go on. False: stay,
+// because of Cancel or because saving failed (`save` has told why). Without Cancel a failed save brings the question
+// again.
+bool MayLeaveUnsaved(CWnd* owner, Text question, const std::function<bool()>& save, bool withCancel = true);

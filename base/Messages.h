@@ -1,6 +1,10 @@
 // The program's private messages between windows, by number. "Sent" ones are handled before the sender goes on, so they
-// may carry addresses; "posted" ones are queued. The comments name the two parameters, in order.
+// may carry addresses (see `Sent` below); "posted" ones are queued. The comments name the two parameters, in order.
 #pragma once
+
+#include <memory>
+
+#include "platform/WindowHandle.h"
 
 // The keys of the instrument, as WMU_KEY names them.
 enum InstrumentKey {
@@ -102,3 +106,38 @@ enum WindowMessage : int {
     WMU_DYNSEL_CHOICE = 0x8140,     // id of the choice; its index
     WMU_DYNSEL_END = 0x8141         // 0 cancels the choice list, anything else ends it as OK; -
 };
+
+// --- Messages that carry an address. Both ends name the same alias, so nobody casts:
+//     PaAScan::To(window, record);            case WMU_PA_ASCAN_SYNC: Show(PaAScanSync::From(wParam));
+// An alias stands here, or beside its type when that can't be declared ahead.
+
+// The address is the first parameter.
+template <int Id, class T>
+struct Sent {
+    static LResult To(const WindowHandle& window, const T& value, LParam second = 0) {
+        return window.Send(Id, reinterpret_cast<WParam>(&value), second);
+    }
+    // The value lives until the handler has returned.
+    static void PostTo(const WindowHandle& window, const std::shared_ptr<T>& value) {
+        window.Post(Id, reinterpret_cast<WParam>(value.get()), 0, value);
+    }
+    static const T& From(WParam parameter) { return *FromOrNull(parameter); }
+    // For messages that also come without a value.
+    static const T* FromOrNull(WParam parameter) { return reinterpret_cast<const T*>(parameter); }
+};
+
+// The address, or none, is the second parameter.
+template <int Id, class T>
+struct SentSecond {
+    static LResult To(const WindowHandle& window, WParam first, T* value) {
+        return window.Send(Id, first, reinterpret_cast<LParam>(value));
+    }
+    static T* From(LParam parameter) { return reinterpret_cast<T*>(parameter); }
+};
+
+struct INCOMING_DATA;
+class CParamCollection;
+
+using PaAScan = Sent<WMU_PA_ASCAN, INCOMING_DATA>;  // also without a value
+using PaAScanSync = Sent<WMU_PA_ASCAN_SYNC, INCOMING_DATA>;
+using ParamSelected = SentSecond<WMU_PARAM_SELECTED, CParamCollection>;

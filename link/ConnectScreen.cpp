@@ -348,7 +348,7 @@ void CDLG_Connect::OnAcknowledged() {
 void CDLG_Connect::OnTimeOut() {
     InstrumentSession::Get()->CloseLinks();
     ConnectionEnded();
-    ShowUpdateMessage(this, 786, BoxIcon::Warning);
+    ShowUpdateMessage(this, Text::InstrumentSoftwareTooOld, BoxIcon::Warning);
 }
 
 // --- Events

@@ -1,18 +1,41 @@
 #include "platform/File.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <QBuffer>
 #include <QFile>
+#include <QFileInfo>
 #include <QSaveFile>
+#include <cerrno>
 
+#include "platform/Log.h"
 #include "platform/Paths.h"
+
+namespace {
+
+// Some file systems know no sync, which is no failure.
+bool Sync(int descriptor) {
+    return fsync(descriptor) == 0 || errno == EINVAL;
+}
+
+// Puts a new name on the disk. The file is whole whether or not the folder allows that.
+void SyncFolderOf(const QString& nativeFile) {
+    const int folder = open(QFile::encodeName(QFileInfo(nativeFile).path()).constData(), O_RDONLY | O_CLOEXEC);
+    if (folder < 0) return;
+    Sync(folder);
+    close(folder);
+}
+
+}  // namespace
 
 FileReader::FileReader(const QString& path) : m_device(std::make_unique<QFile>(Paths::ToNative(path))) {
     m_ok = m_device->open(QIODevice::ReadOnly) && !m_device->isSequential();
 }
 
-FileReader::FileReader(QByteArray bytes) {
+FileReader::FileReader(const QByteArray& bytes) {
     auto buffer = std::make_unique<QBuffer>();
-    buffer->setData(std::move(bytes));
+    buffer->setData(bytes);
     m_ok = buffer->open(QIODevice::ReadOnly);
     m_device = std::move(buffer);
 }
@@ -55,11 +78,11 @@ bool FileReader::Has(qint64 count, qint64 size) {
 }
 
 FileWriter::FileWriter(const QString& path) : m_device(std::make_unique<QSaveFile>(Paths::ToNative(path))) {
-    m_ok = m_device->open(QIODevice::WriteOnly);
+    Check(m_device->open(QIODevice::WriteOnly));
 }
 
 FileWriter::FileWriter() : m_device(std::make_unique<QBuffer>()) {
-    m_ok = m_device->open(QIODevice::WriteOnly);
+    Check(m_device->open(QIODevice::WriteOnly));
 }
 
 FileWriter::~FileWriter() = default;
@@ -68,21 +91,42 @@ qint64 FileWriter::Position() const {
     return m_device->isOpen() ? m_device->pos() : 0;
 }
 
+void FileWriter::Fail(const QString& reason) {
+    if (!std::exchange(m_ok, false)) return;
+    m_reason = reason;
+    if (const auto* file = qobject_cast<QSaveFile*>(m_device.get()))
+        qCWarning(LogFiles) << "Can't write" << file->fileName() << reason;
+}
+
+void FileWriter::Check(bool done) {
+    if (!done) Fail(m_device->errorString());
+}
+
 void FileWriter::Seek(qint64 position) {
-    if (m_ok) m_ok = position >= 0 && position <= m_device->size() && m_device->seek(position);
+    // Asking for the size would write the buffer out and keep quiet about a failure.
+    if (auto* file = qobject_cast<QSaveFile*>(m_device.get()); file && m_ok) Check(file->flush());
+    if (m_ok && (position < 0 || position > m_device->size())) Fail();
+    if (m_ok) Check(m_device->seek(position));
 }
 
 void FileWriter::WriteRaw(const void* from, qint64 count) {
-    if (count < 0) m_ok = false;
-    if (m_ok && count > 0) m_ok = m_device->write(static_cast<const char*>(from), count) == count;
+    if (count < 0) Fail();
+    if (m_ok && count > 0) Check(m_device->write(static_cast<const char*>(from), count) == count);
 }
 
-bool FileWriter::Commit() {
+WriteResult FileWriter::Commit() {
     auto* file = qobject_cast<QSaveFile*>(m_device.get());
-    if (!file || !file->isOpen()) return m_ok && !file;
-    if (!m_ok) file->cancelWriting();
-    m_ok = file->commit() && m_ok;
-    return m_ok;
+    if (file && file->isOpen()) {
+        // QSaveFile::commit overlooks a failure of its last buffer and of the sync.
+        if (m_ok) Check(file->flush());
+        if (m_ok && !Sync(file->handle())) Fail(qt_error_string(errno));
+        if (!m_ok) file->cancelWriting();
+        Check(file->commit());
+        if (m_ok) SyncFolderOf(file->fileName());
+    } else if (file) {
+        Fail();
+    }
+    return m_ok ? WriteResult::Done() : WriteResult::Failed(m_reason);
 }
 
 QByteArray FileWriter::Bytes() const {

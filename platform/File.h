@@ -10,11 +10,13 @@
 #include <span>
 #include <type_traits>
 
+#include "platform/WriteResult.h"
+
 class FileReader {
  public:
     explicit FileReader(const QString& path);
     explicit FileReader(const char* path) : FileReader(QString::fromUtf8(path)) {}
-    explicit FileReader(QByteArray bytes);
+    explicit FileReader(const QByteArray& bytes);
     ~FileReader();
     FileReader(FileReader&&) noexcept;
 
@@ -54,7 +56,8 @@ class FileWriter {
     ~FileWriter();
 
     bool Ok() const { return m_ok; }
-    void Fail() { m_ok = false; }
+    void Fail(const QString& reason = {});
+    const QString& Reason() const { return m_reason; }  // what the system said about the first failure
     qint64 Position() const;
     void Seek(qint64 position);  // to fill in an offset or a count written before
 
@@ -68,10 +71,13 @@ class FileWriter {
     requires std::is_trivially_copyable_v<T>
     void WriteArray(std::span<T, N> from) { WriteRaw(from.data(), static_cast<qint64>(from.size_bytes())); }
 
-    bool Commit();  // true: all bytes are in place under the final name
+    WriteResult Commit();  // true: all bytes are on the disk under the final name
     QByteArray Bytes() const;
 
  private:
+    void Check(bool done);  // of an operation of the device
+
     std::unique_ptr<QIODevice> m_device;
-    bool m_ok = false;
+    bool m_ok = true;
+    QString m_reason;
 };

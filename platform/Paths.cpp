@@ -7,12 +7,14 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QRandomGenerator>
-#include <QSaveFile>
 #include <QStandardPaths>
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
+
+#include "platform/File.h"
+#include "platform/Log.h"
 
 namespace {
 constexpr QLatin1String productFolder("KORVEL Vorl Qorn");
@@ -52,7 +54,7 @@ QString Resolve(const QString& root, const QString& rest) {
     }
     const QString base = root == u"/" ? QString() : root;
     if (parts.isEmpty()) return root;
-    const QString exact = base + u'/' + parts.join(u'/');
+    QString exact = base + u'/' + parts.join(u'/');
     if (Exists(exact)) return exact;
 
     QString path = base;
@@ -72,14 +74,14 @@ QString Resolve(const QString& root, const QString& rest) {
 QString PrivateTempFolder() {
     const QString base = QDir::tempPath() + QStringLiteral("/kvorlqorn-%1").arg(getuid());
     for (int attempt = 0; attempt < 100; ++attempt) {
-        const QString path = attempt == 0 ? base : base + u'-' + QString::number(attempt);
+        QString path = attempt == 0 ? base : base + u'-' + QString::number(attempt);
         const QByteArray name = QFile::encodeName(path);
         if (mkdir(name.constData(), 0700) != 0 && errno != EEXIST) break;
         struct stat info;
         if (lstat(name.constData(), &info) != 0 || !S_ISDIR(info.st_mode) || info.st_uid != getuid()) continue;
         if ((info.st_mode & 077) == 0 || chmod(name.constData(), 0700) == 0) return path;
     }
-    const QString fallback = DriveC() + QStringLiteral("/.cache/kvorlqorn");
+    QString fallback = DriveC() + QStringLiteral("/.cache/kvorlqorn");
     QDir().mkpath(fallback);
     return fallback;
 }
@@ -89,6 +91,11 @@ QString SettingsFolder() {
                                ? DriveC() + QStringLiteral("/.config")
                                : QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
     return config + u'/' + productFolder;
+}
+
+WriteResult Refused(const char* action, const QString& path, const QString& reason) {
+    qCWarning(LogFiles) << "Can't" << action << path << reason;
+    return WriteResult::Failed(reason);
 }
 
 QStringList List(const QString& folder, QDir::Filters filters) {
@@ -165,25 +172,28 @@ bool Paths::DeleteFile(const QString& path) {
     return !native.isEmpty() && (!Exists(native) || QFile::remove(native));
 }
 
-bool Paths::CopyFile(const QString& from, const QString& to) {
+WriteResult Paths::CopyFile(const QString& from, const QString& to) {
     QFile source(ToNative(from));
-    QSaveFile target(ToNative(to));
-    if (!source.open(QIODevice::ReadOnly) || !target.open(QIODevice::WriteOnly)) return false;
-    constexpr qint64 pieceSize = 1 << 20;
-    while (!source.atEnd()) {
-        const QByteArray piece = source.read(pieceSize);
-        if (piece.isEmpty() || target.write(piece) != piece.size()) return false;
+    if (!source.open(QIODevice::ReadOnly)) return Refused("read", from, source.errorString());
+    FileWriter target(to);
+    constexpr qint64 PieceSize = 1 << 20;
+    while (target.Ok() && !source.atEnd()) {
+        const QByteArray piece = source.read(PieceSize);
+        if (piece.isEmpty()) target.Fail(source.errorString());
+        target.WriteBytes(piece);
     }
-    return target.commit();
+    return target.Commit();
 }
 
-bool Paths::MoveFile(const QString& from, const QString& to) {
-    const QString source = ToNative(from);
-    const QString target = ToNative(to);
-    if (source.isEmpty() || target.isEmpty()) return false;
-    if (std::rename(QFile::encodeName(source).constData(), QFile::encodeName(target).constData()) == 0) return true;
+WriteResult Paths::MoveFile(const QString& from, const QString& to) {
+    const QByteArray source = QFile::encodeName(ToNative(from));
+    const QByteArray target = QFile::encodeName(ToNative(to));
+    if (std::rename(source.constData(), target.constData()) == 0) return WriteResult::Done();
+    if (errno != EXDEV) return Refused("move", from, qt_error_string(errno));
     // Another file system, such as a memory stick.
-    return errno == EXDEV && QFileInfo(source).isFile() && CopyFile(from, to) && QFile::remove(source);
+    WriteResult copied = CopyFile(from, to);
+    if (copied && unlink(source.constData()) != 0) return Refused("delete", from, qt_error_string(errno));
+    return copied;
 }
 
 bool Paths::DeleteFolderContents(const QString& path, bool removeFolder) {
@@ -213,7 +223,7 @@ bool Paths::DeleteFolderContents(const QString& path, bool removeFolder) {
 }
 
 QStringList Paths::FindFiles(const QString& folder, const QString& extension) {
-    QStringList names = List(folder, QDir::Files);
+    QStringList names = List(folder, QDir::Files | QDir::Hidden);
     if (extension != u"*") {
         const QString end = u'.' + extension;
         names.removeIf([&end](const QString& name) { return !name.endsWith(end, Qt::CaseInsensitive); });
@@ -260,7 +270,7 @@ QString Paths::UniqueTempFile(const QString& extension) {
     for (;;) {
         const QString name =
             QStringLiteral("%1.%2").arg(QRandomGenerator::system()->generate64(), 16, 16, QChar(u'0')).arg(extension);
-        const QString path = Join(folder, name);
+        QString path = Join(folder, name);
         if (!Exists(ToNative(path))) return path;
     }
 }

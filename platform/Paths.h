@@ -7,6 +7,8 @@
 #include <QString>
 #include <QStringList>
 
+#include "platform/WriteResult.h"
+
 enum class KnownFolder {
     DataRoot,      // "C:\KORVEL Vorl Qorn"
     Temp,          // the private temporary folder of this user
@@ -28,13 +30,15 @@ class Paths {
     static bool FolderExists(const QString& path);
     static bool CreateFolder(const QString& path);                 // with its parents; true when it is there afterwards
     static bool DeleteFile(const QString& path);                   // true when it is gone afterwards
-    static bool CopyFile(const QString& from, const QString& to);  // replaces an existing file
-    static bool MoveFile(const QString& from, const QString& to);  // replaces an existing file
+    // Both replace an existing file. A failure leaves no part of a file, and the source is still there.
+    static WriteResult CopyFile(const QString& from, const QString& to);
+    static WriteResult MoveFile(const QString& from, const QString& to);
     // Every file and folder below `path`, and with `removeFolder` the folder itself. Refuses empty and root paths and
     // never follows a link.
     static bool DeleteFolderContents(const QString& path, bool removeFolder);
 
     // File names (without folder) that end in ".extension", in any case, sorted without regard to case. "*" gives all.
+    // A file may begin with a dot (".500 wall"); folders that do are the system's and stay hidden.
     static QStringList FindFiles(const QString& folder, const QString& extension);
     static QStringList FindFolders(const QString& folder);
 

@@ -7,12 +7,12 @@
 #include <QFileInfo>
 #include <QJsonDocument>
 #include <QJsonObject>
-#include <QSaveFile>
 #include <QTimer>
 #include <cstdlib>
 #include <map>
 #include <variant>
 
+#include "platform/File.h"
 #include "platform/Paths.h"
 
 namespace {
@@ -129,9 +129,9 @@ class RegistryStore {
         }
         const QJsonObject root{{QStringLiteral("format"), 1}, {QStringLiteral("keys"), keys}};
         QDir().mkpath(QFileInfo(m_file).path());
-        QSaveFile file(m_file);
-        const QByteArray text = QJsonDocument(root).toJson();
-        if (!file.open(QIODevice::WriteOnly) || file.write(text) != text.size() || !file.commit()) return false;
+        FileWriter file(m_file);
+        file.WriteBytes(QJsonDocument(root).toJson());
+        if (!file.Commit()) return false;
         m_changed = false;
         return true;
     }

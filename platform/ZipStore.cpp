@@ -253,22 +253,23 @@ bool ReadEntry(zip_t* archive, zip_uint64_t index, const std::function<bool(cons
 }
 }  // namespace
 
-bool ZipStore::PackFolder(const QString& folder, const QString& archivePath, const QString& password) {
+WriteResult ZipStore::PackFolder(const QString& folder, const QString& archivePath, const QString& password) {
     const QStringList names = Paths::FindFiles(folder, QStringLiteral("*"));
-    if (names.isEmpty()) return false;
+    if (names.isEmpty()) return WriteResult::Failed();
     FileWriter file(archivePath);
     ArchiveTarget target(file);
     Archive archive = Open(target, ZIP_CREATE | ZIP_TRUNCATE);
-    if (!archive) return false;
+    if (!archive) return WriteResult::Failed(file.Reason());
     for (const QString& name : names) {
         const QByteArray native = QFile::encodeName(Paths::ToNative(Paths::Join(folder, name)));
         const auto entry = AddEntry(archive.get(), name, zip_source_file(archive.get(), native.constData(), 0, -1));
-        if (!entry) return false;
+        if (!entry) return WriteResult::Failed(file.Reason());
         if (!password.isEmpty() &&
             zip_file_set_encryption(archive.get(), *entry, ZIP_EM_TRAD_PKWARE, password.toUtf8().constData()) != 0)
-            return false;
+            return WriteResult::Failed(file.Reason());
     }
-    return Close(std::move(archive)) && target.Finish() && file.Commit();
+    if (!Close(std::move(archive)) || !target.Finish()) file.Fail();
+    return file.Commit();
 }
 
 bool ZipStore::ExtractAll(const QString& archivePath, const QString& folder, const QString& password, qint64 maxBytes) {

@@ -11,7 +11,7 @@
 class ZipStore {
  public:
     // All files of a folder (not its sub-folders) into a new archive, replacing an old one only after success.
-    static bool PackFolder(const QString& folder, const QString& archive, const QString& password);
+    static WriteResult PackFolder(const QString& folder, const QString& archive, const QString& password);
     // Only the bare names of the entries are used, so nothing leaves the folder. `maxBytes` limits what comes out in
     // all.
     static bool ExtractAll(const QString& archive, const QString& folder, const QString& password,

@@ -4,6 +4,7 @@
 
 #include "base/AppState.h"
 #include "base/FileTag.h"
+#include "base/FileResult.h"
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
 #include "base/Messages.h"
@@ -335,8 +336,7 @@ void CDLG_CustomColor::AskToOpen() {
 
 void CDLG_CustomColor::AskToSave() {
     const QString path = AskForPalette(false);
-    if (!path.isEmpty() && !WritePaletteFile(path, m_palette))
-        ShowMessage(this, LangText(Text::FileNotSaved), ProductTitle(), BoxIcon::Error);
+    if (!path.isEmpty()) CheckSaved(this, WritePaletteFile(path, m_palette));
 }
 
 // --- Drawing

@@ -122,7 +122,7 @@ PaletteFileResult ReadPaletteFile(const QString& path, CustomColorPalette& palet
     return PaletteFileResult::Ok;
 }
 
-bool WritePaletteFile(const QString& path, const CustomColorPalette& palette) {
+WriteResult WritePaletteFile(const QString& path, const CustomColorPalette& palette) {
     FileWriter file(path);
     WriteFileTag(file, FileKind, FileVersion);
     for (const int value : {int{palette.dac}, palette.type, palette.colors, palette.origin, palette.interval})

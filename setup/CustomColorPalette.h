@@ -4,6 +4,7 @@
 
 #include <QString>
 
+#include "platform/WriteResult.h"
 #include "ui/PaletteBuilder.h"
 
 class CColorRepresentation;
@@ -41,4 +42,4 @@ struct CustomColorPalette {
 enum class PaletteFileResult { Ok, Damaged, Newer };  // Newer: the operator was told already
 
 PaletteFileResult ReadPaletteFile(const QString& path, CustomColorPalette& palette);  // unchanged unless Ok
-bool WritePaletteFile(const QString& path, const CustomColorPalette& palette);
+WriteResult WritePaletteFile(const QString& path, const CustomColorPalette& palette);
