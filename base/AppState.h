@@ -10,7 +10,6 @@
 
 #include "platform/WindowHandle.h"
 
-class ScanSetup;
 
 // Keys of the settings.
 inline const QString AppRegistryKey = QStringLiteral("Software\\KORVELVORL");  // instrument and set-ups
@@ -56,7 +55,6 @@ struct AppState {
     bool diagramSuspended = false;        // the probe diagram is not drawn
     bool bScanScreenActive = false;
     bool sharedPaletteSwitch = true;           // a pulser-receiver set read from a file keeps the file's palette
-    ScanSetup* couplingSourceSetup = nullptr;  // whose coupling or TOFD channel is being built
 
     MeasureUnit measureUnit = UnitMillimetre;  // of set-ups made from now on
 

@@ -395,7 +395,7 @@ void CWedgeFocalLaw::EnableThickness(bool on) {
     for (const int index : {emitting.focalDepth, receiving.focalDepth}) {
         CPulrecParam* item = GetItem(index);
         if (!item) continue;
-        item->SetLabelId(on ? TextFocalDepth : TextFocalDistance);
+        item->SetLabel(static_cast<Text>(on ? TextFocalDepth : TextFocalDistance));
         item->SetLoadedValue(item->GetValue());  // its control shows the label anew
     }
 }

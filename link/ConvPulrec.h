@@ -25,6 +25,16 @@ struct ConvWindow {
     static ConvWindow Fine(int ticks, bool isRf);  // for TOFD: up to 4096 points
 };
 
+// Conventional channels send nothing while one of these lives: the large menu, screens that choose set-ups and every
+// opened result hold one.
+class DeviceUpdatesOff {
+ public:
+    DeviceUpdatesOff();
+    ~DeviceUpdatesOff();
+    DeviceUpdatesOff(const DeviceUpdatesOff&) = delete;
+    DeviceUpdatesOff& operator=(const DeviceUpdatesOff&) = delete;
+};
+
 class CConvPulrec : public CParamCollection {
  public:
     using enum ConvItems::Item;
@@ -44,7 +54,7 @@ class CConvPulrec : public CParamCollection {
     CConvPulrec() = default;
     void Initialize(int channel);
     void SetMetric(bool metric);  // another unit than before: all values start from defaults again
-    bool IsInch() const { return m_inch; }
+    bool IsInch() const override { return m_inch; }
 
     int GetChannelIndex() const { return m_channel; }  // the number of the instrument's channel, 0..7
     void SetChannelNumber(int number) { m_channel = number; }
@@ -80,8 +90,6 @@ class CConvPulrec : public CParamCollection {
     int ReadFromFile(FileReader& file, bool withSamples = true, bool gainWindow = false);
 
     // --- To the instrument
-    // For all channels: off while set-ups are only looked at.
-    static void EnableDeviceUpdates(bool on);
     void SendFullSetup() const;
 
     // --- A-scan; samples are 10-bit: rectified from 0 to twice the full height, RF centred on 511

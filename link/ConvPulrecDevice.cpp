@@ -6,10 +6,10 @@
 
 namespace {
 
-bool deviceUpdatesEnabled = true;
+int updatesOffCount = 0;
 
 void Send(ConvCommandIndex command, std::span<const uint8_t> payload) {
-    if (deviceUpdatesEnabled) {
+    if (updatesOffCount == 0) {
         SendConvCommand(ConvParamWireCode(command), payload);
     }
 }
@@ -41,8 +41,12 @@ ConvWindow ConvWindow::Fine(int ticks, bool isRf) {
     return window;
 }
 
-void CConvPulrec::EnableDeviceUpdates(bool on) {
-    deviceUpdatesEnabled = on;
+DeviceUpdatesOff::DeviceUpdatesOff() {
+    ++updatesOffCount;
+}
+
+DeviceUpdatesOff::~DeviceUpdatesOff() {
+    --updatesOffCount;
 }
 
 void CConvPulrec::SendWindow() {

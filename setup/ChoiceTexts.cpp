@@ -8,10 +8,19 @@ std::vector<QString> LangTexts(std::initializer_list<int> numbers) {
     return texts;
 }
 
+std::vector<QString> LangTexts(std::initializer_list<Text> texts) {
+    std::vector<QString> choices;
+    for (const Text text : texts) choices.push_back(LangText(text));
+    return choices;
+}
+
+std::vector<QString> OffOn() {
+    return LangTexts({Text::Off, Text::On});
+}
+
 std::vector<QString> GetDacCurveNames() {
-    enum Text { CurveOff = 94, CurveOn = 93, Curve = 95, Decibel = 20 };
-    std::vector<QString> texts = LangTexts({CurveOff, CurveOn});
+    std::vector<QString> texts = LangTexts({Text::CurveOff, Text::CurveOn});
     for (int dB = 1; dB <= 14; ++dB)
-        texts.push_back(LangText(Curve) + QChar(0xb1) + QString::number(dB) + LangText(Decibel));
+        texts.push_back(LangText(Text::Curve) + QChar(0xb1) + QString::number(dB) + LangText(Text::Decibel));
     return texts;
 }

@@ -5,7 +5,11 @@
 #include <initializer_list>
 #include <vector>
 
+#include "base/Texts.h"
+
 std::vector<QString> LangTexts(std::initializer_list<int> numbers);
+std::vector<QString> LangTexts(std::initializer_list<Text> texts);
+std::vector<QString> OffOn();
 
 // Only older files hold more than OFF and ON: the curve with two copies so many dB above and below.
 std::vector<QString> GetDacCurveNames();

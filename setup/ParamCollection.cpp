@@ -99,6 +99,10 @@ void CParamCollection::CopyFrom(const CParamCollection& other) {
 
 // --- Items
 
+bool CParamCollection::IsInch() const {
+    return m_owner && m_owner->IsInch();
+}
+
 CPulrecParam* CParamCollection::GetItem(int index) {
     return index >= 0 && index < GetCount() ? &m_items[static_cast<size_t>(index)] : nullptr;
 }
@@ -130,6 +134,17 @@ void CParamCollection::ForceItemValue(int index, float value) {
 void CParamCollection::CreateItems(int count) {
     m_items.clear();
     m_items.resize(static_cast<size_t>(std::max(count, 0)));
+}
+
+void CParamCollection::DefineRow(const ParamRow& row) {
+    CPulrecParam* item = GetItem(row.index);
+    if (!item) return;
+    item->SetLive(m_owner && m_owner->IsLive());
+    item->DefineRow(row, IsInch());
+}
+
+void CParamCollection::DefineRows(std::initializer_list<ParamRow> rows) {
+    for (const ParamRow& row : rows) DefineRow(row);
 }
 
 void CParamCollection::DefineItem(const PARAM_DEFINITION& definition, bool shared) {

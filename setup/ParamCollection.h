@@ -50,6 +50,7 @@ class CParamCollection {
 
     // --- Items
     ScanSetup* GetOwner() const { return m_owner; }
+    virtual bool IsInch() const;  // the owner's unit; millimetres without one
     int GetCount() const { return static_cast<int>(m_items.size()); }
     CPulrecParam* GetItem(int index);  // none out of range
     const CPulrecParam* GetItem(int index) const { return const_cast<CParamCollection*>(this)->GetItem(index); }
@@ -67,6 +68,8 @@ class CParamCollection {
 
  protected:
     void CreateItems(int count);  // drops the old ones
+    void DefineRow(const ParamRow& row);  // in the collection's unit
+    void DefineRows(std::initializer_list<ParamRow> rows);
     void DefineItem(const PARAM_DEFINITION& definition, bool shared = false);
     void WriteItems(FileWriter& file, bool withSteps) const;
     void ReadItems(FileReader& file, bool withSteps);

@@ -33,7 +33,7 @@ class CParamControl : public CCtlT_Base {
     bool IsHighlighted() const { return m_highlight; }
 
     void ShowBlank();  // the value without working buttons; the item stays so until it gets other flags
-    void EnableControl(bool disable) { EnableWindow(!disable); }
+    void Lock(bool locked) { EnableWindow(!locked); }
 
     // As a touch on the buttons, for the instrument's keys.
     void ClickIncrease() { Step(true); }

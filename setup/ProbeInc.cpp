@@ -173,16 +173,11 @@ float CProbeInc::Millimetres(int index) const {
     return GetValue(index) * UnitFactor();
 }
 
-bool CProbeInc::ApplyValues(std::span<const float> values, bool write) {
-    bool equal = static_cast<int>(values.size()) == GetCount();
-    const int count = std::min(GetCount(), static_cast<int>(values.size()));
-    for (int i = 0; i < count; ++i) {
-        const float value = values[static_cast<size_t>(i)];
-        if (!(std::abs(GetValue(i) - value) <= GetItem(i)->GetDefinedMax() / 1000)) equal = false;
-        if (write) ForceItemValue(i, value);
-    }
-    if (write) ComputeElementPositions();
-    return equal;
+bool CProbeInc::ApplyValues(std::span<const float> values) const {
+    if (static_cast<int>(values.size()) != GetCount()) return false;
+    for (int i = 0; i < GetCount(); ++i)
+        if (!(std::abs(GetValue(i) - values[static_cast<size_t>(i)]) <= GetItem(i)->GetDefinedMax() / 1000)) return false;
+    return true;
 }
 
 // --- Geometry

@@ -168,7 +168,7 @@ class CPulrec : public CParamCollection {
     void RestoreCurveGains();
     void ClearSavedCurveGains() { m_savedCurveGains = {}; }
     void ClearDbPerMm();
-    void WriteDacBlock(FileWriter& file, bool frozen) const;
+    void WriteDacBlock(FileWriter& file, int freezeMode) const;  // FreezeValue
     void ReadDacBlock(FileReader& file);
 
     // Between the two, windows aren't called and beam records aren't sent; the end does each once. Calls nest.

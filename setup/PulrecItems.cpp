@@ -18,14 +18,6 @@ enum Text : int {
     Off = 77,
 };
 
-// A new coupling channel looks at the echo from the far side of the part that its parent inspects.
-float DefaultRange(const ScanSetup& setup) {
-    const ScanSetup* parent = setup.IsCoupling() ? CouplingParent::Get() : nullptr;
-    if (!parent) return setup.IsMetric() ? 100 : 3.937f;
-    const CBaseFocalLaw2D& law = *parent->GetFocalLaw();
-    return 2 * (law.UsesThickness() ? law.GetThickness() : parent->GetPulrec()->GetValue(CPulrec::Range));
-}
-
 }  // namespace
 
 void CPulrec::SetDefaults() {
@@ -78,7 +70,7 @@ void CPulrec::DefineDisplayItems() {
                            .unit = Mm,
                            .minimum = 0.5f,
                            .maximum = 20000,
-                           .defaultValue = DefaultRange(setup),
+                           .defaultValue = setup.GetCouplingRange().value_or(setup.IsInch() ? 3.937f : 100),
                            .decimals = 0,
                            .steps = {0.1f, 0.2f, 0.5f, 1, 2, 5, 10, 20, 50, 100},
                            .defaultStep = 3,

@@ -24,13 +24,51 @@ QString ShortNumber(float value, int decimals) {
 
 }  // namespace
 
+void CPulrecParam::DefineRow(const ParamRow& row, bool inch) {
+    const ParamScale& scale = inch && row.inch ? *row.inch : row.metric;
+    m_index = static_cast<int16_t>(row.index);
+    m_id = static_cast<int16_t>(row.id);
+    m_name = row.name;
+    m_label = row.label;
+    m_kind = row.choices.empty() ? ParamNumeric : ParamChoice;
+    m_choices = row.choices;
+    m_wrap = row.traits & ParamRow::Wraps;
+    m_deviceCommand = row.traits & ParamRow::ToDevice;
+    m_shared = row.traits & ParamRow::Shared;
+    m_noKeypad = row.traits & ParamRow::NoKeypad;
+    m_signed = row.traits & ParamRow::Signed;
+
+    const std::optional<Text> unit = inch ? row.unit.inch : row.unit.metric;
+    m_unitText = unit ? LangText(*unit) : QString();
+    if (!m_unitText.isEmpty() && unit != Text::Percent) m_unitText.prepend(QLatin1Char(' '));
+
+    m_min = m_definedMin = scale.minimum;
+    m_max = m_definedMax = scale.maximum;
+    m_value = m_default = scale.defaultValue;
+    m_decimals = scale.decimals;
+    m_twoRange = scale.fine.has_value();
+    int step = scale.defaultStep;
+    if (scale.fine) {
+        m_rangeThreshold = scale.fine->below;
+        m_lowerDecimals = scale.fine->decimals;
+        m_stepFloor = static_cast<int16_t>(scale.fine->lastStep);
+        if (!IsLowerRange(m_value)) step = std::max(step, m_stepFloor + 1);
+    }
+    m_steps = scale.steps;
+    m_stepIndex = static_cast<int16_t>(std::clamp(step, 0, std::max(0, int(m_steps.size()) - 1)));
+
+    m_flags = row.traits & ParamRow::Disabled ? 0 : uint32_t{Enabled};
+    SetMoveFlags(m_wrap || m_value > m_min, m_wrap || m_value < m_max);
+    if (m_deviceCommand) SendDeviceCommand();
+    if (m_window.ToParam()) m_window.Send(WMU_PARAM_CHANGED, static_cast<WParam>(m_id));
+}
+
 void CPulrecParam::Define(const PARAM_DEFINITION& d, bool shared) {
     m_deviceCommand = d.deviceCommand;
     m_index = d.index;
     m_id = d.id;
     m_kind = d.kind;
-    m_label = d.label;
-    m_ownLabel = d.ownLabel;
+    m_label = d.label == -1 ? ParamLabel(d.ownLabel) : ParamLabel(static_cast<Text>(d.label));
     m_name = d.name;
     m_shared = shared;
     m_wrap = d.wrap;
@@ -237,11 +275,6 @@ void CPulrecParam::SetSignedFormat(bool on) {
     if (IsNumeric()) m_signed = on;
 }
 
-void CPulrecParam::SetLabelText(const QString& text) {
-    m_ownLabel = text;
-    m_label = -1;
-}
-
 // --- Queries
 
 float CPulrecParam::GetValue() const {
@@ -262,10 +295,6 @@ float CPulrecParam::GetStepAt(int index) const {
 }
 
 // --- Texts
-
-QString CPulrecParam::GetLabel() const {
-    return m_label == -1 ? m_ownLabel : LangText(m_label);
-}
 
 QString CPulrecParam::FormatValue(float value) const {
     if (!IsNumeric()) return QString::number(RoundHalfAway(value));

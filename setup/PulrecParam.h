@@ -18,6 +18,7 @@ class CPulrecParam {
  public:
     enum StateFlag : uint32_t { Enabled = 1, CanIncrease = 2, CanDecrease = 4, ShownBlank = 8 };
 
+    void DefineRow(const ParamRow& row, bool inch = false);
     void Define(const PARAM_DEFINITION& definition, bool shared = false);
     void CopyFrom(const CPulrecParam& other) { *this = other; }  // everything, the control's window too
     // Everything but the bonds of this item: its window and whether it may talk to the instrument.
@@ -37,8 +38,7 @@ class CPulrecParam {
     void SetFlags(uint32_t flags) { m_flags = flags; }  // tells nobody
     void ResetToDefault();                              // enables it, too
     void SetSignedFormat(bool on);
-    void SetLabelId(int text) { m_label = text; }
-    void SetLabelText(const QString& text);
+    void SetLabel(ParamLabel label) { m_label = std::move(label); }
     void SetNoKeypad(bool on) { m_noKeypad = on; }
     void SetReviewLock(bool on) { m_reviewLock = on; }  // a parameter page shows the item blank
     void SetLive(bool live) { m_live = live; }          // its changes may go to the instrument
@@ -66,7 +66,7 @@ class CPulrecParam {
     float GetStepAt(int index) const;  // 0 out of range
     int16_t GetStepIndexWord() const { return HasStepTable() ? m_stepIndex : int16_t(0); }
 
-    QString GetLabel() const;
+    QString GetLabel() const { return m_label.Get(); }
     QString FormatValue() const { return FormatValue(m_value); }  // number without unit, or the choice's index
     QString GetValueText() const { return ValueText(m_value); }   // with unit, or the choice's text
     QString GetStepText() const;                                  // empty without a step table
@@ -94,7 +94,7 @@ class CPulrecParam {
     int16_t m_index = -1;
     int16_t m_id = -1;
     int m_kind = ParamUndefined;
-    int m_label = -1;
+    ParamLabel m_label;
     uint32_t m_flags = 0;
     float m_value = 0;
     float m_min = 0, m_max = 0;
@@ -116,6 +116,5 @@ class CPulrecParam {
     WindowHandle m_window;
     std::vector<QString> m_choices;
     QString m_name;
-    QString m_ownLabel;
     QString m_unitText;  // with the blank in front
 };

@@ -159,7 +159,7 @@ void CPulrec::ReadPalette(FileReader& file) {
     own.CopyFrom(keepsOwn ? stored : *first->GetColorRepresentation());
 }
 
-void CPulrec::WriteDacBlock(FileWriter& file, bool frozen) const {
+void CPulrec::WriteDacBlock(FileWriter& file, int freezeMode) const {
     file.Write<int32_t>(-1);
     for (int i = 0; i < GetIntValue(DacPoints); ++i) {
         const DAC_POINT& point = m_dacPoints[static_cast<size_t>(i)];
@@ -167,9 +167,11 @@ void CPulrec::WriteDacBlock(FileWriter& file, bool frozen) const {
         file.Write<float>(point.gain);
         file.Write<int16_t>(point.amplitude);
     }
+    // A frozen trace is stored as it was at its own gain: the reader scales it to that of the set-up.
+    const bool frozen = freezeMode == FreezeFrozen;
     file.Write<int16_t>(static_cast<int16_t>(m_sampleCount));
-    file.WriteArray(std::span(m_trace).first(static_cast<size_t>(m_sampleCount)));
-    file.Write<int32_t>(frozen);
+    file.WriteArray(std::span(frozen ? m_frozenTrace : m_trace).first(static_cast<size_t>(m_sampleCount)));
+    file.Write<int32_t>(freezeMode);
     if (frozen) file.Write<float>(m_frozenGain);
 }
 

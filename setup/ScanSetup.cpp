@@ -43,25 +43,44 @@ const QString Flipped = QStringLiteral("Fliped");
 const QString VerticallyFlipped = QStringLiteral("VerFliped");
 const QString GainTable = QStringLiteral("GainCorrTable");
 
+// A coupling channel looks at the echo from the far side of the part that its parent inspects.
+float RangeThroughPart(const ScanSetup& parent) {
+    const CBaseFocalLaw2D& law = *parent.GetFocalLaw();
+    return 2 * (law.UsesThickness() ? law.GetThickness() : parent.GetPulrec()->GetValue(CPulrec::Range));
+}
+
 }  // namespace
 
 // --- Life
 
-ScanSetup::ScanSetup(const ScanSetupOptions& options)
+ScanSetup::ScanSetup(const ScanSetupOptions& options) : ScanSetup(options, AppState::Get().measureUnit) {}
+
+ScanSetup::ScanSetup(const ScanSetupOptions& options, int unit)
     : m_options(options),
-      m_unit(AppState::Get().measureUnit),
+      m_unit(unit),
       m_shots(this),
       m_gainTable(KindOrGeneral(options.kind).gains),
       m_colors(std::make_unique<CColorRepresentation>()) {
+    const ScanSetup* parent = std::exchange(m_options.couplingParent, nullptr);
+    if (parent && IsCoupling()) m_couplingRange = RangeThroughPart(*parent);
     CreateParts();
     LoadFromRegistry();
     if (m_options.registerInHub && CSetupHub::Get()) CSetupHub::Get()->AppendSetup(this);
 }
 
 ScanSetup::~ScanSetup() {
-    m_colors->SaveToRegistry(GetBaseRegistryKey());
+    // The next inspection starts from these colours: looking at a file must not change them.
+    if (IsLive()) m_colors->SaveToRegistry(GetBaseRegistryKey());
     if (CAScanView* window = m_window.Get(); window && window->GetSource() == this) window->SetSource(nullptr);
     if (m_hub) m_hub->UnlinkSetup(this);
+}
+
+std::unique_ptr<ScanSetup> ScanSetup::MakeTrial() const {
+    ScanSetupOptions options = m_options;
+    options.registerInHub = false;
+    std::unique_ptr<ScanSetup> trial(new ScanSetup(options, m_unit));
+    trial->m_showsBScans = m_showsBScans;
+    return trial;
 }
 
 void ScanSetup::CreateParts() {

@@ -15,7 +15,6 @@ class ConvDevice : public testing::Test {
         m_channel.SetValue(C::UsVelocity, 4000);  // 2 mm for each microsecond there and back
         m_channel.SetValue(C::DisplayDelay, 1.5F);
     }
-    ~ConvDevice() override { C::EnableDeviceUpdates(true); }
 
     void SetTicks(int ticks) { m_channel.SetValue(C::Range, float(ticks) * 0.02F); }
 
@@ -88,14 +87,15 @@ TEST_F(ConvDevice, TheFullSetupCarriesEveryValueInItsPlace) {
 }
 
 TEST_F(ConvDevice, SetupsThatAreOnlyLookedAtSendNothing) {
-    C::EnableDeviceUpdates(false);
+    std::optional<DeviceUpdatesOff> menu(std::in_place);
+    { const DeviceUpdatesOff result; }
     m_link.commands.clear();
     SetTicks(600);
     m_channel.SetValue(C::Filter, 1);
     m_channel.SendFullSetup();
     EXPECT_TRUE(m_link.commands.empty());
 
-    C::EnableDeviceUpdates(true);
+    menu.reset();
     m_channel.SendFullSetup();
     EXPECT_EQ(m_link.Last(FullSetup).At<int16_t>(28), 2);  // the window from meanwhile
 }
