@@ -21,9 +21,9 @@ QByteArray BlockOf(const CPulrec& pulrec) {
     return file.Bytes();
 }
 
-QByteArray DacBlockOf(const CPulrec& pulrec, bool frozen) {
+QByteArray DacBlockOf(const CPulrec& pulrec, int freezeMode) {
     FileWriter file;
-    pulrec.WriteDacBlock(file, frozen);
+    pulrec.WriteDacBlock(file, freezeMode);
     return file.Bytes();
 }
 
@@ -280,13 +280,13 @@ TEST(PulrecStorage, ReadsItsDacBlock) {
     from.Pulrec().StepFreezeMode();
     from.Pulrec().GetItem(P::Gain)->SetStepIndex(3);
     from.Pulrec().Increase(P::Gain);  // 6 dB
-    const QByteArray block = DacBlockOf(from.Pulrec(), true);
+    const QByteArray block = DacBlockOf(from.Pulrec(), P::FreezeFrozen);
     EXPECT_EQ(block.size(), 4 + 2 * 10 + 2 + 800 + 4 + 4);
 
     PulrecWorld to;
     to.Pulrec().SetItemValue(P::DacMode, P::DacOn);
     to.Pulrec().SetDacPointCount(2);
-    to.Pulrec().SetGain(30, true);
+    to.Pulrec().SetGain(36, true);
     const int computed = to.Law().recalculated;
     FileReader file(block);
     to.Pulrec().ReadDacBlock(file);
@@ -297,6 +297,9 @@ TEST(PulrecStorage, ReadsItsDacBlock) {
     EXPECT_EQ(to.Pulrec().GetAScanBuffer()[50], 499);
     EXPECT_EQ(to.Pulrec().GetItem(P::Gain)->GetMax(), 48);
     EXPECT_GT(to.Law().recalculated, computed);
+    EXPECT_EQ(DacBlockOf(to.Pulrec(), P::FreezeFrozen), block);  // the trace does not grow from round to round
+    const QByteArray held = DacBlockOf(from.Pulrec(), P::FreezeHeld);
+    EXPECT_EQ(held.mid(block.size() - 8), QByteArray::fromHex("02000000"));  // the mode, and no gain behind it
 
     for (qsizetype size = 0; size < block.size(); ++size) {
         FileReader cut(block.left(size));
