@@ -9,36 +9,25 @@
 #include "base/Numbers.h"
 #include "beam/BeamMakers.h"
 #include "link/DeviceCommands.h"
-#include "link/InstrumentFinder.h"
 #include "link/InstrumentSession.h"
 #include "setup/ScanSetup.h"
-#include "tests/link/Simulator.h"
+#include "tests/support/ConnectInstrument.h"
+#include "tests/support/Simulator.h"
 
 namespace {
 
 // A settings screen with one beam and nothing but the A-scan.
-class SmallScreen : public CWnd, public CLinkScreen {
+class SmallScreen : public CWnd {
  public:
     explicit SmallScreen(InstrumentSession& session) : m_session(session) {
         Create("", WndTopLevel | WndFrameless | WndVisible, QRect(0, 0, 400, 210), nullptr);
         window.Create("", WndVisible, QRect(0, 0, 400, 210), this, 1022);
-        session.SetDataTargetWindow(Handle());
     }
-    ~SmallScreen() override {
-        m_session.SetLinkScreen(nullptr);
-        DestroyWindow();
-    }
+    ~SmallScreen() override { DestroyWindow(); }
 
-    bool Connect() {
-        InstrumentFinder finder({.targets = {"127.0.0.1"}}, [] {});
-        if (!finder.Open() || !QTest::qWaitFor([&] { return !finder.GetEntries().empty(); })) return false;
-        m_session.ChooseInstrument(finder.GetEntries().front());
-        m_session.SetLinkScreen(this);
-        m_session.ConnectInstrument(finder.GetEntries().front().address);
-        return QTest::qWaitFor([&] { return m_ready; }, 9000);
-    }
     void Show(ScanSetup& setup) {
         m_setup = &setup;
+        m_session.SetDataTargetWindow(Handle());
         setup.SetAScanWindow(&window);
         AcquisitionHub& hub = m_session.GetHub();
         hub.SendBeamRecords();
@@ -60,11 +49,7 @@ class SmallScreen : public CWnd, public CLinkScreen {
     CAScanPainter window;
 
  protected:
-    void OnLinkState(bool up) override {
-        if (up) m_session.RequestInstrumentMode(2);
-    }
     LResult OnMessage(int message, WParam wParam, LParam) override {
-        if (message == WMU_DEVICE_STOPPED) m_ready = true;
         if (message != WMU_PA_ASCAN || m_setup == nullptr) return 0;
         const auto& record = *reinterpret_cast<const INCOMING_DATA*>(wParam);
         const AcquisitionHub& hub = m_session.GetHub();
@@ -84,7 +69,6 @@ class SmallScreen : public CWnd, public CLinkScreen {
  private:
     InstrumentSession& m_session;
     ScanSetup* m_setup = nullptr;
-    bool m_ready = false;
 };
 
 struct Echo {
@@ -105,7 +89,7 @@ TEST(AScanLive, GainRangeAndGateChangeThePicture) {
     Simulator instrument({"--model", "m900", "--plate"});
     InstrumentSession session;
     SmallScreen screen(session);
-    ASSERT_TRUE(screen.Connect());
+    ASSERT_TRUE(ConnectFirstInstrument(session));
     ScanSetupOptions options;
     options.mode = 3;
     options.registerInHub = true;

@@ -10,8 +10,8 @@
 #include "link/ConnectScreen.h"
 #include "link/DeviceCommands.h"
 #include "platform/Registry.h"
-#include "tests/link/Simulator.h"
 #include "tests/link/TestTarget.h"
+#include "tests/support/Simulator.h"
 
 namespace {
 

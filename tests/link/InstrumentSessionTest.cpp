@@ -2,7 +2,7 @@
 
 #include "link/InstrumentSession.h"
 #include "tests/link/LiveScreen.h"
-#include "tests/link/Simulator.h"
+#include "tests/support/Simulator.h"
 
 namespace {
 
