@@ -34,6 +34,7 @@ int CFontCollection::FindOrAdd(int family, float points, int style) {
     font.setBold(style & FontBold);
     font.setItalic(style & FontItalic);
     font.setUnderline(style & FontUnderlined);
+    font.setStrikeOut(style & FontStruckOut);
     entries.push_back({family, points, style, font});
     return static_cast<int>(entries.size()) - 1;
 }

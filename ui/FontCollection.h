@@ -4,7 +4,7 @@
 
 #include <QFont>
 
-enum FontStyle { FontRegular = 0, FontBold = 1, FontItalic = 2, FontUnderlined = 4 };  // added up
+enum FontStyle { FontRegular = 0, FontBold = 1, FontItalic = 2, FontUnderlined = 4, FontStruckOut = 8 };  // added up
 
 class CFontCollection {
  public:

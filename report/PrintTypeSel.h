@@ -1,0 +1,33 @@
+// The two questions before a report. Each lives on its caller's stack for one run above the grey layer.
+#pragma once
+
+#include "ui/TwoChoices.h"
+
+// Asks where a report is to go: to the printer or into a Word document. Run by `AskForReportTarget`.
+class CDLG_PrintTypeSel : public CDLGT_TwoChoices {
+ public:
+    enum Choice { None = 0, Printer = 1, Word = 2 };
+
+    explicit CDLG_PrintTypeSel(CWnd* parent = nullptr);
+    Choice GetChoice() const { return static_cast<Choice>(GetAnswer()); }  // after the run
+
+ protected:
+    bool OnInitDialog() override;
+};
+
+// Asks which of two reports is wanted, never where it goes. The small forms of the review screens run it above the grey
+// layer when both of their print commands are enabled.
+class CDLG_PPPrintSel : public CDLGT_TwoChoices {
+ public:
+    enum Mode { MapOrAll = 1, GraphicsOrReport = 2, SelectedOrAll = 3 };
+    enum Choice { None = 0, First = 1, Second = 2 };
+
+    explicit CDLG_PPPrintSel(Mode mode, CWnd* parent = nullptr);
+    Choice GetChoice() const { return static_cast<Choice>(GetAnswer()); }  // after the run
+
+ protected:
+    bool OnInitDialog() override;
+
+ private:
+    Mode m_mode;
+};

@@ -1,0 +1,82 @@
+#include "report/Printer.h"
+
+namespace {
+
+// Typed comments and texts from foreign files may hold what no font draws and no XML file may contain.
+QString Printable(QString text) {
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        const QChar c = text.at(i);
+        if (c.isHighSurrogate() && i + 1 < text.size() && text.at(i + 1).isLowSurrogate())
+            ++i;
+        else if (c < u' ' || c.isSurrogate() || c.unicode() >= 0xFFFE)
+            text[i] = u' ';
+    }
+    return text;
+}
+
+}  // namespace
+
+void CPrinter::SetPageSetup(bool letter, bool landscape, float left, float top, float right, float bottom) {
+    if (m_content.body.empty()) m_content.page = {letter, landscape, left, top, right, bottom};
+}
+
+void CPrinter::SetPageCount(int /*start*/, int total) {
+    m_content.numbered = total > 0;
+}
+
+void CPrinter::BeginTitle() {
+    if (!m_content.header.empty()) m_header.Clear();
+    m_inTitle = true;
+}
+
+void CPrinter::AddText(const QString& text) {
+    const QStringList lines = text.split(u'\n');
+    for (qsizetype i = 0; i + 1 < lines.size(); ++i) {
+        if (!lines[i].isEmpty()) Current().AddText(Printable(lines[i]));
+        NewParagraph();
+    }
+    Current().AddText(Printable(lines.back()));
+}
+
+void CPrinter::NewParagraph() {
+    Current().NewParagraph();
+}
+
+void CPrinter::SetAlignment(int alignment) {
+    if (m_inTitle && m_header.IsBetweenParagraphs()) return m_header.SetNextAlignment(alignment);
+    Current().SetAlignment(alignment);
+}
+
+void CPrinter::SetFontSize(float points) {
+    Current().SetFontSize(points);
+}
+
+void CPrinter::SetFontStyle(int style) {
+    Current().SetFontStyle(style);
+}
+
+void CPrinter::AddPicture(const QImage& picture, float width, float height, int alignment) {
+    const bool hasSize = width > 0 && height > 0 && std::isfinite(width + height);
+    if (!picture.isNull() && hasSize) Current().AddPicture({picture, width, height, alignment});
+}
+
+void CPrinter::BeginTable(std::vector<float> columnWidths, std::vector<float> rowHeights, int alignment) {
+    if (!m_inTitle && m_body.IsInTable()) return;
+    Current().BeginTable({std::move(columnWidths), std::move(rowHeights), alignment, {}});
+}
+
+void CPrinter::SelectCell(int row, int column) {
+    Current().SelectCell(row, column);
+}
+
+void CPrinter::EndTable() {
+    Current().EndTable();
+}
+
+void CPrinter::AddPageBreak(int orientation) {
+    if (!m_inTitle) m_body.AddPageBreak(orientation);
+}
+
+bool CPrinter::Print() {
+    return false;
+}

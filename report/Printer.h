@@ -1,0 +1,56 @@
+// A report: built like on a typewriter, with a current font and alignment, then printed or saved for Word. The command
+// that makes it owns it as a local object and hands it to the sections that add to it. Lengths are millimetres.
+#pragma once
+
+#include "report/ReportTarget.h"
+#include "report/Typewriter.h"
+
+class CPrinter {
+ public:
+    explicit CPrinter(ReportTarget target) : m_target(std::move(target)) {}
+    CPrinter(const CPrinter&) = delete;
+    CPrinter& operator=(const CPrinter&) = delete;
+
+    bool IsForWord() const { return m_target.kind == ReportTarget::Word; }
+    const report::Content& GetContent() const { return m_content; }
+
+    // Only while the body is empty. Without it: A4, portrait, 10 mm all round.
+    void SetPageSetup(bool letter, bool landscape, float left, float top, float right, float bottom);
+    // A total above 0 puts "Page 3 Of 7" on the pages of the next print. The numbers are counted here, from 1.
+    void SetPageCount(int start, int total);
+
+    // What is added in between replaces the header of all pages: for the builder of the report, never for a section.
+    void BeginTitle();
+    void EndTitle() { m_inTitle = false; }
+
+    void AddText(const QString& text);  // every "\n" is a NewParagraph; an empty text opens a paragraph too
+    void NewParagraph();                // twice in a row leaves an empty line
+    // A PrintAlignment. It also turns the paragraph before it, even after NewParagraph (not so in the header) and in
+    // the last selected cell of a table that has just ended. It never moves a picture.
+    void SetAlignment(int alignment);
+    void SetFontSize(float points);  // 12 to begin with
+    void SetFontStyle(int style);    // FontStyle, added up
+
+    // Shares the picture's data: pass a copy of one that lies over foreign memory. An empty picture adds nothing. One
+    // that is too large for the page is shrunk.
+    void AddPicture(const QImage& picture, float width, float height, int alignment);
+
+    // Until EndTable everything goes into the selected cell, first (0, 0). Each cell starts with the font and the
+    // alignment of this moment. Rows grow with their text; pictures are cut at the cell's edges.
+    void BeginTable(std::vector<float> columnWidths, std::vector<float> rowHeights, int alignment = PrintLeft);
+    void SelectCell(int row, int column);  // what is added to a cell outside the table is dropped
+    void EndTable();
+
+    void AddPageBreak(int orientation = PrintSameOrientation);  // a PrintOrientation; ends an open table
+
+    // Under the wait cursor. Says itself what went wrong; a report without a body or a target is just not printed.
+    bool Print();
+
+ private:
+    report::Typewriter& Current() { return m_inTitle ? m_header : m_body; }
+
+    ReportTarget m_target;
+    report::Content m_content;
+    report::Typewriter m_header{m_content.header}, m_body{m_content.body};
+    bool m_inTitle = false;
+};

@@ -1,0 +1,77 @@
+#include "report/ReportParts.h"
+
+#include "base/LDBReader.h"
+#include "ui/ColorRepresentation.h"
+#include "ui/TouchStyle.h"
+
+namespace {
+
+constexpr QSize ScaleSize(560, 190);
+constexpr int LevelCount = 253;
+constexpr int LevelWidth = 2;
+constexpr QRect Bar(22, 40, (LevelCount * LevelWidth), 110);
+constexpr int TickHeight = 7, LabelHeight = 14;
+
+void DrawUnit(QPainter& painter, int top, Text unit) {
+    painter.setFont(TouchStyle::Font(8));
+    painter.drawText(QRect(Bar.right() + 5, top, 30, LabelHeight), Qt::AlignLeft | Qt::AlignVCenter, LangText(unit));
+}
+
+QImage DrawColorScale(const ColorScale& scale) {
+    QImage picture(ScaleSize, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    QPainter painter(&picture);
+    for (int i = 0; i < LevelCount; ++i) {
+        const QColor color(scale.colors[static_cast<size_t>(LevelCount - 1 - i)]);
+        painter.fillRect(Bar.left() + i * LevelWidth, Bar.top(), LevelWidth, Bar.height(), color);
+    }
+
+    const QRect below(Bar.left(), Bar.bottom() + 2, Bar.width(), TickHeight);
+    TouchStyle::DrawScale(painter, below, below.bottom() + 1, [&](double share) {
+        return QString::number(CColorRepresentation::DecibelAt(scale.dac, scale.lower, scale.upper, share), 'f', 1);
+    });
+    DrawUnit(painter, Bar.bottom() - LabelHeight, Text::Decibel);
+    if (!scale.depth) return picture;
+
+    const QRect above(Bar.left(), Bar.top() - 1 - TickHeight, Bar.width(), TickHeight);
+    TouchStyle::DrawScale(painter, above, above.top() - 1 - LabelHeight, [&](double share) {
+        return QString::number(std::lerp(scale.depth->first, scale.depth->second, share), 'f', scale.metric ? 1 : 2);
+    });
+    DrawUnit(painter, Bar.top(), scale.metric ? Text::Millimetres : Text::Inches);
+    return picture;
+}
+
+}  // namespace
+
+void PrintCell(CPrinter& printer, int row, int column, const QString& heading, const QStringList& lines) {
+    printer.SelectCell(row, column);
+    printer.SetFontSize(10);
+    printer.SetFontStyle(FontBold);
+    printer.AddText(heading.isEmpty() || heading.endsWith(u':') ? heading : heading + u':');
+    // The next paragraph is opened first, or the smaller font would reach back to an empty heading.
+    if (!lines.isEmpty()) printer.AddText(QStringLiteral("\n"));
+    printer.SetFontSize(9);
+    printer.SetFontStyle(FontRegular);
+    printer.AddText(lines.join(u'\n'));
+}
+
+void PrintPicture(CPrinter& printer, const QImage& picture, float width, int alignment) {
+    if (picture.isNull()) return;
+    const float height = width * static_cast<float>(picture.height()) / static_cast<float>(picture.width());
+    printer.AddPicture(picture, width, height, alignment);
+}
+
+void PrintSignatureBlock(CPrinter& printer) {
+    for (const Text line : {Text::InspectionSite, Text::InspectionCompany, Text::Operator}) {
+        printer.AddText(LangText(line));
+        printer.NewParagraph();
+    }
+    printer.NewParagraph();
+    printer.AddText(LangText(Text::Signature) + QString(21, u'_'));
+    printer.NewParagraph();
+    printer.NewParagraph();
+}
+
+void PrintColorScale(CPrinter& printer, const ColorScale& scale) {
+    PrintPicture(printer, DrawColorScale(scale), 150);
+}

@@ -1,0 +1,27 @@
+// What many reports have in common. Builders of reports and of their sections call these with their CPrinter.
+#pragma once
+
+#include <QStringList>
+#include <optional>
+
+#include "platform/Color.h"
+#include "report/Printer.h"
+
+// A cell of settings in the open table: the heading in bold 10 pt with ":" (or an empty line), then the lines in 9 pt.
+void PrintCell(CPrinter& printer, int row, int column, const QString& heading, const QStringList& lines);
+
+// As wide as given, in millimetres, and as high as its proportions ask.
+void PrintPicture(CPrinter& printer, const QImage& picture, float width, int alignment = PrintCentred);
+
+// Site, company, operator, an empty line, signature, an empty line. Begins where the text stands, in the current font.
+void PrintSignatureBlock(CPrinter& printer);
+
+struct ColorScale {
+    bool metric = true;  // unit of the depths
+    Palette colors{};    // levels 0 to 252, the weakest first
+    bool dac = false;
+    double upper = 0, lower = 0;                          // limits of the palette, as CColorRepresentation holds them
+    std::optional<std::pair<double, double>> depth = {};  // at the left and the right end of a second scale
+};
+// The colours with their decibels, 150 mm wide and centred; without a page break.
+void PrintColorScale(CPrinter& printer, const ColorScale& scale);

@@ -1,0 +1,51 @@
+#include "ui/TwoChoices.h"
+
+#include "base/LDBReader.h"
+#include "base/Messages.h"
+
+namespace {
+constexpr size_t CancelButton = 2;
+}
+
+CDLGT_TwoChoices::CDLGT_TwoChoices(const DialogTemplate& dialogTemplate, CWnd* parent)
+    : CDialogNC(dialogTemplate, parent), m_items(dialogTemplate.items) {}
+
+void CDLGT_TwoChoices::DoDataExchange() {
+    for (size_t i = 0; i < m_buttons.size(); ++i) Bind(m_items[i].id, m_buttons[i]);
+}
+
+bool CDLGT_TwoChoices::OnInitDialog() {
+    CDialogNC::OnInitDialog();
+    CenterWithSize(210, 260);
+    m_buttons[CancelButton].SetText(LangText(Text::Cancel));
+    m_buttons[CancelButton].SetIcon(191, 14, 14);
+    for (CSmallButton& button : m_buttons) button.SetFontSize(12);
+    m_answer = 0;
+    return false;
+}
+
+void CDLGT_TwoChoices::SetAnswers(const QString& first, const QString& second) {
+    m_buttons[0].SetText(first);
+    m_buttons[1].SetText(second);
+}
+
+void CDLGT_TwoChoices::Press(size_t button) {
+    if (!m_buttons[button].IsEnabledSelf()) return;
+    if (button == CancelButton) return OnCancel();
+    m_answer = static_cast<int>(button) + 1;
+    OnOK();
+}
+
+void CDLGT_TwoChoices::OnCommand(int id, int code, CWnd* control) {
+    if (code != CmdClicked || id == DialogOk) return;  // Enter alone answers nothing
+    for (size_t i = 0; i < m_buttons.size(); ++i)
+        if (id == m_items[i].id) return Press(i);
+    CDialogNC::OnCommand(id, code, control);
+}
+
+LResult CDLGT_TwoChoices::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message != WMU_KEY) return CDialogNC::OnMessage(message, wParam, lParam);
+    if (wParam >= 1 && wParam <= m_buttons.size()) Press(wParam - 1);
+    if (wParam == KeyCodeEscape) Press(CancelButton);
+    return 0;
+}

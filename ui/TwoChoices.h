@@ -1,0 +1,37 @@
+// The base of questions with two answers: two large buttons above Cancel, also on the keys 1, 2 and 3. Such a dialog
+// lives on its caller's stack for one run above the grey layer.
+#pragma once
+
+#include "base/DialogNC.h"
+#include "ui/SmallButton.h"
+
+class CDLGT_TwoChoices : public CDialogNC {
+ public:
+    // For the template of a derived dialog.
+    static constexpr std::array<DialogItem, 3> MakeItems(int firstId, int secondId) {
+        return {{{firstId, ControlKind::Button, "", 0, QRect(5, 5, 190, 70)},
+                 {secondId, ControlKind::Button, "", 0, QRect(5, 80, 190, 70)},
+                 {CancelId, ControlKind::Button, "", 0, QRect(5, 155, 190, 70)}}};
+    }
+    static constexpr QSize ClientSize{202, 232};
+
+ protected:
+    CDLGT_TwoChoices(const DialogTemplate& dialogTemplate, CWnd* parent);
+
+    void SetAnswers(const QString& first, const QString& second);
+    void EnableFirst(bool enable) { m_buttons[0].EnableWindow(enable); }  // and its key
+    int GetAnswer() const { return m_answer; }                            // 1 or 2; 0 when cancelled
+
+    void DoDataExchange() override;
+    bool OnInitDialog() override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+
+ private:
+    static constexpr int CancelId = 1076;
+    void Press(size_t button);
+
+    std::span<const DialogItem> m_items;
+    std::array<CSmallButton, 3> m_buttons;
+    int m_answer = 0;
+};
