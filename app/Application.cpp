@@ -47,8 +47,7 @@ bool CKORVELVorlApp::Start() {
     EnterBeamMakers();
     EnterLinkMakers();
     m_session = std::make_unique<InstrumentSession>();
-    m_session->SetLossHandler(
-        [] { ShowMessage(nullptr, LangText(Text::ConnectionFailed), ProductTitle(), BoxIcon::Error); });
+    m_session->SetLossHandler([] { TellLinkLoss(nullptr); });
     return true;
 }
 

@@ -1,12 +1,14 @@
 #include "app/MainDialog.h"
 
 #include <QCoreApplication>
+#include <QPointer>
 
 #include "base/AppState.h"
 #include "base/DialogTree.h"
 #include "base/LDBReader.h"
 #include "base/Messages.h"
 #include "base/PPThread.h"
+#include "link/InstrumentSession.h"
 #include "platform/UiHost.h"
 
 namespace {
@@ -36,6 +38,11 @@ bool CKORVELVorlDlg::OnInitDialog() {
     // The size comes first, so that the screen is laid out for it; the state tells window managers to leave no bars.
     MoveWindow(QRect(QPoint(0, 0), UiHost::ScreenSize()));
     setWindowState(Qt::WindowFullScreen);
+    if (InstrumentSession* session = InstrumentSession::Get()) {
+        session->SetSilenceHandler([sign = QPointer(&m_noData)](bool silent) {
+            if (sign) sign->Show(silent);
+        });
+    }
     Show({ScreenConnect});
     return false;
 }

@@ -6,6 +6,7 @@
 
 #include "app/Screens.h"
 #include "base/BaseDialog.h"
+#include "ui/NoDataSign.h"
 
 class CKORVELVorlDlg : public CBaseDialog {
  public:
@@ -39,5 +40,6 @@ class CKORVELVorlDlg : public CBaseDialog {
 
     ScreenMaker m_maker;
     OwnedWindow<CChildDialog> m_screen;
+    NoDataSign m_noData;
     bool m_ending = false;
 };

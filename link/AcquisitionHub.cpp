@@ -68,6 +68,9 @@ AcquisitionHub* AcquisitionHub::Get() {
 // --- Set-ups
 
 void AcquisitionHub::AppendSetup(ScanSetup* setup) {
+    if (CSetupHub* former = setup->GetHub()) {
+        former->UnlinkSetup(setup);
+    }
     m_setups.push_back(setup);
     setup->SetHub(this);
 }
@@ -221,11 +224,11 @@ size_t AcquisitionHub::CountBeams() const {
 }
 
 void AcquisitionHub::SendBeamCount() {
+    m_entryOffsets.clear();
+    m_frameSamples = 0;
     const size_t beams = CountBeams();
     if (beams == 0) {
-        m_entryOffsets.clear();  // the instrument keeps its beams, but their frames belong to nobody
-        m_frameSamples = 0;
-        return;
+        return;  // the instrument keeps its beams, but their frames belong to nobody
     }
     if (m_link && beams <= MostBeams) {
         m_link->Send(CmdBeamCount, Payload().Add<uint16_t>(uint16_t(beams)).Bytes());
@@ -268,6 +271,20 @@ void AcquisitionHub::SendBeamSampleCounts() {
     }
     if (m_link) {
         m_link->Send(CmdBeamSampleCounts, AsBytes(counts));
+        SendDisplayModes();
+    }
+}
+
+// What one of several set-ups has sent before went to all beams, or to the place that it had then.
+void AcquisitionHub::SendDisplayModes() const {
+    if (!HasSeveralSetups()) {
+        return;
+    }
+    for (const ScanSetup* setup : GetActiveSetups()) {
+        if (setup->GetShotTable().GetCount() > 0) {
+            CPulrec& pulrec = *setup->GetPulrec();
+            pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display), true, true);
+        }
     }
 }
 
@@ -300,7 +317,7 @@ int AcquisitionHub::GetEntrySampleOffset(int entry) const {
 }
 
 bool AcquisitionHub::IsCompleteFrame(const INCOMING_DATA& record) const {
-    return m_frameSamples > 0 && record.samples.size() == m_frameSamples;
+    return record.run == m_run && m_frameSamples > 0 && record.samples.size() == m_frameSamples;
 }
 
 // --- Received frames
@@ -356,6 +373,7 @@ void AcquisitionHub::OnSamples(uint32_t code, std::span<const uint8_t> payload) 
     auto fill = [&](INCOMING_DATA& record) {
         record.samples.resize((payload.size() - tail) / sizeof(int16_t));
         std::memcpy(record.samples.data(), payload.data(), payload.size() - tail);
+        record.run = m_run;
         const auto values = payload.last(tail);
         record.encoderAvailable = tail > 0 ? ValueAt<int32_t>(values, 0) : 0;
         record.encoderPosition = tail > 0 ? ValueAt<float>(values, 4) : 0.0F;

@@ -78,16 +78,19 @@ class AcquisitionHub : public CSetupHub {
     int CountDiffractionChannels() const;
 
     // --- To the instrument
-    void SendBeamCount() override;
-    void SendBeamSampleCounts() override;
+    void SendBeamCount() override;         // frames have no places until the sample counts follow
+    void SendBeamSampleCounts() override;  // of several set-ups also their display modes, which go by these places
     void SendBeamRecords() override;
     void ForgetSentBeams() { m_sentBeams = 0; }  // a new connection: the instrument knows nothing
     // First sample in a received frame: of a set-up (-1: not listed or not active), of an entry (active set-ups first,
     // then the appended beams; -1: no such entry). Both as of the sample counts sent last.
     int GetSetupSampleOffset(const ScanSetup* setup) const override;
     int GetEntrySampleOffset(int entry) const;
-    // Whether a frame has the length that the sample counts sent last give; others must not be cut into beams.
+    // Whether a frame has the length that the sample counts sent last give, and came after the last stop; others must
+    // not be cut into beams.
     bool IsCompleteFrame(const INCOMING_DATA& record) const;
+    void EndRun() { ++m_run; }  // the acquisition stops: records on their way to a screen are old
+    size_t CountBeams() const;
 
     // --- Conventional data
     void SetConvLayout(std::span<const uint8_t> payload) { m_convData.TakeLayout(payload); }
@@ -118,8 +121,8 @@ class AcquisitionHub : public CSetupHub {
     };
 
     std::vector<ScanSetup*> GetActiveSetups() const;
-    size_t CountBeams() const;
     bool UpdateBeamCount();
+    void SendDisplayModes() const;
     bool IsOnlyConvChannel() const { return GetPulseEchoChannelCount() + CountDiffractionChannels() == 1; }
     ConvData::Channels DescribeChannels() const;
 
@@ -140,6 +143,7 @@ class AcquisitionHub : public CSetupHub {
     size_t m_frameSamples = 0;
     std::vector<BEAM_RECORD> m_beamBlock;  // kept for its memory
 
+    uint32_t m_run = 0;
     INCOMING_DATA m_paBlock;
     ConvData m_convData;
     bool m_paBusy = false;  // a frame is being handled; the handler may run a dialog meanwhile

@@ -11,6 +11,8 @@ class AcquisitionHub;
 
 class CAppendShots {
  public:
+    static constexpr int MostSamples = 400;
+
     CAppendShots() = default;
     virtual ~CAppendShots();
     CAppendShots(const CAppendShots&) = delete;
@@ -20,8 +22,8 @@ class CAppendShots {
     const BEAM_RECORD* GetBeamRecord() const { return m_record.get(); }
     void SetBeamRecord(const BEAM_RECORD& record) { m_record = std::make_unique<BEAM_RECORD>(record); }
 
-    int GetSampleCount() const { return m_sampleCount; }  // 0..400
-    void SetSampleCount(int count) { m_sampleCount = uint16_t(std::clamp(count, 0, 400)); }
+    int GetSampleCount() const { return m_sampleCount; }
+    void SetSampleCount(int count) { m_sampleCount = uint16_t(std::clamp(count, 0, MostSamples)); }
 
     int GetBeamIndex() const { return m_beamIndex; }  // place among the beams sent last
 

@@ -5,6 +5,8 @@
 
 #include "base/InstrumentInfo.h"
 #include "link/DeviceCommands.h"
+#include "platform/Log.h"
+#include "platform/Network.h"
 
 namespace {
 
@@ -12,6 +14,10 @@ constexpr size_t HeadSize = 8;
 constexpr qint64 ReadBufferSize = 1024 * 1024;  // a busy program slows the sender instead of filling memory
 constexpr size_t MostWaitingBytes = 4 * 1024 * 1024;
 constexpr int CloseMs = 500;
+// A pulled cable closes nothing; with these it is noticed after 6 to 8 s. No limit is set for unread commands: it would
+// also end the link to an instrument that only reads slowly.
+constexpr std::chrono::seconds ProbePeriod(2);
+constexpr int Probes = 3;
 
 }  // namespace
 
@@ -20,6 +26,9 @@ CClnSocket::CClnSocket() {
     connect(&m_socket, &QTcpSocket::connected, this, [this] {
         m_connected = true;
         m_socket.setSocketOption(QAbstractSocket::LowDelayOption, 1);
+        if (!Network::KeepAlive(m_socket, ProbePeriod, Probes)) {
+            qCWarning(LogLink) << "No keep-alive: a pulled cable may stay unnoticed";
+        }
         Post({LinkStatus::Connected, {}});
     });
     connect(&m_socket, &QTcpSocket::readyRead, this, [this] { Read(); });
@@ -76,7 +85,8 @@ bool CClnSocket::ReadHead() {
     uint32_t head[2];
     m_socket.read(reinterpret_cast<char*>(head), HeadSize);
     if (head[1] > MaxFramePayload) {
-        Fail(LinkStatus::Error);
+        qCWarning(LogLink) << "Frame" << head[0] << "announces" << head[1] << "bytes";
+        Fail(LinkStatus::Damaged);
         return false;
     }
     m_incoming.code = head[0];
@@ -137,20 +147,30 @@ void CClnSocket::DiscardFrames(const std::function<bool(uint32_t)>& isUnwanted, 
     clock.start();
     drop();
     for (qint64 left = time.count(); left > 0 && !m_ended; left = time.count() - clock.elapsed()) {
+        m_discarding = true;
         m_socket.waitForReadyRead(int(left));  // runs Read through its signal
+        m_discarding = false;
+        if (m_socket.state() == QAbstractSocket::UnconnectedState) {
+            Fail(LinkStatus::Broken);  // the time-out was the system's
+        }
         Read();
         drop();
     }
 }
 
 void CClnSocket::OnError(QAbstractSocket::SocketError error) {
+    // The end of our own wait has the same code as the system's "connection timed out".
+    if (error == QAbstractSocket::TemporaryError || (error == QAbstractSocket::SocketTimeoutError && m_discarding)) {
+        return;
+    }
+    qCWarning(LogLink).noquote() << "Connection to" << m_socket.peerName() << "ended:" << m_socket.errorString();
     if (!m_connected) {
         Fail(LinkStatus::ConnectFailed);
     } else if (error == QAbstractSocket::RemoteHostClosedError) {
         Read();  // complete frames still count
         Fail(LinkStatus::Closed);
-    } else if (error != QAbstractSocket::SocketTimeoutError && error != QAbstractSocket::TemporaryError) {
-        Fail(LinkStatus::Error);
+    } else {
+        Fail(LinkStatus::Broken);
     }
 }
 

@@ -17,8 +17,9 @@
 enum class LinkStatus {
     Connected = 1,
     ConnectFailed = 2,
-    Closed = 3,  // by the other side
-    Error = 4
+    Closed = 3,   // by the other side
+    Damaged = 4,  // the stream can't be cut into frames
+    Broken = 5    // the system has given the connection up
 };
 
 class CClnSocket : public QObject {
@@ -32,13 +33,14 @@ class CClnSocket : public QObject {
     CClnSocket();
     ~CClnSocket() override;
 
-    // Once for each object. The outcome arrives later as a status; after ConnectFailed, Closed or Error nothing more
+    // Once for each object. The outcome arrives later as a status; after any but Connected nothing more
     // comes, and commands are ignored. Both callbacks may delete the socket.
     void ConnectTo(const QString& host, uint16_t port, StatusCallback onStatus, DataCallback onData);
 
     // Never waits. Dropped while sending is blocked; the request for a frame is dropped in queued mode.
     void SendCommand(uint32_t code, std::span<const uint8_t> payload = {});
     bool SetSendBlocked(bool blocked) { return std::exchange(m_sendBlocked, blocked); }
+    bool IsSendBlocked() const { return m_sendBlocked; }
 
     // Reads for the given time without running other events, and drops the frames that `isUnwanted` picks, also those
     // that were waiting already. The others stay.
@@ -79,6 +81,7 @@ class CClnSocket : public QObject {
     bool m_connected = false;
     bool m_ended = true;
     bool m_sendBlocked = false;
+    bool m_discarding = false;
 };
 
 // Owns a socket whose own callback may be on the stack: the object goes when the event loop runs again.

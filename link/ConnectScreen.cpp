@@ -35,6 +35,7 @@ enum Choice { GoLive = 1, GoToPostprocessing = 2 };
 constexpr int ConnectKey = KeyCodeEnter;
 constexpr int DiscoveryTimer = 1;
 constexpr int TimeOutTimer = 2;
+constexpr int PortTakenTimer = 3;
 constexpr int TimeOutMs = 10'000;
 constexpr int LiveMode = 2;
 
@@ -111,7 +112,9 @@ bool CDLG_Connect::OnInitDialog() {
     m_finder = std::make_unique<InstrumentFinder>(
         InstrumentFinder::Options{InstrumentFinder::ReadTargets(), IsSmallScreenMode(), IsInstrumentMode()},
         [this] { ShowInstruments(); });
-    m_finder->Open();
+    if (!m_finder->Open()) {
+        SetTimer(PortTakenTimer, 0);  // when the screen is there
+    }
     SetTimer(DiscoveryTimer, InstrumentFinder::CycleMs);
     LayOut();
     UpdateConnectButton();
@@ -273,6 +276,13 @@ void CDLG_Connect::SelectInstrument(int row) {
     UpdateConnectButton();
 }
 
+void CDLG_Connect::TellPortTaken() {
+    static bool told = false;  // the operator comes back to this screen again and again
+    if (!std::exchange(told, true)) {
+        ShowMessage(this, LangText(Text::SearchPortTaken), ProductTitle(), BoxIcon::Warning);
+    }
+}
+
 void CDLG_Connect::SearchAgain() {
     m_finder->Cycle();
     if (m_instruments.GetSelection() < 0 && m_instruments.GetCount() > 0) {
@@ -328,7 +338,7 @@ void CDLG_Connect::OnLinkState(bool up) {
         return;
     }
     ConnectionEnded();
-    ShowMessage(this, LangText(Text::ConnectionFailed), ProductTitle(), BoxIcon::Error);
+    TellLinkLoss(this);
 }
 
 void CDLG_Connect::OnAcknowledged() {
@@ -385,6 +395,9 @@ void CDLG_Connect::OnTimer(int id) {
     } else if (id == TimeOutTimer) {
         KillTimer(TimeOutTimer);
         OnTimeOut();
+    } else if (id == PortTakenTimer) {
+        KillTimer(PortTakenTimer);
+        TellPortTaken();
     }
 }
 

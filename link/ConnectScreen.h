@@ -43,6 +43,7 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
 
     void ShowInstruments();
     void SelectInstrument(int row);
+    void TellPortTaken();
     void SearchAgain();
     const InstrumentEntry* GetSelectedEntry() const;
     void UpdateConnectButton();

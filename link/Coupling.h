@@ -35,6 +35,7 @@ class CCoupling : public CAppendShots {
     // Takes beam and settings from the set-up in which the operator tuned them, and switches the check on.
     void TakeFrom(const ScanSetup& tuned);
     const Settings& GetSettings() const { return m_settings; }
+    void SwitchGateBOff() { m_settings.gateBOn = false; }
 
     // Turns the gates into samples. Needed once before the first frame: until then no echo is found.
     void ApplySettings();

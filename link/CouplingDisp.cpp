@@ -19,7 +19,6 @@ void CCTL_CouplingDisp::ShowState(bool coupled, const ScanSetup* setup) {
 }
 
 void CCTL_CouplingDisp::OnPaint(QPainter& painter) {
-    constexpr int CouplingText = 450;
     constexpr ColorRef Red = Rgb(255, 0, 0);
     constexpr ColorRef Green = Rgb(0, 255, 0);
     const QRect area = ClientRect();
@@ -32,5 +31,5 @@ void CCTL_CouplingDisp::OnPaint(QPainter& painter) {
     painter.drawRect(area.adjusted(0, 0, -1, -1));
     painter.setPen(ToQColor(isLost ? TouchStyle::Yellow : Green));
     painter.setFont(TouchStyle::Font(10, true, 1));
-    painter.drawText(area, Qt::AlignCenter, LangText(CouplingText));
+    painter.drawText(area, Qt::AlignCenter, LangText(Text::Coupling));
 }

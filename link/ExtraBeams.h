@@ -6,10 +6,11 @@
 #include <memory>
 
 #include "link/Coupling.h"
+#include "link/Tofd.h"
 
 struct ExtraBeams {
-    std::unique_ptr<CCoupling> west, east;              // none: no coupling check on that side
-    std::array<std::unique_ptr<CAppendShots>, 4> tofd;  // phased-array TOFD records by channel
+    std::unique_ptr<CCoupling> west, east;       // none: no coupling check on that side
+    std::array<std::unique_ptr<CTofd>, 4> tofd;  // phased-array TOFD records by channel
 
     static ExtraBeams& Get() {
         static ExtraBeams beams;

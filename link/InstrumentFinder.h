@@ -21,6 +21,7 @@ struct InstrumentEntry {
     int missedCycles = 0;
 
     QString GetModelText() const;
+    bool operator==(const InstrumentEntry&) const = default;
 };
 
 class InstrumentFinder {
@@ -36,7 +37,7 @@ class InstrumentFinder {
     // `onChange` follows every change of the list or of an entry.
     InstrumentFinder(Options options, std::function<void()> onChange);
 
-    bool Open();   // and asks for the first time
+    bool Open();   // and asks for the first time; false: from another port than instruments expect
     void Cycle();  // to be called every CycleMs
     void Clear();
 

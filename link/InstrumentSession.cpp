@@ -1,9 +1,13 @@
 #include "link/InstrumentSession.h"
 
+#include <QtEndian>
+
 #include "base/InstrumentInfo.h"
 #include "base/Messages.h"
 #include "link/DeviceCommands.h"
 #include "link/InstrumentFinder.h"
+#include "platform/Log.h"
+#include "setup/ScanSetup.h"
 
 using namespace std::chrono_literals;
 
@@ -12,10 +16,12 @@ namespace {
 constexpr uint16_t Port = 9386;
 constexpr uint16_t VariantPort = 9385;
 constexpr auto AckLimit = 10s;
-constexpr auto SupervisePeriod = 500ms;
+constexpr auto SupervisePeriod = 250ms;
 constexpr qint64 StalledMs = 2000;
 constexpr auto StopTime = 500ms;
 constexpr int DrainMs = 5000;
+constexpr int LeastPrf = 16;       // Hz
+constexpr float LeastRate = 2.0F;  // a period without a shown frame gives 0, which would end the stream for good
 
 // What the program must know of each model, by its code.
 struct ModelInfo {
@@ -29,6 +35,19 @@ constexpr ModelInfo Models[] = {
 
 bool IsSamples(uint32_t code) {
     return code == FrameSamples || code == FrameSamples2 || code == FrameEncoderSamples || code == FrameConvData;
+}
+
+LinkLoss LossOf(LinkStatus status) {
+    switch (status) {
+        case LinkStatus::ConnectFailed:
+            return LinkLoss::NotAccepted;
+        case LinkStatus::Closed:
+            return LinkLoss::Closed;
+        case LinkStatus::Damaged:
+            return LinkLoss::Damaged;
+        default:
+            return LinkLoss::Broken;
+    }
 }
 
 InstrumentSession* programSession = nullptr;
@@ -56,7 +75,7 @@ InstrumentSession::InstrumentSession() : m_hub(*this, m_live), m_triggerBox(m_li
     m_ackTimer.setInterval(AckLimit);
     QObject::connect(&m_ackTimer, &QTimer::timeout, &m_ackTimer, [this] {
         if (!m_screen) {  // the connect screen has a limit of its own
-            OnLost();
+            OnLost(LinkLoss::NoAnswer);
         }
     });
     m_superviseTimer.setInterval(SupervisePeriod);
@@ -64,6 +83,7 @@ InstrumentSession::InstrumentSession() : m_hub(*this, m_live), m_triggerBox(m_li
 }
 
 InstrumentSession::~InstrumentSession() {
+    m_silence.SetHandler(nullptr);
     LeaveInstrument();
     m_hub.StopDelivery();
     CSetupHub::Set(nullptr);
@@ -91,6 +111,8 @@ void InstrumentSession::ChooseInstrument(const InstrumentEntry& entry) {
 
 void InstrumentSession::ConnectInstrument(const QString& host) {
     CloseSockets();
+    EndSupervision();
+    m_loss.reset();
     const uint16_t port = InstrumentInfo::Get().isVariant ? VariantPort : Port;
     m_command.MakeNew().ConnectTo(
         host, port, [=, this](LinkStatus status) { OnCommandStatus(status, host, port); }, nullptr);
@@ -98,7 +120,7 @@ void InstrumentSession::ConnectInstrument(const QString& host) {
 
 void InstrumentSession::OnCommandStatus(LinkStatus status, const QString& host, uint16_t port) {
     if (status != LinkStatus::Connected) {
-        OnLost();
+        OnLost(LossOf(status));
         return;
     }
     m_data.MakeNew().ConnectTo(
@@ -108,7 +130,7 @@ void InstrumentSession::OnCommandStatus(LinkStatus status, const QString& host, 
 
 void InstrumentSession::OnDataStatus(LinkStatus status) {
     if (status != LinkStatus::Connected) {
-        OnLost();
+        OnLost(LossOf(status));
         return;
     }
     m_up = true;
@@ -119,8 +141,11 @@ void InstrumentSession::OnDataStatus(LinkStatus status) {
     Send(CmdConnectedSwitch, Payload().Add<int32_t>(1).Bytes());
 }
 
-void InstrumentSession::OnLost() {
+void InstrumentSession::OnLost(LinkLoss loss) {
+    qCWarning(LogLink).noquote() << "Link lost:" << DescribeLinkLoss(loss);
+    m_loss = loss;
     CloseSockets();
+    WatchSilence();
     if (m_screen) {
         m_screen->OnLinkState(false);
         return;
@@ -139,8 +164,9 @@ void InstrumentSession::CloseSockets() {
     m_running = false;
     m_live.streamingMode = 0;
     m_frameRequested = false;
+    m_prf.reset();
+    m_dataRate.reset();
     m_ackTimer.stop();
-    m_superviseTimer.stop();
     InstrumentInfo::Get().convLinkUp = false;
 }
 
@@ -151,15 +177,23 @@ void InstrumentSession::LeaveInstrument() {
 
 void InstrumentSession::CloseLinks() {
     CloseSockets();
+    EndSupervision();
+    m_loss.reset();
     m_convLink.Close();
     m_waitsForAck = false;
 }
 
 void InstrumentSession::Send(uint32_t code, std::span<const uint8_t> payload) {
-    if (!m_up) {
+    if (!m_up || m_command->IsSendBlocked()) {
         return;
     }
-    m_frameRequested = m_frameRequested || code == CmdNextFrame;
+    // A second request would leave two frames under way for good.
+    if (code == CmdNextFrame && std::exchange(m_frameRequested, true)) {
+        return;
+    }
+    if (code == uint32_t(PulserCommand::Prf) && payload.size() == sizeof(int16_t)) {
+        m_prf = qFromLittleEndian<int16_t>(payload.data());
+    }
     m_command->SendCommand(code, payload);
 }
 
@@ -173,6 +207,9 @@ void InstrumentSession::RequestInstrumentMode(int mode, int /*value*/) {
     m_mode = mode;
     m_live.streamingMode = m_up ? mode : 0;
     m_waitsForAck = true;
+    if (mode == 0) {
+        EndSupervision();
+    }
     if (!m_up) {
         ReleaseScreen();
         return;
@@ -193,17 +230,27 @@ void InstrumentSession::ReleaseScreen() {
 
 void InstrumentSession::StartAcquisition(int mode) {
     Send(CmdAcquisition, Payload().Add<uint16_t>(uint16_t(mode)).Bytes());
+    if (!m_superviseTimer.isActive()) {
+        m_frameRequested = false;  // an instrument that stood still may have ignored it
+    }
     m_running = true;
     m_live.streamingMode = mode & 0xFF;
+    m_startedFor = m_live.target;
     m_sinceFrame.start();
+    m_silence.Restart();
     m_superviseTimer.start();
+    if (!m_live.paused) {
+        Send(CmdNextFrame, {});
+    }
+    WatchSilence();
 }
 
 void InstrumentSession::StopAcquisition() {
     m_running = false;
     m_live.streamingMode = 0;
     m_frameRequested = false;
-    m_superviseTimer.stop();
+    m_hub.EndRun();
+    EndSupervision();
     if (!m_up) {
         return;
     }
@@ -211,11 +258,14 @@ void InstrumentSession::StopAcquisition() {
     if (IsM600TMode()) {
         m_hub.DrainQueues(DrainMs);
     }
-    m_data->DiscardFrames(IsSamples, IsM600TMode() ? 0ms : StopTime);
+    m_data->DiscardFrames(IsSamples, StopTime);
 }
 
 void InstrumentSession::SetDataFlow(bool on) {
-    m_live.paused = !on;
+    if (m_live.paused.exchange(!on) != !on) {
+        m_silence.Restart();
+        WatchSilence();
+    }
     if (!on) {
         return;
     }
@@ -234,9 +284,9 @@ void InstrumentSession::SetConvAcquisition(int flags) {
 }
 
 void InstrumentSession::SetDataRate(float recordsPerSecond) {
-    constexpr float LeastRate = 2.0F;  // a period without a shown frame gives 0, which would end the stream for good
     if (std::isfinite(recordsPerSecond) && recordsPerSecond >= LeastRate) {
         Send(CmdSetDataRate, Payload().Add<float>(recordsPerSecond).Bytes());
+        m_dataRate = recordsPerSecond;
     }
 }
 
@@ -248,6 +298,9 @@ void InstrumentSession::StartTriggerBox() {
 // --- Received frames
 
 void InstrumentSession::DataSocketCallback(uint32_t code, std::span<const uint8_t> payload) {
+    if (IsSamples(code)) {
+        m_silence.Restart();
+    }
     if (code >= FrameConvData) {
         ConvDataCallback(code, payload);
         return;
@@ -279,11 +332,42 @@ void InstrumentSession::ConvDataCallback(uint32_t code, std::span<const uint8_t>
     }
 }
 
+// --- Supervision
+
 // A screen that drops a frame without asking for the next one would stand still for good. What was asked for is never
 // asked for again: with few pulses a second a frame takes long.
 void InstrumentSession::Supervise() {
-    if (m_running && !m_live.paused && !IsM600TMode() && !m_frameRequested && m_sinceFrame.elapsed() >= StalledMs &&
-        m_live.target.load().IsWindow()) {
+    if (!m_live.paused && m_sinceFrame.elapsed() >= StalledMs && m_live.target.load().IsWindow()) {
         Send(CmdNextFrame, {});
     }
+    WatchSilence();
+}
+
+void InstrumentSession::WatchSilence() {
+    if (!m_superviseTimer.isActive()) {
+        return;
+    }
+    if (!m_up && !m_startedFor.IsWindow()) {
+        EndSupervision();  // the last picture has gone with its screen
+    } else if (m_live.paused || !m_live.target.load().IsWindow()) {
+        m_silence.Restart();
+    } else if (m_up) {
+        m_silence.Check(GetFrameTime());
+    } else {
+        m_silence.GiveUp();
+    }
+}
+
+void InstrumentSession::EndSupervision() {
+    m_superviseTimer.stop();
+    m_silence.Restart();
+}
+
+// The instrument fires one beam with each pulse.
+std::chrono::duration<double> InstrumentSession::GetFrameTime() const {
+    const ScanSetup* first = m_hub.GetSetup(0);
+    const int prf = m_prf.value_or(first ? first->GetPulrec()->GetIntValue(CPulrec::Prf) : LeastPrf);
+    const double firing = double(m_hub.CountBeams()) / std::max(prf, LeastPrf);
+    const double pause = IsM600TMode() ? 1.0 / m_dataRate.value_or(LeastRate) : 0.0;
+    return std::chrono::duration<double>(std::max(firing, pause));
 }

@@ -7,12 +7,15 @@
 #include <QTimer>
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "link/AcquisitionHub.h"
 #include "link/ClnSocket.h"
 #include "link/ConvLink.h"
 #include "link/ExtTriggerBox.h"
+#include "link/LinkLoss.h"
 #include "link/LiveData.h"
+#include "link/SilenceWatch.h"
 #include "setup/DeviceLink.h"
 
 struct InstrumentEntry;
@@ -44,9 +47,15 @@ class InstrumentSession : public CDeviceLink {
     void SetLinkScreen(CLinkScreen* screen) { m_screen = screen; }
     // Called once when the link was lost without a connect screen, from the event loop: tell the operator.
     void SetLossHandler(std::function<void()> onLoss) { m_onLoss = std::move(onLoss); }
+    // Why the link is down; none while it is up or on its way, and after the program has ended it.
+    std::optional<LinkLoss> GetLoss() const { return m_loss; }
+    // A running acquisition has fallen silent or lost its link, or is no longer so: frames come again, or its screen
+    // has paused, stopped or ended. The handler must not run a dialog.
+    void SetSilenceHandler(std::function<void(bool silent)> onSilence) { m_silence.SetHandler(std::move(onSilence)); }
 
     bool IsUp() const override { return m_up; }
-    void Send(uint32_t code, std::span<const uint8_t> payload) override;  // nothing while the link is down
+    // Nothing while the link is down; a request for a frame only when none is open.
+    void Send(uint32_t code, std::span<const uint8_t> payload) override;
     bool SetBlocked(bool blocked) override;
     ConvLink& GetConvLink() { return m_convLink; }
 
@@ -63,7 +72,7 @@ class InstrumentSession : public CDeviceLink {
     void RequestInstrumentMode(int mode, int value = 0);
     int GetInstrumentMode() const { return m_mode; }
 
-    // 1 pulser-receiver dialog, 2 live B-scan, 3 live C-scan and encoders.
+    // 1 pulser-receiver dialog, 2 live B-scan, 3 live C-scan and encoders. Asks for the first frame, unless paused.
     void StartAcquisition(int mode);
     void StopAcquisition();  // takes half a second, then no old frame can come any more
     bool IsAcquisitionRunning() const { return m_running; }
@@ -81,13 +90,16 @@ class InstrumentSession : public CDeviceLink {
  private:
     void OnCommandStatus(LinkStatus status, const QString& host, uint16_t port);
     void OnDataStatus(LinkStatus status);
-    void OnLost();
+    void OnLost(LinkLoss loss);
     void CloseSockets();
     void ReleaseScreen();
 
     void DataSocketCallback(uint32_t code, std::span<const uint8_t> payload);
     void ConvDataCallback(uint32_t code, std::span<const uint8_t> payload);
     void Supervise();
+    void WatchSilence();
+    void EndSupervision();
+    std::chrono::duration<double> GetFrameTime() const;
 
     LiveData m_live;
     AcquisitionHub m_hub;
@@ -97,6 +109,7 @@ class InstrumentSession : public CDeviceLink {
     ConvLink m_convLink;
     CLinkScreen* m_screen = nullptr;
     std::function<void()> m_onLoss;
+    std::optional<LinkLoss> m_loss;
 
     bool m_up = false;
     bool m_running = false;
@@ -106,5 +119,9 @@ class InstrumentSession : public CDeviceLink {
 
     bool m_frameRequested = false;  // since the last frame
     QElapsedTimer m_sinceFrame;     // or since the start
-    QTimer m_superviseTimer;
+    QTimer m_superviseTimer;        // runs from a start to its stop, also when the link is lost in between
+    WindowHandle m_startedFor;      // the data target at the start
+    SilenceWatch m_silence;
+    std::optional<int> m_prf;         // Hz, as sent last
+    std::optional<float> m_dataRate;  // records per second, likewise
 };

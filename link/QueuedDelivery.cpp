@@ -85,15 +85,31 @@ bool QueuedDelivery::DeliverConv(const std::stop_token& stop) {
     if (!record || m_draining || !target.IsWindow()) {
         return false;
     }
+    if (IsDeafToConv(target)) {
+        DropConv();
+        return true;
+    }
     m_live.convDataProcessed.Reset();
     target.Post(WMU_CONV_ASCAN_SYNC);
     if (!WaitForScreen(target, m_live.convDataProcessed, stop)) {
-        m_conv.Clear();
-        m_convStale = true;
-        m_live.convDataProcessed.Set();
+        m_deafToConv = m_draining || stop.stop_requested() ? WindowHandle() : target;
+        DropConv();
     }
     m_conv.Remove(record);  // a screen that had no use for it would be offered it for ever
     return true;
+}
+
+// Waiting for such a screen again and again would starve it of the phased-array records.
+bool QueuedDelivery::IsDeafToConv(const WindowHandle& screen) {
+    if (m_deafToConv != screen || m_live.convDataProcessed.IsSet()) {
+        m_deafToConv = {};
+    }
+    return m_deafToConv == screen;
+}
+
+void QueuedDelivery::DropConv() {
+    m_conv.Clear();
+    m_convStale = true;
 }
 
 // Also ends when the screen goes or hands over, the queues are drained or the thread has to stop.
@@ -115,7 +131,6 @@ bool QueuedDelivery::Drain(std::chrono::milliseconds limit) {
     m_pa.Clear();
     m_conv.Clear();
     m_live.dataProcessed.Set();
-    m_live.convDataProcessed.Set();
     std::unique_lock lock(m_mutex);
     const bool ended = m_changed.wait_for(lock, limit, [this] { return !m_delivering; });
     m_draining = false;

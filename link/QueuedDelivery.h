@@ -11,9 +11,9 @@
 
 #include "link/IncomingData.h"
 #include "link/SyncQueue.h"
+#include "platform/WindowHandle.h"
 
 class Event;
-class WindowHandle;
 struct LiveData;
 
 class QueuedDelivery {
@@ -45,6 +45,8 @@ class QueuedDelivery {
     void Run(std::stop_token stop);
     bool DeliverPa(const std::stop_token& stop);
     bool DeliverConv(const std::stop_token& stop);
+    bool IsDeafToConv(const WindowHandle& screen);
+    void DropConv();
     bool WaitForScreen(const WindowHandle& screen, Event& processed, const std::stop_token& stop) const;
 
     LiveData& m_live;
@@ -53,6 +55,8 @@ class QueuedDelivery {
     std::atomic<bool> m_running = false;
     std::atomic<bool> m_draining = false;
     std::atomic<bool> m_convStale = false;
+
+    WindowHandle m_deafToConv;  // has left a conventional record unanswered; only the thread uses it
 
     std::mutex m_mutex;
     std::condition_variable_any m_changed;  // a record came, or the delivery of one ended

@@ -44,17 +44,6 @@ uint64_t SystemInfo::FreeMemoryBytes() {
     return 0;
 }
 
-bool SystemInfo::HasNetwork() {
-    // One line for each route: interface, destination in hexadecimal, ...; 0 is the default route.
-    QFile file(QStringLiteral("/proc/net/route"));
-    if (!file.open(QIODevice::ReadOnly)) return false;
-    const QList<QByteArray> lines = file.readAll().split('\n');
-    return std::any_of(lines.begin(), lines.end(), [](const QByteArray& line) {
-        const QList<QByteArray> fields = line.split('\t');
-        return fields.size() > 1 && fields[1] == "00000000";
-    });
-}
-
 int64_t SystemInfo::CounterMicroseconds() {
     const auto now = std::chrono::steady_clock::now().time_since_epoch();
     return std::chrono::duration_cast<std::chrono::microseconds>(now).count();

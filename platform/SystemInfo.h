@@ -12,7 +12,6 @@ class SystemInfo {
     static int CpuLoadPercent();  // since the previous call; 0 at the first
     static uint64_t FreeMemoryBytes();
     static int64_t CounterMicroseconds();  // steady, arbitrary start
-    static bool HasNetwork();              // a default route: broadcasts can leave the computer
 };
 
 // Held for the program's whole run; a second start of the same user does not get it.

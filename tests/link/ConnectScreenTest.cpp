@@ -200,7 +200,7 @@ TEST_F(ConnectScreen, ConnectsAfterAnInstrumentThatDidNotAnswer) {
     instrument.Ask("fault refuse");
     Connect();
     EXPECT_TRUE(QTest::qWaitFor([&] { return reader.texts.size() == 2; }));
-    EXPECT_EQ(reader.texts.back(), LangText(Text::ConnectionFailed));
+    EXPECT_EQ(reader.texts.back(), LangText(Text::ConnectionFailed) + u'\n' + LangText(Text::LinkNotAccepted));
     EXPECT_TRUE(m_screen->IsEnabledSelf());
 
     instrument.Ask("fault off");

@@ -1,0 +1,19 @@
+#include "link/LinkLoss.h"
+
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "link/InstrumentSession.h"
+
+QString DescribeLinkLoss(LinkLoss loss) {
+    static constexpr Text Reasons[] = {Text::LinkNotAccepted, Text::LinkClosed, Text::LinkBroken, Text::LinkDamaged,
+                                       Text::LinkNoAnswer};
+    return LangText(Reasons[size_t(loss)]);
+}
+
+void TellLinkLoss(CWnd* owner) {
+    QString text = LangText(Text::ConnectionFailed);
+    if (const InstrumentSession* session = InstrumentSession::Get(); session && session->GetLoss()) {
+        text += u'\n' + DescribeLinkLoss(*session->GetLoss());
+    }
+    ShowMessage(owner, text, ProductTitle(), BoxIcon::Error);
+}

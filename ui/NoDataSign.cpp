@@ -1,0 +1,43 @@
+#include "ui/NoDataSign.h"
+
+#include <QGuiApplication>
+
+#include "base/LDBReader.h"
+#include "platform/UiHost.h"
+#include "ui/TouchStyle.h"
+
+namespace {
+
+constexpr int BandHeight = 32;
+constexpr int RaiseMs = 100;
+
+}  // namespace
+
+NoDataSign::NoDataSign()
+    : QWidget(nullptr, Qt::ToolTip | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::BypassWindowManagerHint |
+                           Qt::WindowDoesNotAcceptFocus | Qt::WindowTransparentForInput) {
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    // Without a window manager, whatever opens later lies on top.
+    if (QGuiApplication::platformName() != QLatin1String("offscreen")) {
+        m_stayOnTop.callOnTimeout(this, [this] { raise(); });
+    }
+}
+
+void NoDataSign::Show(bool show) {
+    if (show) {
+        setGeometry(0, 0, UiHost::ScreenSize().width(), BandHeight);
+        m_stayOnTop.start(RaiseMs);
+    } else {
+        m_stayOnTop.stop();
+    }
+    setVisible(show);
+}
+
+void NoDataSign::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.fillRect(rect(), ToQColor(TouchStyle::Yellow));
+    painter.setPen(Qt::black);
+    painter.setFont(TouchStyle::Font(12));
+    painter.drawText(rect(), Qt::AlignCenter, LangText(Text::NoData));
+}
