@@ -1,5 +1,6 @@
 #include "beam/FocalLawCU.h"
 
+#include "beam/GeoMavron.h"
 #include "beam/PlaneGeometry.h"
 #include "setup/ScanSetup.h"
 
@@ -42,15 +43,11 @@ bool CFocalLawCU::IsTofdBeam() const {
 }
 
 PipePart CFocalLawCU::ReadPart() const {
-    return {Millimetres(GetThickness()), Millimetres(GetDiameter()) / 2, Millimetres(GetUSVelocity())};
+    return {Millimetres(GetThickness()), Millimetres(GetValue(TKYDiameter)) / 2, Millimetres(GetUSVelocity())};
 }
 
 SymmetricWeld CFocalLawCU::ReadWeld() const {
-    const CGeometryColl* geometry = GetOwner()->GetGeometry();
-    if (!geometry) return {};
-    return {Millimetres(geometry->GetProbePos()), Millimetres(geometry->GetWeldWidth()),
-            Millimetres(geometry->GetBottomWeldWidth()), Millimetres(geometry->GetCapOffset()),
-            Millimetres(geometry->GetRootOffset())};
+    return ReadSymmetricWeld(GetOwner()->GetGeometry());
 }
 
 SideLaw CFocalLawCU::Solve(const WedgeProbe& probe, const BeamSide& side) const {
@@ -61,14 +58,13 @@ std::optional<BeamEntry> CFocalLawCU::FindEntry(const WedgeProbe& probe, const B
     return FindPipeEntry(probe, side, ReadPart());
 }
 
-void CFocalLawCU::BuildPartContour(CGeoContour& contour) {
-    const CProbeInc* probe = GetOwner()->GetProbe();
-    AddPipeWithWeld(contour, ReadPart(), ReadWeld(), probe ? Millimetres(probe->GetW2()) : 0, GetLegs(Emitting));
+void CFocalLawCU::BuildPartContour(CGeoContour& contour) const {
+    AddPipeWithWeld(contour, ReadPart(), ReadWeld(), Millimetres(ProbeOf(Emitting).GetW2()), GetLegs(Emitting));
 }
 
 RayPath CFocalLawCU::TracePath(CGeoContour& contour, const BeamEntry& entry, const BeamSide& side) const {
     const PipePart part = ReadPart();
-    const PipePlacement place(part.radius, Millimetres(GetOwner()->GetProbe()->GetW2()), ReadWeld());
+    const PipePlacement place(part.radius, Millimetres(ProbeOf(Emitting).GetW2()), ReadWeld());
     const auto toPipe = [&place](const PlanePoint& p) {
         const PlanePoint placed = place(p);
         return Vector3D{static_cast<float>(placed.x), static_cast<float>(placed.y), 0};
@@ -82,13 +78,13 @@ RayPath CFocalLawCU::TracePath(CGeoContour& contour, const BeamEntry& entry, con
 // ---------------------------------------------------------------------------------------------- values
 
 bool CFocalLawCU::IsNarrowerThanWedge() const {
-    const CProbeInc* probe = GetOwner()->GetProbe();
-    return probe && 3 * probe->GetW2() > GetDiameter();
+    return 3 * ProbeOf(Emitting).GetW2() > GetValue(TKYDiameter);
 }
 
-void CFocalLawCU::SetDiameter(float value, bool apply) {
+bool CFocalLawCU::SetDiameter(float value, bool apply) {
     ForceItemValue(TKYDiameter, value);
     if (apply) Recalculate();
+    return true;
 }
 
 void CFocalLawCU::SetUseThickness(bool, bool apply) {
@@ -103,12 +99,13 @@ void CFocalLawCU::OnOwnItemStep(int index, float oldValue, bool up) {
         GetOwner()->SetChanged();
         SetDiameter(oldValue, true);
     }
+    UpdateWeld();
     Unfreeze();
 }
 
 void CFocalLawCU::Update(bool) {
     RefreshAngles();
     SetUseThickness(true, true);
-    if (IsNarrowerThanWedge()) SetDiameter(3 * GetOwner()->GetProbe()->GetW2(), true);
-    if (CPulrec* pulrec = GetOwner()->GetPulrec()) pulrec->OnParameterChanged(CPulrec::IdPulserMode);
+    if (IsNarrowerThanWedge()) SetDiameter(3 * ProbeOf(Emitting).GetW2(), true);
+    OnParameterChanged(CPulrec::IdPulserMode);
 }

@@ -27,10 +27,11 @@ class CFocalLawCU : public CWedgeFocalLaw {
 
     explicit CFocalLawCU(ScanSetup* owner);
 
-    void BuildPartContour(CGeoContour& appendTo) override;
+    void BuildPartContour(CGeoContour& appendTo) const override;
 
-    float GetDiameter() const override { return GetValue(TKYDiameter); }
-    void SetDiameter(float value, bool apply) override;
+    std::optional<float> GetDiameter() const override { return GetValue(TKYDiameter); }
+    bool SetDiameter(float value, bool apply) override;
+    bool UsesThickness() const override { return true; }
     void SetUseThickness(bool value, bool apply) override;  // the value doesn't matter
 
     uint16_t GetClassTag() const override { return 1; }
@@ -43,12 +44,12 @@ class CFocalLawCU : public CWedgeFocalLaw {
     RayPath TracePath(CGeoContour& contour, const BeamEntry& entry, const BeamSide& side) const override;
     bool ReceivesAsItEmits() const override;
     bool IsTofdBeam() const override;
-    bool IsThicknessPossible() const override { return !(GetThickness() > GetDiameter() / 2); }
+    bool IsThicknessPossible() const override { return !(GetThickness() > GetValue(TKYDiameter) / 2); }
     void OnOwnItemStep(int index, float oldValue, bool up) override;
 
  private:
     bool ShowsWeld() const;
     bool IsNarrowerThanWedge() const;  // than three wedges
     PipePart ReadPart() const;
-    SymmetricWeld ReadWeld() const;  // all 0 without a geometry
+    SymmetricWeld ReadWeld() const;
 };

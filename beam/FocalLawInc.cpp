@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/LDBReader.h"
+#include "beam/GeoMavron.h"
 #include "beam/PlaneGeometry.h"
 #include "platform/File.h"
 #include "setup/ScanSetup.h"
@@ -49,27 +50,21 @@ std::optional<BeamEntry> CFocalLawInc::FindEntry(const WedgeProbe& probe, const 
     return FindPlateEntry(probe, side, ReadPart());
 }
 
-void CFocalLawInc::BuildPartContour(CGeoContour& contour) {
-    const ScanSetup& setup = *GetOwner();
-    const CGeometryColl* geometry = setup.GetGeometry();
-    const auto mm = [this](float value) { return Millimetres(value); };
-    const double thickness = mm(GetThickness());
-    if (geometry && setup.IsMavronAsym()) {
-        const CGeometryColl& g = *geometry;
-        AddAsymmetricJoint(
-            contour, {.west = {mm(g.GetWestThickness()), mm(g.GetWestCapWeldWidth()), mm(g.GetWestRootWeldWidth()),
-                               mm(g.GetWestCapOffset()), mm(g.GetWestRootOffset())},
-                      .east = {mm(g.GetEastThickness()), mm(g.GetEastCapWeldWidth()), mm(g.GetEastRootWeldWidth()),
-                               mm(g.GetEastCapOffset()), mm(g.GetEastRootOffset())},
-                      .highLow = mm(g.GetHighLow()),
-                      .probeOnEast = g.GetProbePlace() != 0});
-    } else if (geometry && setup.IsSectorKind()) {
-        AddPlateWithWeld(contour, thickness,
-                         {mm(geometry->GetProbePos()), mm(geometry->GetWeldWidth()), mm(geometry->GetBottomWeldWidth()),
-                          mm(geometry->GetCapOffset()), mm(geometry->GetRootOffset())});
-    } else {
-        AddPlate(contour, thickness);
-    }
+void CFocalLawInc::BuildPartContour(CGeoContour& contour) const {
+    using enum WeldValue;
+    const CGeometryColl* weld = GetOwner()->GetGeometry();
+    if (!weld) return AddPlate(contour, Millimetres(GetThickness()));
+    const auto probePlate = weld->GetProbePlate();
+    if (!probePlate) return AddPlateWithWeld(contour, Millimetres(GetThickness()), ReadSymmetricWeld(weld));
+
+    const auto read = [&](Plate plate) -> AsymmetricWeld::Side {
+        const auto mm = [&](WeldValue length) { return Millimetres(*weld->Get(length, plate)); };
+        return {mm(Thickness), mm(CapWidth), mm(RootWidth), mm(CapOffset), mm(RootOffset)};
+    };
+    AddAsymmetricJoint(contour, {.west = read(Plate::West),
+                                 .east = read(Plate::East),
+                                 .highLow = Millimetres(*weld->Get(HighLow)),
+                                 .probeOnEast = probePlate == Plate::East});
 }
 
 RayPath CFocalLawInc::TracePath(CGeoContour& contour, const BeamEntry& entry, const BeamSide& side) const {
@@ -79,18 +74,13 @@ RayPath CFocalLawInc::TracePath(CGeoContour& contour, const BeamEntry& entry, co
     const auto point = [](double x, double y) { return Vector3D{static_cast<float>(x), static_cast<float>(y), 0}; };
     const Vector3D centre = point(entry.centre.x, entry.centre.y);  // always in the probe's frame
 
-    const CGeometryColl* geometry = GetOwner()->GetGeometry();
-    if (!geometry || !GetOwner()->IsMavronAsym()) {
-        return TraceBeam(contour, centre, point(entry.point.x, 0), kDown - angle, legs);
-    }
+    const CGeometryColl* weld = GetOwner()->GetGeometry();
+    const auto plate = weld ? weld->GetProbePlate() : std::nullopt;
+    if (!plate) return TraceBeam(contour, centre, point(entry.point.x, 0), kDown - angle, legs);
     // The joint's frame is centred on the weld; the probe looks at it from its own plate.
-    const double fromCapEdge = Millimetres(geometry->GetProbePos()) + entry.point.x;
-    if (geometry->GetProbePlace() == 0) {
-        const double x = -Millimetres(geometry->GetWestCapWeldWidth()) - fromCapEdge;
-        return TraceBeam(contour, centre, point(x, 0), kDown + angle, legs);
-    }
-    const double x = Millimetres(geometry->GetEastCapWeldWidth()) + fromCapEdge;
-    return TraceBeam(contour, centre, point(x, -Millimetres(geometry->GetHighLow())), kDown - angle, legs);
+    const double x = Millimetres(weld->GetProbeToCentre()) + entry.point.x;
+    if (plate == Plate::West) return TraceBeam(contour, centre, point(-x, 0), kDown + angle, legs);
+    return TraceBeam(contour, centre, point(x, -Millimetres(*weld->Get(WeldValue::HighLow))), kDown - angle, legs);
 }
 
 // ---------------------------------------------------------------------------------------------- thickness correction
@@ -122,11 +112,6 @@ void CFocalLawInc::TurnDepthsIntoDistances() {
     }
 }
 
-void CFocalLawInc::SetSecondUS(float value, bool apply) {
-    ForceItemValue(SecondUS, value);
-    if (apply) Recalculate();
-}
-
 void CFocalLawInc::OnOwnItemStep(int index, float oldValue, bool up) {
     if (index == SecondUS) {
         StepVelocity(index, oldValue, up);
@@ -139,11 +124,11 @@ void CFocalLawInc::Update(bool full) {
     ScanSetup& setup = *GetOwner();
     if (full) RefreshAngles();
     if (full || setup.IsTofdPair()) SetUseThickness(UsesThickness(), true);
-    CGeometryColl* geometry = setup.GetGeometry();
     // The probe's plate decides the thickness.
-    if (full && geometry && setup.IsMavronAsym()) geometry->SetProbePlace(geometry->GetProbePlace());
+    CGeometryColl* weld = setup.GetGeometry();
+    if (const auto plate = full && weld ? weld->GetProbePlate() : std::nullopt) weld->SetProbePlate(*plate);
     // The item's place, not its id: nobody has that id, and windows take an unknown one as "something changed".
-    if (CPulrec* pulrec = setup.GetPulrec()) pulrec->OnParameterChanged(PulserMode);
+    OnParameterChanged(PulserMode);
 }
 
 // ---------------------------------------------------------------------------------------------- file

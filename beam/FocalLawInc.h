@@ -29,13 +29,10 @@ class CFocalLawInc : public CWedgeFocalLaw {
 
     explicit CFocalLawInc(ScanSetup* owner);
 
-    CGeoContour* GetContour() override { return &OwnContour(); }
-    void BuildPartContour(CGeoContour& appendTo) override;
+    void BuildPartContour(CGeoContour& appendTo) const override;
 
     bool UsesThickness() const override { return GetIntValue(UseThickness) != 0; }
-    float GetSecondUS() const override { return GetValue(SecondUS); }
     void SetUseThickness(bool value, bool apply) override;
-    void SetSecondUS(float value, bool apply) override;
 
     uint16_t GetClassTag() const override { return 2; }
     void Write(bool withSteps, FileWriter& file) const override;

@@ -41,6 +41,14 @@ const GeometryItem kItems[] = {
     ExtendedROIItem(G::ExtendedROI),
 };
 
+constexpr std::pair<WeldValue, int> Places[] = {
+    {WeldValue::ProbePos, G::ProbePos}, {WeldValue::Width, G::WeldWidth}, {WeldValue::BottomWidth, G::BottomWeldWidth},
+    {WeldValue::CapOffset, G::CapOffset}, {WeldValue::RootOffset, G::RootOffset}, {WeldValue::BevelP, G::BevelP},
+    {WeldValue::BevelT, G::BevelT}, {WeldValue::BevelN, G::BevelN}, {WeldValue::BevelC, G::BevelC},
+    {WeldValue::BevelAlpha, G::BevelAlpha}, {WeldValue::BevelBeta, G::BevelBeta}, {WeldValue::BevelGamma, G::BevelGamma},
+    {WeldValue::ExtendedROI, G::ExtendedROI},
+};
+
 constexpr double kViewMargin = 20;  // mm
 
 Vector3D Point(double x, double y) {
@@ -53,6 +61,13 @@ double Reach(double arc, double radius) {
 }
 
 }  // namespace
+
+SymmetricWeld ReadSymmetricWeld(const CGeometryColl* weld) {
+    using enum WeldValue;
+    if (!weld || !weld->Get(Width)) return {};
+    const auto mm = [weld](WeldValue length) { return *weld->Get(length) * weld->GetOwner()->GetUnitLength(); };
+    return {mm(ProbePos), mm(Width), mm(BottomWidth), mm(CapOffset), mm(RootOffset)};
+}
 
 void CGeoMavron::SetDefaults() {
     const bool metric = GetOwner()->IsMetric();
@@ -67,106 +82,92 @@ double CGeoMavron::Millimetres(int index) const {
     return GetValue(index) * GetOwner()->GetUnitLength();
 }
 
-PipePart CGeoMavron::ReadPart() const {
-    const CBaseFocalLaw2D* law = GetOwner()->GetFocalLaw();
-    if (!law) return {};
-    const double unit = GetOwner()->GetUnitLength();
-    return {law->GetThickness() * unit, law->GetDiameter() / 2 * unit, 0};
+double CGeoMavron::GetWall() const {
+    return GetOwner()->GetFocalLaw()->GetThickness() * GetOwner()->GetUnitLength();
+}
+
+std::optional<PipePart> CGeoMavron::ReadPipe() const {
+    const auto diameter = GetOwner()->GetFocalLaw()->GetDiameter();
+    if (!diameter) return {};
+    return PipePart{GetWall(), *diameter / 2 * GetOwner()->GetUnitLength(), 0};
+}
+
+std::optional<int> CGeoMavron::FindItem(WeldValue value, Plate) const {
+    for (const auto& [name, index] : Places)
+        if (name == value) return index;
+    return {};
 }
 
 // ---------------------------------------------------------------------------------------------- changes
 
-void CGeoMavron::SetWeldValue(int index, float value) {
-    SetItemValue(index, value);
-    RebuildOutline();
-}
-
-void CGeoMavron::SetBevelValue(int index, float value) {
-    SetItemValue(index, value);
-    UpdateBevelLimits();
-    BuildProfilePoints();
-}
-
-void CGeoMavron::EnableExtendedROI(bool on) {
-    m_extendedROI = on;
-    if (!on) SetExtendedROI(0);
-}
-
-void CGeoMavron::OnAfterStep(int index) {
-    if ((index >= BevelP && index <= BevelC) || index == BevelBeta) UpdateBevelLimits();
-    RebuildOutline();
-    BuildProfilePoints();
+void CGeoMavron::OnAfterStep() {
+    LimitBevelHeights(Plate::West, GetOwner()->GetFocalLaw()->GetThickness());
+    RebuildShapes();
 }
 
 void CGeoMavron::Update(bool) {
-    UpdateLimits();
-    UpdateBevelLimits();
-    PullIntoLimits();
-    RebuildOutline();
-    BuildProfilePoints();
+    ApplyLimits();
+    RebuildShapes();
     if (IsBevelOn() && !IsBevelValid()) SetBevelOn(false);
 }
 
-void CGeoMavron::UpdateLimits() {
-    const ScanSetup& setup = *GetOwner();
-    const CBaseFocalLaw2D* law = setup.GetFocalLaw();
-    if (!law) return;
-    const float thickness = law->GetThickness();
-    if (setup.IsSectorKind() || setup.IsCuKind()) {
-        for (const int width : {WeldWidth, BottomWeldWidth}) GetItem(width)->SetMax(thickness * 3 * 1.3f, true);
-    }
-    if (setup.IsCuKind()) {
-        GetItem(ProbePos)->SetMax(static_cast<float>(law->GetDiameter() * kPi / 4), true);
-        GetItem(RootOffset)->SetMax(std::max(0.0f, law->GetDiameter() / 2 - thickness), true);
-    }
-    // Over a flush weld, and on the first leg, the probe may stand anywhere.
-    const bool free = std::abs(law->GetEmitSkip() - 0.5f) < 0.01f && GetCapOffset() < 0.01f;
-    GetItem(ProbePos)->SetMin(free ? -GetWeldWidth() : 0, false);
-}
+// Each value is limited once, after those that its limits depend on.
+void CGeoMavron::ApplyLimits() {
+    const CBaseFocalLaw2D& law = *GetOwner()->GetFocalLaw();
+    const float thickness = law.GetThickness();
+    const auto diameter = law.GetDiameter();
+    const auto atMost = [this](int index, float most) { return std::min(most, GetItem(index)->GetDefinedMax()); };
 
-// Keeps BevelC <= BevelT <= BevelN <= thickness.
-void CGeoMavron::UpdateBevelLimits() {
-    const CBaseFocalLaw2D* law = GetOwner()->GetFocalLaw();
-    if (!law) return;
-    // Loaded values may lie anywhere.
-    for (const int height : {BevelN, BevelT, BevelC}) GetItem(height)->SetMin(GetItem(height)->GetDefinedMin(), false);
-    GetItem(BevelN)->SetMax(law->GetThickness(), false);
-    GetItem(BevelT)->SetMax(GetBevelN(), false);
-    GetItem(BevelC)->SetMax(GetBevelN(), false);
-    GetItem(BevelN)->SetMin(GetBevelT(), false);
-    GetItem(BevelT)->SetMin(GetBevelC(), false);
-    GetItem(BevelC)->SetMax(GetBevelT(), false);
+    for (const int index : {CapOffset, BevelP, BevelAlpha, BevelBeta, BevelGamma, ExtendedROI}) Limit(index);
+    for (const int width : {WeldWidth, BottomWeldWidth}) Limit(width, {}, atMost(width, thickness * 3 * 1.3f));
+    LimitBevelHeights(Plate::West, thickness);
+
+    std::optional<float> mostRoot, mostPos;
+    if (diameter) {
+        mostRoot = atMost(RootOffset, std::max(0.0f, *diameter / 2 - thickness));
+        mostPos = atMost(ProbePos, static_cast<float>(*diameter * kPi / 4));
+    }
+    Limit(RootOffset, {}, mostRoot);
+    Limit(ProbePos, MayStandOnWeld() ? -GetValue(WeldWidth) : 0, mostPos);
 }
 
 // ---------------------------------------------------------------------------------------------- shape
 
+void CGeoMavron::RebuildShapes() {
+    BuildProfilePoints();
+    BuildPipeOutline();
+}
+
 void CGeoMavron::BuildProfilePoints() {
-    const PipePart part = ReadPart();
+    const double wall = GetWall();
     const double gap = Millimetres(BevelP) / 2;
     const double land = Millimetres(BevelT), bend = Millimetres(BevelN), back = Millimetres(BevelC);
     const auto slope = [this](int angle) { return std::tan(ToRadians(GetValue(angle))); };
     const double bendX = gap + (bend - land) * slope(BevelBeta);
-    m_flatProfile = {Point(gap + back * slope(BevelGamma), part.thickness), Point(gap, part.thickness - back),
-                     Point(gap, part.thickness - land), Point(bendX, part.thickness - bend),
-                     Point(bendX + (part.thickness - bend) * slope(BevelAlpha), 0)};
+    m_flatProfile = {Point(gap + back * slope(BevelGamma), wall), Point(gap, wall - back), Point(gap, wall - land),
+                     Point(bendX, wall - bend), Point(bendX + (wall - bend) * slope(BevelAlpha), 0)};
     m_profile = m_flatProfile;
-    if (!GetOwner()->IsCuKind()) return;
+    const auto pipe = ReadPipe();
+    if (!pipe) return;
     for (Vector3D& p : m_profile) {
-        const double radius = part.radius - p.y;
+        const double radius = pipe->radius - p.y;
         const double angle = std::atan2(double(p.x), radius);
-        p = Point(radius * std::sin(angle), part.radius - radius * std::cos(angle));
+        p = Point(radius * std::sin(angle), pipe->radius - radius * std::cos(angle));
     }
 }
 
-void CGeoMavron::RebuildOutline() {
-    if (!GetOwner()->IsCuKind()) return;
-    const SymmetricWeld weld{0, Millimetres(WeldWidth), Millimetres(BottomWeldWidth), Millimetres(CapOffset),
-                             Millimetres(RootOffset)};
-    const PipeCorners corners = ComputePipeCorners(ReadPart(), weld);
+void CGeoMavron::BuildPipeOutline() {
+    const auto pipe = ReadPipe();
+    if (!pipe) return;
+    const PipeCorners corners = ComputePipeCorners(*pipe, ReadSymmetricWeld(this));
     auto to = m_corners.begin();
     for (const auto* pair : {&corners.cap, &corners.root, &corners.capTop, &corners.rootBottom}) {
         for (const PlanePoint& p : *pair) *to++ = Point(p.x, p.y);
     }
+}
+
+std::span<const Vector3D> CGeoMavron::GetPipeOutlineCorners() const {
+    return ReadPipe() ? std::span<const Vector3D>(m_corners) : std::span<const Vector3D>();
 }
 
 bool CGeoMavron::IsBevelValid() const {
@@ -174,14 +175,14 @@ bool CGeoMavron::IsBevelValid() const {
            m_profile[1].y >= 0 && m_profile[2].y >= 0 && m_profile[3].y >= 0;
 }
 
-float CGeoMavron::GetViewMargin() const {
+std::optional<float> CGeoMavron::GetViewMargin() const {
     return GetOwner()->IsMetric() ? 20 : 0.75f;
 }
 
-void CGeoMavron::GetViewExtent(Vector3D& leftTop, Vector3D& rightBottom, float extraWidth) const {
-    if (!GetOwner()->IsCuKind()) return;
-    const PipePart part = ReadPart();
-    const double outer = part.radius, bore = std::max(outer - part.thickness, 0.01);
+std::optional<WeldExtent> CGeoMavron::GetViewExtent(float extraWidth) const {
+    const auto pipe = ReadPipe();
+    if (!pipe) return {};
+    const double outer = pipe->radius, bore = std::max(outer - pipe->thickness, 0.01);
     const double cap = Millimetres(WeldWidth) / 2, root = Millimetres(BottomWeldWidth) / 2;
     const bool withProbe = extraWidth >= 0;
     const double margin = withProbe ? kViewMargin : 0;
@@ -196,16 +197,13 @@ void CGeoMavron::GetViewExtent(Vector3D& leftTop, Vector3D& rightBottom, float e
     for (const size_t corner : {1, 3, 5, 7}) left = std::min(left, double(m_corners[corner].x));
     const double top = Millimetres(CapOffset);
     const double bottom = std::min({withProbe ? lowest(toProbe) : top, lowest(cap + margin), double(m_corners[6].y)});
-    leftTop = Point(left, top);
-    rightBottom = Point(right, bottom);
+    return WeldExtent{Point(left, top), Point(right, bottom)};
 }
 
-void CGeoMavron::GetViewExtentForProbe(Vector3D& leftTop, Vector3D& rightBottom, const CBaseProbe& other,
-                                       float otherPos) const {
-    const CProbeInc* own = GetOwner()->GetProbe();
-    if (!GetOwner()->IsCuKind() || !own) return;
-    const PipePart part = ReadPart();
-    const double outer = part.radius, bore = outer - part.thickness;
+std::optional<WeldExtent> CGeoMavron::GetViewExtentForProbe(const CBaseProbe& other, float otherPos) const {
+    const auto pipe = ReadPipe();
+    if (!pipe) return {};
+    const double outer = pipe->radius, bore = outer - pipe->thickness;
     const double cap = Millimetres(WeldWidth) / 2;
     const double unit = GetOwner()->GetUnitLength();
 
@@ -220,10 +218,11 @@ void CGeoMavron::GetViewExtentForProbe(Vector3D& leftTop, Vector3D& rightBottom,
                     outer * std::cos(front) + height * std::cos(back) - outer,
                     std::min(outer * std::cos(back), bore * std::cos(back)) - outer};
     };
-    const Side right = measure(Millimetres(ProbePos), *own);
+    const Side right = measure(Millimetres(ProbePos), *GetOwner()->GetProbe());
     const Side left = measure(otherPos * unit, other);
     const double margin = std::cos((cap + kViewMargin) / outer);
-    leftTop = Point(-left.reach, std::max({right.top, left.top, Millimetres(CapOffset)}));
-    rightBottom = Point(right.reach, std::min({right.bottom, left.bottom, outer * margin - outer, bore * margin - outer,
-                                               double(m_corners[6].y)}));
+    const double top = std::max({right.top, left.top, Millimetres(CapOffset)});
+    const double bottom =
+        std::min({right.bottom, left.bottom, outer * margin - outer, bore * margin - outer, double(m_corners[6].y)});
+    return WeldExtent{Point(-left.reach, top), Point(right.reach, bottom)};
 }

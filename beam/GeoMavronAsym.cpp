@@ -13,6 +13,7 @@ namespace {
 constexpr float kWidthStepsInch[] = {0.01f, 0.05f, 0.1f, 0.2f, 0.5f, 1};
 
 using G = CGeoMavronAsym;
+using enum Plate;
 
 const GeometryItem kCommonItems[] = {
     ProbePosItem(G::ProbePos),
@@ -90,6 +91,15 @@ const GeometryItem kPlateItems[] = {
      {0, 2, 0.75f, 2, kOffsetStepsInch, 3}},
 };
 
+constexpr std::pair<WeldValue, int> CommonPlaces[] = {
+    {WeldValue::ProbePos, G::ProbePos}, {WeldValue::SidesSpace, G::SidesSpace}, {WeldValue::HighLow, G::HighLow},
+    {WeldValue::ExtendedROI, G::ExtendedROI},
+};
+constexpr std::pair<WeldValue, int> WestPlaces[] = {
+    {WeldValue::Thickness, G::WestThickness}, {WeldValue::CapWidth, G::WestCapWeldWidth}, {WeldValue::RootWidth, G::WestRootWeldWidth},
+{WeldValue::CapOffset, G::WestCapOffset}, {WeldValue::RootOffset, G::WestRootOffset}, {WeldValue::BevelT, G::WestBevelT}, {WeldValue::BevelN, G::WestBevelN}, {WeldValue::BevelC, G::WestBevelC}, {WeldValue::BevelG, G::WestBevelG}, {WeldValue::BevelAlpha, G::WestBevelAlpha}, {WeldValue::BevelBeta, G::WestBevelBeta}, {WeldValue::BevelGamma, G::WestBevelGamma}, {WeldValue::BevelTheta, G::WestBevelTheta}, {WeldValue::HazOffset, G::WestHazOffset}, 
+};
+
 constexpr int kProbePlaceId = 1106;
 constexpr double kMinRoom = 20;  // mm beside the weld that a view always shows
 
@@ -118,12 +128,12 @@ void CGeoMavronAsym::SetDefaults() {
                 .wrap = true});
     DefineItem(MakeBevelSwitch(BevelOn), true);
     for (const GeometryItem& item : kPlateItems) {
-        for (const Plate plate : {West, East}) {
+        for (const Plate plate : BothPlates) {
             PARAM_DEFINITION definition = MakeGeometryDefinition(item, metric);
             definition.index = static_cast<int16_t>(Of(plate, item.index));
-            definition.id = static_cast<int16_t>(item.id + plate);
+            definition.id = static_cast<int16_t>(item.id + static_cast<int>(plate));
             definition.name.prepend(plate == West ? "West" : "East");
-            if (item.label > 0) definition.label += plate;
+            if (item.label > 0) definition.label += static_cast<int>(plate);
             DefineItem(definition);
         }
     }
@@ -134,185 +144,131 @@ double CGeoMavronAsym::Unit() const {
     return GetOwner()->GetUnitLength();
 }
 
+std::optional<int> CGeoMavronAsym::FindItem(WeldValue value, Plate plate) const {
+    for (const auto& [name, index] : CommonPlaces)
+        if (name == value) return index;
+    for (const auto& [name, index] : WestPlaces)
+        if (name == value) return Of(plate, index);
+    return {};
+}
+
+float CGeoMavronAsym::GetProbeToCentre() const {
+    return GetValue(ProbePos) + PlateValue(ProbesPlate(), WestCapWeldWidth);
+}
+
 // ---------------------------------------------------------------------------------------------- changes
 
-void CGeoMavronAsym::SetOutlineValue(int index, float value) {
-    SetItemValue(index, value);
-    RebuildOutline();
+void CGeoMavronAsym::OnValueSet(WeldValue value, Plate plate) {
+    if (value == WeldValue::Thickness && plate == ProbesPlate()) HandThicknessToLaw();
 }
 
-void CGeoMavronAsym::SetBevelValue(int index, float value) {
-    SetItemValue(index, value);
-    UpdateBevelLimits();
-    BuildProfilePoints();
-}
-
-void CGeoMavronAsym::SetPlateThickness(int index, float value) {
-    SetOutlineValue(index, value);
-    if (index == Of(GetProbePlace() ? East : West, WestThickness)) HandThicknessToLaw();
-}
-
-void CGeoMavronAsym::SetBevelOn(bool on) {
-    SetItemValue(BevelOn, on);
-    UpdateBevelLimits();
-    RebuildOutline();
-    BuildProfilePoints();
-}
-
-void CGeoMavronAsym::SetProbePlace(int place) {
-    SetItemValue(ProbePlace, static_cast<float>(place));
+bool CGeoMavronAsym::SetProbePlate(Plate plate) {
+    SetItemValue(ProbePlace, plate == East);
     HandThicknessToLaw();
+    return true;
 }
 
 // Otherwise all reflections would be drawn and timed for the other plate.
 void CGeoMavronAsym::HandThicknessToLaw() {
-    CBaseFocalLaw2D* law = GetOwner()->GetFocalLaw();
-    if (law) law->SetThickness(PlateValue(GetProbePlace() ? East : West, WestThickness), true);
+    GetOwner()->GetFocalLaw()->SetThickness(PlateValue(ProbesPlate(), WestThickness), true);
 }
 
 void CGeoMavronAsym::OnAfterStep(int index) {
-    for (const Plate plate : {West, East}) {
-        for (const int item : {WestBevelT, WestBevelN, WestBevelC, WestBevelBeta}) {
-            if (index == Of(plate, item)) UpdateBevelLimits();
-        }
-    }
-    if (index == SidesSpace) UpdateBevelLimits();
-    RebuildOutline();
-    BuildProfilePoints();
-    if (index == ProbePlace || index == Of(GetProbePlace() ? East : West, WestThickness)) HandThicknessToLaw();
+    for (const Plate plate : BothPlates) LimitBevelHeights(plate, PlateValue(plate, WestThickness));
+    RebuildShapes();
+    if (index == ProbePlace || index == Of(ProbesPlate(), WestThickness)) HandThicknessToLaw();
 }
 
 void CGeoMavronAsym::Update(bool) {
-    ForceItemValue(WestThickness, GetWestThickness());  // the East plate's limits follow from it
-    for (int pass = 0; pass < 2; ++pass) {              // and others from values that had to give way themselves
-        UpdateBevelLimits();
-        UpdateLimits();
-        PullIntoLimits();
-    }
-    SetProbePlace(GetProbePlace());
-    RebuildOutline();
-    BuildProfilePoints();
+    ApplyLimits();
+    RebuildShapes();
     CheckBevel();
-    if (CPulrec* pulrec = GetOwner()->GetPulrec()) pulrec->OnParameterChanged(kProbePlaceId);
+    HandThicknessToLaw();
+    OnParameterChanged(kProbePlaceId);
 }
 
 // A bevel that doesn't fit the weld is switched off.
 void CGeoMavronAsym::CheckBevel() {
-    if (IsBevelOn()) SetBevelOn(IsBevelValid());
+    if (!IsBevelValid()) SetBevelOn(false);
 }
 
-void CGeoMavronAsym::UpdateLimits() {
-    const ScanSetup& setup = *GetOwner();
-    const bool metric = setup.IsMetric();
+// Each value is limited once, after those that its limits depend on.
+void CGeoMavronAsym::ApplyLimits() {
+    for (const int index : {WestThickness, SidesSpace, ExtendedROI}) Limit(index);
+    const float west = GetValue(WestThickness);
+    const CPulrecParam& east = *GetItem(EastThickness);
+    Limit(EastThickness, std::max(west / 8, east.GetDefinedMin()), std::min(west * 8, east.GetDefinedMax()));
+    const float thicker = std::max(west, east.GetValue());
+    Limit(HighLow, -thicker, thicker);
+    for (const Plate plate : BothPlates) LimitPlate(plate);
+
+    const float overWeld = GetValue(WestCapWeldWidth) + GetValue(EastCapWeldWidth) + GetOwner()->GetProbe()->GetW1();
+    Limit(ProbePos, MayStandOnWeld() ? -overWeld : 0);
+}
+
+void CGeoMavronAsym::LimitPlate(Plate plate) {
+    const bool metric = GetOwner()->IsMetric();
     const float mostOffset = metric ? 30 : 1.2f;
     const float besideBevel = metric ? 50 : 2;
-    const auto maximum = [this](int index, float value) { GetItem(index)->SetMax(value, false); };
-    const auto minimum = [this](int index, float value) { GetItem(index)->SetMin(value, false); };
+    const float thickness = PlateValue(plate, WestThickness);
+    for (const int item : {WestBevelAlpha, WestBevelBeta, WestBevelGamma, WestBevelTheta, WestHazOffset})
+        Limit(Of(plate, item));
+    LimitBevelHeights(plate, thickness);
 
-    const float west = GetWestThickness();
-    GetItem(EastThickness)->SetMax(8 * west, true);
-    GetItem(EastThickness)->SetMin(west / 8, true);
-    const float east = GetEastThickness();
-    minimum(HighLow, -std::max(west, east));
-    maximum(HighLow, std::max(west, east));
+    // A surface that lies behind the other plate's may be filled up to that one and beyond it.
+    const float side = plate == West ? -1 : 1;
+    const float capStep = side * GetValue(HighLow);
+    const float rootStep = -side * (GetValue(HighLow) + GetValue(EastThickness) - GetValue(WestThickness));
+    Limit(Of(plate, WestCapOffset), -thickness / 2, mostOffset + std::max(capStep, 0.0f));
+    Limit(Of(plate, WestRootOffset), -thickness / 2, mostOffset + std::max(rootStep, 0.0f));
 
-    // The lower of two surfaces may be filled up to the higher one and beyond it.
-    const float step = GetHighLow();
-    maximum(WestCapOffset, mostOffset + std::max(-step, 0.0f));
-    maximum(EastCapOffset, mostOffset + std::max(step, 0.0f));
-    const float rootStep = step + east - west;
-    maximum(WestRootOffset, mostOffset + std::max(rootStep, 0.0f));
-    maximum(EastRootOffset, mostOffset + std::max(-rootStep, 0.0f));
-
-    for (const Plate plate : {West, East}) {
-        const int cap = Of(plate, WestCapWeldWidth);
-        const int root = Of(plate, WestRootWeldWidth);
-        if (IsBevelOn()) {
-            const BevelShape bevel = MeasureBevel(plate, 1);
-            maximum(cap, static_cast<float>(bevel.top) + besideBevel);
-            maximum(root, static_cast<float>(bevel.bottom) + besideBevel);
-        } else {
-            for (const int width : {cap, root}) {
-                maximum(width, GetItem(width)->GetDefinedMax());
-                minimum(width, GetItem(width)->GetDefinedMin());
-            }
-        }
-    }
-
-    // Over a flush, level joint, and on the first leg, the probe may stand anywhere.
-    const CBaseFocalLaw2D* law = setup.GetFocalLaw();
-    const bool free = law && std::abs(law->GetEmitSkip() - 0.5f) < 0.01f && GetWestCapOffset() < 0.01f &&
-                      GetEastCapOffset() < 0.01f && std::abs(step) < 0.01f;
-    const float wedge = setup.GetProbe() ? setup.GetProbe()->GetW1() : 0;
-    minimum(ProbePos, free ? -(GetWestCapWeldWidth() + GetEastCapWeldWidth() + wedge) : 0);
-
-    for (const int offset : {WestCapOffset, WestRootOffset}) minimum(offset, -west / 2);
-    for (const int offset : {EastCapOffset, EastRootOffset}) minimum(offset, -east / 2);
+    // A face that leans over the centre line opens nothing.
+    const BevelShape bevel = MeasureBevel(plate, 1);
+    const auto widest = [&](double opening) {
+        return IsBevelOn() ? std::optional(std::max(static_cast<float>(opening), 0.0f) + besideBevel) : std::nullopt;
+    };
+    Limit(Of(plate, WestCapWeldWidth), {}, widest(bevel.top));
+    Limit(Of(plate, WestRootWeldWidth), {}, widest(bevel.bottom));
 }
 
-// Keeps BevelG <= BevelC <= BevelT <= BevelN <= thickness.
-void CGeoMavronAsym::UpdateBevelLimits() {
-    for (const Plate plate : {West, East}) {
-        const auto item = [&](int westItem) { return GetItem(Of(plate, westItem)); };
-        const auto value = [&](int westItem) { return PlateValue(plate, westItem); };
-        // Loaded values may lie anywhere.
-        for (const int height : {WestBevelN, WestBevelT, WestBevelC, WestBevelG})
-            item(height)->SetMin(item(height)->GetDefinedMin(), false);
-        item(WestBevelN)->SetMax(value(WestThickness), false);
-        for (const int lower : {WestBevelT, WestBevelC, WestBevelG}) item(lower)->SetMax(value(WestBevelN), false);
-        item(WestBevelN)->SetMin(value(WestBevelT), false);
-        item(WestBevelT)->SetMin(value(WestBevelC), false);
-        item(WestBevelC)->SetMax(value(WestBevelT), false);
-        item(WestBevelG)->SetMax(value(WestBevelC), false);
-        item(WestBevelC)->SetMin(value(WestBevelG), false);
-    }
+// ---------------------------------------------------------------------------------------------- turning
+
+// With their limits.
+void CGeoMavronAsym::SwapItems(int a, int b) {
+    const auto take = [this](int index, const CPulrecParam& from) {
+        Limit(index, from.GetMin(), from.GetMax());
+        GetItem(index)->SetLoadedValue(from.GetValue());
+    };
+    const CPulrecParam first = *GetItem(a);
+    take(a, *GetItem(b));
+    take(b, first);
 }
 
-void CGeoMavronAsym::SwapParams(int a, int b) {
-    struct State {
-        float minimum, maximum, value;
-    };
-    const auto state = [this](int index) {
-        const CPulrecParam* item = GetItem(index);
-        return State{item->GetMin(), item->GetMax(), item->GetValue()};
-    };
-    const auto set = [this](int index, const State& to) {
-        CPulrecParam* item = GetItem(index);
-        item->SetMin(to.minimum, false);
-        item->SetMax(to.maximum, false);
-        item->SetValue(to.value);
-    };
-    const State first = state(a);
-    set(a, state(b));
-    set(b, first);
+void CGeoMavronAsym::FollowTurn() {
+    OnAfterStep(ProbePlace);
+    CheckBevel();
 }
 
 void CGeoMavronAsym::SwapSides() {
-    const float west = GetWestThickness();
-    GetItem(WestThickness)->SetLoadedValue(GetEastThickness());
+    const float west = GetValue(WestThickness);
+    GetItem(WestThickness)->SetLoadedValue(GetValue(EastThickness));
     GetItem(EastThickness)->SetLoadedValue(west);
     for (int item = WestCapWeldWidth; item <= WestBevelTheta; ++item) {
-        if (item < WestBevelT || IsBevelOn()) SwapParams(item, Of(East, item));
+        if (item < WestBevelT || IsBevelOn()) SwapItems(item, Of(East, item));
     }
-    SetHighLow(-GetHighLow());
-    SetProbePlace(GetProbePlace() == 0);
-    SetBevelOn(IsBevelOn());
-    CheckBevel();
+    GetItem(HighLow)->SetLoadedValue(-GetValue(HighLow));
+    SetItemValue(ProbePlace, ProbesPlate() == West);
+    FollowTurn();
 }
 
 void CGeoMavronAsym::FlipVertical() {
-    for (const Plate plate : {West, East}) {
-        SwapParams(Of(plate, WestCapOffset), Of(plate, WestRootOffset));
-        SwapParams(Of(plate, WestCapWeldWidth), Of(plate, WestRootWeldWidth));
+    for (const Plate plate : BothPlates) {
+        SwapItems(Of(plate, WestCapOffset), Of(plate, WestRootOffset));
+        SwapItems(Of(plate, WestCapWeldWidth), Of(plate, WestRootWeldWidth));
+        if (IsBevelOn()) FlipBevel(plate);
     }
-    if (IsBevelOn()) {
-        FlipBevel(West);
-        FlipBevel(East);
-    }
-    SetHighLow(GetWestThickness() - GetEastThickness() - GetHighLow());
-    SetProbePlace(GetProbePlace());
-    SetBevelOn(IsBevelOn());
-    CheckBevel();
+    SetItemValue(HighLow, GetValue(WestThickness) - GetValue(EastThickness) - GetValue(HighLow));
+    FollowTurn();
 }
 
 void CGeoMavronAsym::FlipBevel(Plate plate) {
@@ -336,7 +292,7 @@ CGeoMavronAsym::BevelShape CGeoMavronAsym::MeasureBevel(Plate plate, double unit
     shape.landFrom = length(WestBevelC);
     shape.landTo = length(WestBevelT);
     shape.upperHeight = length(WestBevelN);
-    shape.land = GetSidesSpace() * unit / 2;
+    shape.land = GetValue(SidesSpace) * unit / 2;
     shape.lower = shape.land + (shape.landFrom - shape.lowerHeight) * slope(WestBevelGamma);
     shape.bottom = shape.lower + shape.lowerHeight * slope(WestBevelTheta);
     shape.upper = shape.land + (shape.upperHeight - shape.landTo) * slope(WestBevelBeta);
@@ -344,35 +300,38 @@ CGeoMavronAsym::BevelShape CGeoMavronAsym::MeasureBevel(Plate plate, double unit
     return shape;
 }
 
-void CGeoMavronAsym::BuildProfilePoints() {
-    for (const Plate plate : {West, East}) {
-        const BevelShape s = MeasureBevel(plate, Unit());
-        const int side = plate == West ? -1 : 1;
-        const double thickness = PlateValue(plate, WestThickness) * Unit();
-        const double bottom = -thickness - (plate == East ? GetHighLow() * Unit() : 0);
-        m_profiles[static_cast<size_t>(plate)] = {Point(side * s.bottom, bottom),
-                                                  Point(side * s.lower, bottom + s.lowerHeight),
-                                                  Point(side * s.land, bottom + s.landFrom),
-                                                  Point(side * s.land, bottom + s.landTo),
-                                                  Point(side * s.upper, bottom + s.upperHeight),
-                                                  Point(side * s.top, bottom + thickness)};
+void CGeoMavronAsym::RebuildShapes() {
+    for (const Plate plate : BothPlates) {
+        BuildOutline(plate);
+        BuildProfilePoints(plate);
     }
 }
 
-void CGeoMavronAsym::RebuildOutline() {
-    for (const Plate plate : {West, East}) {
-        const auto length = [&](int westItem) { return PlateValue(plate, westItem) * Unit(); };
-        const int side = plate == West ? -1 : 1;
-        const double surface = plate == West ? 0 : -GetHighLow() * Unit();
-        const double back = surface - length(WestThickness);
-        const double cap = side * length(WestCapWeldWidth);
-        const double root = side * length(WestRootWeldWidth);
-        const size_t p = static_cast<size_t>(plate);
-        m_corners[p] = Point(cap, surface);
-        m_corners[2 + p] = Point(root, back);
-        m_corners[4 + p] = Point(cap, surface + length(WestCapOffset));
-        m_corners[6 + p] = Point(root, back - length(WestRootOffset));
-    }
+void CGeoMavronAsym::BuildProfilePoints(Plate plate) {
+    const BevelShape s = MeasureBevel(plate, Unit());
+    const int side = plate == West ? -1 : 1;
+    const double thickness = PlateValue(plate, WestThickness) * Unit();
+    const double bottom = -thickness - (plate == East ? GetValue(HighLow) * Unit() : 0);
+    m_profiles[static_cast<size_t>(plate)] = {Point(side * s.bottom, bottom),
+                                              Point(side * s.lower, bottom + s.lowerHeight),
+                                              Point(side * s.land, bottom + s.landFrom),
+                                              Point(side * s.land, bottom + s.landTo),
+                                              Point(side * s.upper, bottom + s.upperHeight),
+                                              Point(side * s.top, bottom + thickness)};
+}
+
+void CGeoMavronAsym::BuildOutline(Plate plate) {
+    const auto length = [&](int westItem) { return PlateValue(plate, westItem) * Unit(); };
+    const int side = plate == West ? -1 : 1;
+    const double surface = plate == West ? 0 : -GetValue(HighLow) * Unit();
+    const double back = surface - length(WestThickness);
+    const double cap = side * length(WestCapWeldWidth);
+    const double root = side * length(WestRootWeldWidth);
+    const size_t p = static_cast<size_t>(plate);
+    m_corners[p] = Point(cap, surface);
+    m_corners[2 + p] = Point(root, back);
+    m_corners[4 + p] = Point(cap, surface + length(WestCapOffset));
+    m_corners[6 + p] = Point(root, back - length(WestRootOffset));
 }
 
 bool CGeoMavronAsym::IsBevelValid() const {
@@ -387,11 +346,11 @@ bool CGeoMavronAsym::IsBevelValid() const {
     const auto points = [](const std::array<Vector3D, 6>& profile) {
         return std::vector<Vector3D>(profile.begin(), profile.end());
     };
-    const std::vector<Vector3D> polylines[] = {line(0, 4), line(2, 6), points(m_profiles[West]),
-                                               points(m_profiles[East])};
+    const std::vector<Vector3D> polylines[] = {line(0, 4), line(2, 6), points(m_profiles[0]),
+                                               points(m_profiles[1])};
     if (PolylinesCross(polylines)) return false;
 
-    for (const Plate plate : {West, East}) {
+    for (const Plate plate : BothPlates) {
         const size_t p = static_cast<size_t>(plate);
         const float side = plate == West ? -1 : 1;
         const auto& profile = m_profiles[p];
@@ -409,19 +368,16 @@ bool CGeoMavronAsym::IsBevelValid() const {
     return true;
 }
 
-void CGeoMavronAsym::GetTwoSidedViewExtent(Vector3D& leftTop, Vector3D& rightBottom, bool useProbePos,
-                                           float probePos) const {
-    const CProbeInc* probe = GetOwner()->GetProbe();
-    double room = kMinRoom;
-    if (!GetOwner()->IsReviewCopy()) {
-        room = ((useProbePos ? probePos : GetProbePos()) + (probe ? probe->GetW2() : 0)) * Unit();
-    }
+std::optional<WeldExtent> CGeoMavronAsym::GetTwoSidedViewExtent(std::optional<float> probePos) const {
+    const ScanSetup& setup = *GetOwner();
+    const double room =
+        setup.IsReviewCopy() ? kMinRoom : (probePos.value_or(GetProbePos()) + setup.GetProbe()->GetW2()) * Unit();
     const auto reach = [&](Plate plate) {
         const auto length = [&](int westItem) { return PlateValue(plate, westItem) * Unit(); };
         const double cap = length(WestCapWeldWidth), root = length(WestRootWeldWidth);
         return std::max({std::max(cap, root) + std::max(length(WestHazOffset), kMinRoom), root, cap + room});
     };
     const auto& c = m_corners;
-    leftTop = Point(-reach(West), std::max({c[0].y, c[1].y, c[4].y, c[5].y}));
-    rightBottom = Point(reach(East), std::min({c[2].y, c[3].y, c[6].y, c[7].y}));
+    return WeldExtent{Point(-reach(West), std::max({c[0].y, c[1].y, c[4].y, c[5].y})),
+Point(reach(East), std::min({c[2].y, c[3].y, c[6].y, c[7].y}))};
 }

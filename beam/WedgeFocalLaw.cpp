@@ -49,7 +49,7 @@ void CWedgeFocalLaw::DefineCommonItems(float maxSkip, float tofdIncidence) {
     define(element, &SideItems::start, {1071, 1028}, {151, 151}, "Start");
 
     PARAM_DEFINITION aperture = element;
-    if (tofd && setup.GetProbe()) aperture.defaultValue = static_cast<float>(setup.GetProbe()->GetNumOfElem());
+    if (tofd) aperture.defaultValue = static_cast<float>(setup.GetProbe()->GetNumOfElem());
     define(aperture, &SideItems::aperture, {1063, 1020}, {195, 195}, "Aperture");
 
     define({.unit = 92,
@@ -143,17 +143,20 @@ bool CWedgeFocalLaw::IsTofdBeam() const {
     return GetOwner()->IsTofdPair();
 }
 
-WedgeProbe CWedgeFocalLaw::ReadProbe() const {
+const CProbeInc& CWedgeFocalLaw::ProbeOf(int side) const {
+    return *GetOwner()->GetProbe(side == Receiving ? SecondProbe : FirstProbe);
+}
+
+WedgeProbe CWedgeFocalLaw::ReadProbe(int side) const {
+    const CProbeInc& probe = ProbeOf(side);
     WedgeProbe result;
-    const CProbeInc* probe = GetOwner()->GetProbe();
-    if (!probe) return result;
-    result.elementCount = std::clamp(probe->GetNumOfElem(), 0, kMaxElements);
+    result.elementCount = std::clamp(probe.GetNumOfElem(), 0, kMaxElements);
     for (int i = 0; i < result.elementCount; ++i) {
-        result.elements[static_cast<size_t>(i)] = {probe->GetElementX(i), probe->GetElementZ(i)};
+        result.elements[static_cast<size_t>(i)] = {probe.GetElementX(i), probe.GetElementZ(i)};
     }
-    result.wedgeVelocity = Millimetres(probe->GetWedgeVel());
-    result.wedgeLength = Millimetres(probe->GetW2());
-    result.flipped = probe->GetFlipElements();
+    result.wedgeVelocity = Millimetres(probe.GetWedgeVel());
+    result.wedgeLength = Millimetres(probe.GetW2());
+    result.flipped = probe.GetFlipElements();
     return result;
 }
 
@@ -181,26 +184,20 @@ void CWedgeFocalLaw::RefreshAngles() {
 
 void CWedgeFocalLaw::Recalculate() {
     if (IsRecalcSuspended()) return;
-    ScanSetup& setup = *GetOwner();
-    setup.SelectTofdProbe(false);
     RefreshAngles();
     ClearResults();
     if (!Compute()) ClearResults();
-    if (CPulrec* pulrec = setup.GetPulrec()) {
-        pulrec->UpdateSampling();
-        pulrec->UpdateTiming();
-    }
-    if (CBaseMeasure* measure = setup.GetMeasure()) measure->UpdateGates(CBaseMeasure::BothGates);
+    GetOwner()->GetPulrec()->UpdateSampling();
+    GetOwner()->GetPulrec()->UpdateTiming();
+    TellMeasure();
 }
 
 // False: the values allow no beam, nothing may fire.
 bool CWedgeFocalLaw::Compute() {
-    ScanSetup& setup = *GetOwner();
-    if (!setup.GetProbe()) return false;
-    const double protector = setup.GetProbe()->GetProtectorDelay();
+    const double protector = ProbeOf(Emitting).GetProtectorDelay();
     const auto inWedge = [](const SideLaw& law) { return law.wedgeTime + law.delaySpread / 2; };
 
-    const SideLaw emitting = Solve(ReadProbe(), ReadSide(Emitting));
+    const SideLaw emitting = Solve(ReadProbe(Emitting), ReadSide(Emitting));
     const bool onlyReceives = !ReceivesAsItEmits() && GetEmitAperture() < 1;
     if (!std::isfinite(protector) || (!emitting.valid && !onlyReceives)) return false;
     double delay = emitting.valid ? protector + inWedge(emitting) : 0;
@@ -211,8 +208,7 @@ bool CWedgeFocalLaw::Compute() {
         delay = 2 * delay - protector;  // there is one protector, passed both ways
         m_sides[Receiving].delays = emitting.delays;
     } else {
-        const TofdProbeSelection second(setup);
-        const SideLaw receiving = Solve(ReadProbe(), ReadSide(Receiving));
+        const SideLaw receiving = Solve(ReadProbe(Receiving), ReadSide(Receiving));
         delay += inWedge(receiving);
         m_materialPath += static_cast<float>(receiving.materialPath);
         Store(Receiving, receiving);
@@ -244,7 +240,7 @@ void CWedgeFocalLaw::ClearResults() {
 void CWedgeFocalLaw::StoreProbeDelay(double delay) {
     ForceItemValue(m_items.probeDelay, static_cast<float>(delay));
     CPulrec* pulrec = GetOwner()->GetPulrec();
-    if (pulrec && pulrec->GetIntValue(CPulrec::AttDisp) != 0) pulrec->SetDisplayDelay(GetProbeDelay(), false);
+    if (pulrec->GetIntValue(CPulrec::AttDisp) != 0) pulrec->SetDisplayDelay(GetProbeDelay(), false);
 }
 
 void CWedgeFocalLaw::UpdateRayPath(bool rebuild) {
@@ -255,23 +251,20 @@ void CWedgeFocalLaw::UpdateRayPath(bool rebuild) {
         m_contour.Clear();
         BuildPartContour(m_contour);
     }
-    if (!rays) return;
     RayPath path;
     const BeamSide side = ReadSide(Emitting);
-    if (const auto entry = FindEntry(ReadProbe(), side)) path = TracePath(m_contour, *entry, side);
+    if (const auto entry = FindEntry(ReadProbe(Emitting), side)) path = TracePath(m_contour, *entry, side);
     rays->SetRayPath(rays->GetCurrentRay(), std::move(path.points), path.total, std::move(path.legLengths));
 }
 
 bool CWedgeFocalLaw::IsBeamValid(bool entryOnly) {
-    ScanSetup& setup = *GetOwner();
     const auto entersBehindFront = [&](int side) {
         const Path& edge = GetEdgeRay2(side);  // enters nearest to the front
-        return edge.size() < 2 || !setup.GetProbe() || !(Millimetres(setup.GetProbe()->GetProbeU()) > edge[1].x);
+        return edge.size() < 2 || !(Millimetres(ProbeOf(side).GetProbeU()) > edge[1].x);
     };
     bool computed = GetRayPointCount(Emitting) >= 3;
     bool inside = !computed || entersBehindFront(Emitting);
     if (computed && !ReceivesAsItEmits()) {
-        const TofdProbeSelection second(setup);
         computed = GetRayPointCount(Receiving) >= 3;
         inside = inside && (!computed || entersBehindFront(Receiving));
     }
@@ -311,16 +304,9 @@ void CWedgeFocalLaw::Follow(int index, bool apply) {
     Recalculate();
 }
 
-int CWedgeFocalLaw::CountElements(int side) const {
-    ScanSetup& setup = *GetOwner();
-    std::optional<TofdProbeSelection> second;
-    if (side == Receiving) second.emplace(setup);
-    return setup.GetProbe() ? setup.GetProbe()->GetNumOfElem() : kMaxElements;
-}
-
 // Start and aperture must leave room for each other on the probe.
 float CWedgeFocalLaw::LimitToProbe(int side, int value, int otherItem) const {
-    return static_cast<float>(std::min(value, CountElements(side) + 1 - GetIntValue(otherItem)));
+    return static_cast<float>(std::min(value, ProbeOf(side).GetNumOfElem() + 1 - GetIntValue(otherItem)));
 }
 
 void CWedgeFocalLaw::SetStart(int side, int value, bool apply) {
@@ -415,24 +401,21 @@ bool CWedgeFocalLaw::OnBeforeIncrease(int index) {
     for (const int side : {Emitting, Receiving}) {
         const SideItems& items = Of(side);
         if (index != items.start && index != items.aperture) continue;
-        return CountElements(side) - GetIntValue(items.aperture) < GetIntValue(items.start);
+        return ProbeOf(side).GetNumOfElem() - GetIntValue(items.aperture) < GetIntValue(items.start);
     }
     return false;
 }
 
 void CWedgeFocalLaw::OnAfterStep(int index, float oldValue, bool up) {
-    const CProbeInc* probe = GetOwner()->GetProbe();
-    const bool flipped = probe && probe->GetFlipElements();
+    GetOwner()->TakeChanged();  // the flag speaks of the present step only
     if (index == m_items.probeDelay) {
         // Rewritten by the next computation.
     } else if (index == m_items.pulserMode) {
         ReceiveLikeEmitting();
-        if (CBaseMeasure* measure = GetOwner()->GetMeasure()) measure->SetMeasValue(0, true);
+        GetOwner()->GetMeasure()->SetMeasValue(0, true);
         Unfreeze();
     } else if (index == m_items.thickness) {
-        if (!IsThicknessPossible()) ForceItemValue(index, oldValue);
-        if (up) Check(index, oldValue);
-        if (UsesThickness()) Unfreeze();
+        StepThickness(oldValue, up);
     } else if (index == m_items.velocity) {
         StepVelocity(index, oldValue, up);
     } else if (index == Of(Emitting).aperture || index == Of(Receiving).aperture) {
@@ -440,13 +423,30 @@ void CWedgeFocalLaw::OnAfterStep(int index, float oldValue, bool up) {
     } else if (index == Of(Emitting).start || index == Of(Receiving).start) {
         const int side = index == Of(Emitting).start ? Emitting : Receiving;
         ForceItemValue(index, LimitToProbe(side, GetIntValue(index), Of(side).aperture));  // it may have been typed
-        StepBeamValue(index, oldValue, up != flipped);                                     // towards the front
+        StepBeamValue(index, oldValue, up != ProbeOf(side).GetFlipElements());  // towards the front
     } else if (TwinOf(index) >= 0) {
         StepBeamValue(index, oldValue, up);
+        if (index == Of(Emitting).skip || index == Of(Receiving).skip) UpdateWeld();
     } else {
         OnOwnItemStep(index, oldValue, up);
     }
     TellMeasure();
+}
+
+void CWedgeFocalLaw::StepThickness(float oldValue, bool up) {
+    if (up) {
+        if (!IsThicknessPossible()) ForceItemValue(m_items.thickness, oldValue);
+        Check(m_items.thickness, oldValue);
+    }
+    // Between two plates it is the probe's plate that the operator means; else that would take the step back.
+    CGeometryColl* weld = GetOwner()->GetGeometry();
+    if (const auto plate = weld ? weld->GetProbePlate() : std::nullopt) weld->Set(WeldValue::Thickness, GetThickness(), *plate);
+    UpdateWeld();
+    if (UsesThickness()) Unfreeze();
+}
+
+void CWedgeFocalLaw::UpdateWeld() {
+    if (CGeometryColl* weld = GetOwner()->GetGeometry()) weld->Update(true);
 }
 
 void CWedgeFocalLaw::StepBeamValue(int index, float oldValue, bool check) {
@@ -461,20 +461,19 @@ void CWedgeFocalLaw::StepBeamValue(int index, float oldValue, bool check) {
 
 void CWedgeFocalLaw::StepVelocity(int index, float oldValue, bool up) {
     if (!up) Check(index, oldValue);
-    if (CPulrec* pulrec = GetOwner()->GetPulrec()) pulrec->LimitRange();
+    GetOwner()->GetPulrec()->LimitRange();
     Unfreeze();
 }
 
 // The aperture grows and shrinks at both ends in turn.
 void CWedgeFocalLaw::StepAperture(int side, float oldValue, bool up) {
     const SideItems& items = Of(side);
-    const CProbeInc* probe = GetOwner()->GetProbe();
     ForceItemValue(items.aperture, LimitToProbe(side, GetIntValue(items.aperture), items.start));  // it may be typed
     const int aperture = GetIntValue(items.aperture);
     const int start = GetIntValue(items.start);
-    const bool moves = (aperture > 1 && aperture % 2 == 0) || start + aperture > CountElements(side);
+    const bool moves = (aperture > 1 && aperture % 2 == 0) || start + aperture > ProbeOf(side).GetNumOfElem();
     Mirror(items.aperture);
-    if (!up && !(probe && probe->GetFlipElements())) {
+    if (!up && !ProbeOf(side).GetFlipElements()) {
         if (moves) SetAndMirror(items.start, LimitToProbe(side, start + 1, items.aperture));
     } else {
         GetOwner()->SetChanged();
@@ -498,10 +497,10 @@ void CWedgeFocalLaw::Check(int index, float oldValue) {
 }
 
 void CWedgeFocalLaw::Unfreeze() {
-    if (CPulrec* pulrec = GetOwner()->GetPulrec()) pulrec->Unfreeze();
+    GetOwner()->GetPulrec()->Unfreeze();
 }
 
 void CWedgeFocalLaw::TellMeasure() {
-    if (CBaseMeasure* measure = GetOwner()->GetMeasure()) measure->UpdateGates(CBaseMeasure::BothGates);
-    if (CPulrec* pulrec = GetOwner()->GetPulrec()) pulrec->BuildEnvelope();
+    GetOwner()->GetMeasure()->UpdateGates(CBaseMeasure::BothGates);
+    GetOwner()->GetPulrec()->BuildEnvelope();
 }

@@ -11,6 +11,8 @@
 #include "beam/PartContour.h"
 #include "setup/FocalLaw.h"
 
+class CProbeInc;
+
 class CWedgeFocalLaw : public CBaseFocalLaw2D {
  public:
     void Recalculate() override;
@@ -74,11 +76,10 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     virtual bool IsThicknessPossible() const { return true; }
     virtual void OnOwnItemStep(int /*index*/, float /*oldValue*/, bool /*up*/) {}  // not one of `Items`
 
-    CGeoContour& OwnContour() { return m_contour; }
-
     void DefineCommonItems(float maxSkip, float tofdIncidence);
     PARAM_DEFINITION VelocityDefinition() const;
-    WedgeProbe ReadProbe() const;  // the selected one of a TOFD pair
+    const CProbeInc& ProbeOf(int side) const;  // a TOFD pair receives with its second one
+    WedgeProbe ReadProbe(int side) const;
     BeamSide ReadSide(int side) const;
     double Millimetres(float value) const;  // a velocity: m/s
 
@@ -91,10 +92,12 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     void RefreshAngles();  // sines and cosines, after values came from elsewhere
 
     void Unfreeze();
+    void UpdateWeld();  // its limits follow thickness, diameter and skip
     void StepVelocity(int index, float oldValue, bool up);  // the pulser-receiver's range follows
 
  private:
     void OnAfterStep(int index, float oldValue, bool up);
+    void StepThickness(float oldValue, bool up);
     void StepAperture(int side, float oldValue, bool up);
     void StepBeamValue(int index, float oldValue, bool check);
     // Recomputes the law after a step; a beam that enters in front of the wedge takes the step back.
@@ -111,14 +114,13 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     void SetAndMirror(int index, float value);
     void ReceiveLikeEmitting();
     float LimitDepth(float value) const;
-    int CountElements(int side) const;
     float LimitToProbe(int side, int value, int otherItem) const;
 
     bool Compute();
     void Store(int side, const SideLaw& law);
     void ClearResults();
     void StoreProbeDelay(double delay);
-    void TellMeasure();
+    void TellMeasure();  // gates and DAC curve
 
     Items m_items;
     CGeoContour m_contour;  // the inspected part

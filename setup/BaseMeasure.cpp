@@ -229,6 +229,10 @@ int CBaseMeasure::EvaluateHits(std::span<const int16_t> samples, std::span<HIT_R
     return count;
 }
 
+SoundProjection CBaseMeasure::GetProjection() const {
+    return ProjectRay(GetOwner()->GetRaysManager()->GetCurrentRay(), GetOwner()->GetFocalLaw()->GetEmitIncidence());
+}
+
 int CBaseMeasure::GetLegCount() const {
     return std::max(1, RoundHalfAway(static_cast<double>(GetOwner()->GetFocalLaw()->GetEmitSkip()) / 0.5));
 }

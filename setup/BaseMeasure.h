@@ -67,7 +67,8 @@ class CBaseMeasure : public CParamCollection {
     void SetLengthDecimals(int decimals) { m_lengthDecimals = decimals; }  // of the readouts that are lengths
 
     // Where the sound is on the current beam. For many points take the projection once.
-    virtual SoundProjection GetProjection() const = 0;
+    SoundProjection GetProjection() const;
+    virtual SoundProjection ProjectRay(int ray, float degrees) const = 0;  // the same for any beam of the sector
     float SoundPathToX(float path) const { return GetProjection().X(path); }
     float SoundPathToY(float path) const { return GetProjection().Y(path); }
 

@@ -1,9 +1,10 @@
 // The focal law of a set-up: apertures, focus, angle, part; and what is computed from them: the delay of every element
-// and the paths of the beam. The set-up owns it. These two bases hold the results and answer 0 for everything that a
-// law doesn't have; the laws themselves derive from CBaseFocalLaw2D.
+// and the paths of the beam. The set-up owns it. The first base names the values, the second one holds the results;
+// the laws themselves derive from CBaseFocalLaw2D.
 #pragma once
 
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "setup/ParamCollection.h"
@@ -15,55 +16,52 @@ class CBaseFocalLaw : public CParamCollection {
  public:
     using CParamCollection::CParamCollection;
 
-    virtual void Recalculate() {}                    // delays and paths, then sampling, timing and gates of the set-up
-    virtual void UpdateRayPath(bool /*rebuild*/) {}  // stores the current ray's path; rebuild: the contour first
-    virtual CGeoContour* GetContour() { return nullptr; }
-    virtual void BuildPartContour(CGeoContour& /*appendTo*/) {}
+    virtual void Recalculate() = 0;                    // delays and paths, then sampling, timing and gates of the set-up
+    virtual void UpdateRayPath(bool rebuild) = 0;  // stores the current ray's path; rebuild: the contour first
+    virtual void BuildPartContour(CGeoContour& appendTo) const = 0;
     // Does the beam enter the part behind the wedge's front? Without `entryOnly` the law must also be computed.
-    virtual bool IsBeamValid(bool /*entryOnly*/) { return false; }
+    virtual bool IsBeamValid(bool entryOnly) = 0;
 
     // While suspended, Recalculate does nothing: for screens that change many values at once.
     void SetRecalcSuspended(bool suspended) { m_recalcSuspended = suspended; }
     bool IsRecalcSuspended() const { return m_recalcSuspended; }
 
     // Lengths and velocities in the set-up's unit, angles in degrees, delays in microseconds, elements from 1.
-    virtual int GetEmitStart() const { return 0; }
-    virtual float GetDiameter() const { return 0; }  // of the pipe; 0: a plate
-    virtual int GetEmitAperture() const { return 0; }
-    virtual float GetEmitFocalDepth() const { return 0; }
-    virtual float GetEmitIncidence() const { return 0; }
-    virtual float GetEmitSkip() const { return 0; }
-    virtual float GetProbeDelay() const { return 0; }
-    virtual int GetPulserMode() const { return 0; }  // 0 single, 1 dual
-    virtual bool IsSinglePulser() const { return GetPulserMode() == 0; }
-    virtual int GetRcvStart() const { return 0; }
-    virtual int GetRcvAperture() const { return 0; }
-    virtual float GetRcvFocalDepth() const { return 0; }
-    virtual float GetRcvIncidence() const { return 0; }
-    virtual float GetRcvSkip() const { return 0; }
-    virtual float GetThickness() const { return 0; }
-    virtual bool UsesThickness() const { return true; }
-    virtual float GetUSVelocity() const { return 0; }
-    virtual float GetSecondUS() const { return 0; }
+    virtual int GetEmitStart() const = 0;
+    virtual int GetEmitAperture() const = 0;
+    virtual float GetEmitFocalDepth() const = 0;
+    virtual float GetEmitIncidence() const = 0;
+    virtual float GetEmitSkip() const = 0;
+    virtual float GetProbeDelay() const = 0;
+    virtual int GetPulserMode() const = 0;  // 0 single, 1 dual
+    bool IsSinglePulser() const { return GetPulserMode() == 0; }
+    virtual int GetRcvStart() const = 0;
+    virtual int GetRcvAperture() const = 0;
+    virtual float GetRcvFocalDepth() const = 0;
+    virtual float GetRcvIncidence() const = 0;
+    virtual float GetRcvSkip() const = 0;
+    virtual float GetThickness() const = 0;
+    virtual bool UsesThickness() const = 0;
+    virtual float GetUSVelocity() const = 0;
+    virtual std::optional<float> GetDiameter() const { return {}; }  // of the pipe; none on a plate
 
     // With `apply` the limits of the probe, the twin value of the other side and the law follow.
-    virtual void SetEmitStart(int /*value*/, bool /*apply*/) {}
-    virtual void SetDiameter(float /*value*/, bool /*apply*/) {}
-    virtual void SetEmitAperture(int /*value*/, bool /*apply*/) {}
-    virtual void SetEmitFocalDepth(float /*value*/, bool /*apply*/) {}
-    virtual void SetEmitIncidence(float /*value*/, bool /*apply*/) {}
-    virtual void SetEmitSkip(float /*value*/, bool /*apply*/) {}
-    virtual void SetProbeDelay(float /*value*/, bool /*apply*/) {}
-    virtual void SetPulserMode(int /*value*/, bool /*apply*/) {}
-    virtual void SetRcvStart(int /*value*/, bool /*apply*/) {}
-    virtual void SetRcvAperture(int /*value*/, bool /*apply*/) {}
-    virtual void SetRcvFocalDepth(float /*value*/, bool /*apply*/) {}
-    virtual void SetRcvIncidence(float /*value*/, bool /*apply*/) {}
-    virtual void SetRcvSkip(float /*value*/, bool /*apply*/) {}
-    virtual void SetThickness(float /*value*/, bool /*apply*/) {}
-    virtual void SetUSVelocity(float /*value*/, bool /*apply*/) {}
-    virtual void SetUseThickness(bool /*value*/, bool /*apply*/) {}
-    virtual void SetSecondUS(float /*value*/, bool /*apply*/) {}
+    virtual void SetEmitStart(int value, bool apply) = 0;
+    virtual void SetEmitAperture(int value, bool apply) = 0;
+    virtual void SetEmitFocalDepth(float value, bool apply) = 0;
+    virtual void SetEmitIncidence(float value, bool apply) = 0;
+    virtual void SetEmitSkip(float value, bool apply) = 0;
+    virtual void SetProbeDelay(float value, bool apply) = 0;
+    virtual void SetPulserMode(int value, bool apply) = 0;
+    virtual void SetRcvStart(int value, bool apply) = 0;
+    virtual void SetRcvAperture(int value, bool apply) = 0;
+    virtual void SetRcvFocalDepth(float value, bool apply) = 0;
+    virtual void SetRcvIncidence(float value, bool apply) = 0;
+    virtual void SetRcvSkip(float value, bool apply) = 0;
+    virtual void SetThickness(float value, bool apply) = 0;
+    virtual void SetUSVelocity(float value, bool apply) = 0;
+    virtual void SetUseThickness(bool value, bool apply) = 0;
+    virtual bool SetDiameter(float /*value*/, bool /*apply*/) { return false; }  // false on a plate
 
  private:
     bool m_recalcSuspended = false;
@@ -86,8 +84,6 @@ class CBaseFocalLaw2D : public CBaseFocalLaw {
     const Path& GetEdgeRay2(int side) const { return m_sides[side ? 1 : 0].edge2; }  // enters nearest to the front
     float GetMaterialPath() const { return m_materialPath; }  // mm in the part, both ways for a dual law
     const std::vector<float>& GetLegLengths() const { return m_legLengths; }  // from entry 2 on
-
-    static int CompareSign(double x) { return x > 0 ? 1 : x < 0 ? -1 : 0; }
 
  protected:
     struct LawSide {

@@ -6,5 +6,5 @@
 class CMeasureCU : public CBaseMeasure {
  public:
     using CBaseMeasure::CBaseMeasure;
-    SoundProjection GetProjection() const override;
+    SoundProjection ProjectRay(int ray, float degrees) const override;
 };

@@ -18,6 +18,31 @@ class CPlainFocalLaw : public CBaseFocalLaw2D {
     float GetRcvSkip() const override { return 0.5f; }
     float GetThickness() const override;
     float GetUSVelocity() const override;
+    void UpdateRayPath(bool) override {}
+    void BuildPartContour(CGeoContour&) const override {}
+    float GetEmitFocalDepth() const override { return 0; }
+    float GetEmitIncidence() const override { return 0; }
+    float GetProbeDelay() const override { return 0; }
+    int GetPulserMode() const override { return 0; }
+    float GetRcvFocalDepth() const override { return 0; }
+    float GetRcvIncidence() const override { return 0; }
+    bool UsesThickness() const override { return true; }
+
+    void SetEmitStart(int, bool) override {}
+    void SetEmitAperture(int, bool) override {}
+    void SetEmitFocalDepth(float, bool) override {}
+    void SetEmitIncidence(float, bool) override {}
+    void SetEmitSkip(float, bool) override {}
+    void SetProbeDelay(float, bool) override {}
+    void SetPulserMode(int, bool) override {}
+    void SetRcvStart(int, bool) override {}
+    void SetRcvAperture(int, bool) override {}
+    void SetRcvFocalDepth(float, bool) override {}
+    void SetRcvIncidence(float, bool) override {}
+    void SetRcvSkip(float, bool) override {}
+    void SetThickness(float, bool) override {}
+    void SetUSVelocity(float, bool) override {}
+    void SetUseThickness(bool, bool) override {}
 
  private:
     static constexpr int Elements = 16;

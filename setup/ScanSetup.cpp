@@ -167,14 +167,8 @@ bool ScanSetup::HasUnknownKind() const {
     return !FindKind(m_options.kind);
 }
 
-bool ScanSetup::SelectTofdProbe(bool second) {
-    if (!m_secondProbe) return false;
-    m_secondSelected = second;
-    return true;
-}
-
-CProbeInc* ScanSetup::GetSecondProbe() const {
-    return m_secondProbe ? m_secondProbe.get() : m_probe.get();
+CProbeInc* ScanSetup::GetProbe(TofdProbe which) const {
+    return which == SecondProbe && m_secondProbe ? m_secondProbe.get() : m_probe.get();
 }
 
 bool ScanSetup::SetTofdSecondProbe(std::unique_ptr<CProbeInc> probe) {

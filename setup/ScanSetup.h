@@ -34,6 +34,8 @@ enum SCAN_KIND : int {
     KindAsymmetric = 64,  // weld between two different plates
 };
 
+enum TofdProbe { FirstProbe, SecondProbe };  // of a pair: the one that emits, the one that receives
+
 struct ScanSetupOptions {
     int kind = KindGeneral;
     int side = 0;                // 0 none, 1 West, 2 East
@@ -59,7 +61,7 @@ class ScanSetup : public CAScanSource {
     // --- Parts
     enum Slot { PulrecSlot, ProbeSlot, MeasureSlot, LawSlot, GeometrySlot, ParamsSlot, RaysSlot, SlotCount };
     CPulrec* GetPulrec() const { return m_pulrec.get(); }
-    CProbeInc* GetProbe() const { return m_secondSelected ? m_secondProbe.get() : m_probe.get(); }
+    CProbeInc* GetProbe(TofdProbe which = FirstProbe) const;  // without a pair the one probe is both
     CBaseMeasure* GetMeasure() const { return m_measure.get(); }
     CBaseFocalLaw2D* GetFocalLaw() const { return m_law.get(); }
     CGeometryColl* GetGeometry() const { return m_geometry.get(); }  // none for kinds without a weld
@@ -106,9 +108,7 @@ class ScanSetup : public CAScanSource {
     // A length of this set-up in millimetres, or a velocity in m/s.
     float ToMillimetres(float value) const { return IsInch() ? value * 25.4f : value; }
 
-    // --- TOFD pair. Whoever selects the second probe selects the first again: use TofdProbeSelection.
-    bool SelectTofdProbe(bool second);  // GetProbe gives that one; false without a pair
-    CProbeInc* GetSecondProbe() const;  // without a pair: the probe
+    // --- TOFD pair
     bool SetTofdSecondProbe(std::unique_ptr<CProbeInc> probe);
     float GetTofdValue() const { return IsTofdPair() ? m_tofdValue : -999; }
     void SetTofdValue(float value);
@@ -176,7 +176,6 @@ class ScanSetup : public CAScanSource {
     bool m_showsBScans = false;
     bool m_flipped = false;
     bool m_verticallyFlipped = false;
-    bool m_secondSelected = false;
     float m_tofdValue = 0;
     std::optional<ViewState> m_viewState;
     AScanRef<CAScanView> m_window;
@@ -198,14 +197,3 @@ class ScanSetup : public CAScanSource {
     std::unique_ptr<CRaysManager> m_rays;
 };
 
-// Selects the second probe of a TOFD pair for a scope; of other set-ups the probe stays.
-class TofdProbeSelection {
- public:
-    explicit TofdProbeSelection(ScanSetup& setup) : m_setup(setup) { m_setup.SelectTofdProbe(true); }
-    ~TofdProbeSelection() { m_setup.SelectTofdProbe(false); }
-    TofdProbeSelection(const TofdProbeSelection&) = delete;
-    TofdProbeSelection& operator=(const TofdProbeSelection&) = delete;
-
- private:
-    ScanSetup& m_setup;
-};

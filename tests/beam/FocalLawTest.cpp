@@ -40,7 +40,7 @@ TEST_F(FocalLawTest, EachKindComputesByItselfAndAlikeInBothUnits) {
         }
         to.ComputeElementPositions();
         CBaseFocalLaw2D &a = *metric->GetFocalLaw(), &b = *inch->GetFocalLaw();
-        b.SetDiameter(a.GetDiameter() / 25.4f, false);
+        b.SetDiameter(a.GetDiameter().value_or(0) / 25.4f, false);
         b.FindById(1081)->SetLoadedValue(a.GetUSVelocity() / 25.4f);
         SetBeam(a, 1);
         SetBeam(b, 25.4);
@@ -78,8 +78,8 @@ TEST_F(FocalLawTest, RayPathFollowsTheLaw) {
     for (const int kind : {KindGeneral, KindSector, KindCurved}) {
         const auto setup = Make(kind);
         if (CGeometryColl* geometry = setup->GetGeometry()) {
-            geometry->SetCapOffset(0);
-            geometry->SetRootOffset(0);
+            geometry->Set(WeldValue::CapOffset, 0);
+            geometry->Set(WeldValue::RootOffset, 0);
         }
         CBaseFocalLaw2D& law = *setup->GetFocalLaw();
         SetBeam(law, 1);
@@ -211,7 +211,7 @@ TEST_F(FocalLawTest, TheMeasureKnowsWhereTheSoundEnters) {
     for (const int kind : kKinds) {
         for (const int place : {0, 1}) {
             const auto setup = Make(kind);
-            if (setup->GetGeometry()) setup->GetGeometry()->SetProbePlace(place);
+            if (setup->GetGeometry()) setup->GetGeometry()->SetProbePlate(static_cast<Plate>(place));
             CBaseFocalLaw2D& law = *setup->GetFocalLaw();
             SetBeam(law, 1);
             const CBaseMeasure& measure = *setup->GetMeasure();
@@ -273,10 +273,10 @@ TEST_F(FocalLawTest, PipeStaysWiderThanWallAndWedge) {
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
     law.SetDiameter(100, false);
     law.Update(true);
-    EXPECT_NEAR(law.GetDiameter(), 3 * setup->GetProbe()->GetW2(), 1e-3);
-    const float diameter = law.GetDiameter();
+    EXPECT_NEAR(law.GetDiameter().value_or(0), 3 * setup->GetProbe()->GetW2(), 1e-3);
+    const float diameter = law.GetDiameter().value_or(0);
     law.Decrease(CFocalLawCU::TKYDiameter);
-    EXPECT_EQ(law.GetDiameter(), diameter);
+    EXPECT_EQ(law.GetDiameter().value_or(0), diameter);
     law.SetThickness(diameter / 2 - 1, true);
     const float thickness = law.GetThickness();
     law.Increase(CFocalLawCU::Thickness);
@@ -291,7 +291,7 @@ TEST_F(FocalLawTest, TofdPairSkimsTheSurface) {
         options.tofdPair = true;
         ScanSetup setup(options);
         CBaseFocalLaw2D& law = *setup.GetFocalLaw();
-        setup.GetSecondProbe()->SetNumOfElem(16, true);
+        setup.GetProbe(SecondProbe)->SetNumOfElem(16, true);
         law.SetPulserMode(1, false);
         law.SetProbeDelay(5, false);
         law.SetEmitIncidence(60, false);

@@ -31,10 +31,10 @@ TEST_F(GeometryTest, LimitsFollowThePart) {
     EXPECT_EQ(flat.GetItem(CGeoMavron::WeldWidth)->GetMax(), 750);
 
     plate->GetFocalLaw()->SetEmitSkip(0.5f, true);
-    flat.SetCapOffset(0);
+    flat.Set(WeldValue::CapOffset, 0);
     flat.Update(true);
-    EXPECT_EQ(flat.GetItem(CGeoMavron::ProbePos)->GetMin(), -flat.GetWeldWidth());
-    flat.SetCapOffset(0.1f);
+    EXPECT_EQ(flat.GetItem(CGeoMavron::ProbePos)->GetMin(), -*flat.Get(WeldValue::Width));
+    flat.Set(WeldValue::CapOffset, 0.1f);
     flat.Update(true);
     EXPECT_EQ(flat.GetItem(CGeoMavron::ProbePos)->GetMin(), 0);
 
@@ -61,7 +61,7 @@ TEST_F(GeometryTest, LoadedBevelHeightsAreBroughtInOrder) {
         g.GetItem(CGeoMavron::BevelT)->SetLoadedValue(c.t);
         g.GetItem(CGeoMavron::BevelN)->SetLoadedValue(c.n);
         g.Update(true);
-        EXPECT_EQ(std::tuple(g.GetBevelC(), g.GetBevelT(), g.GetBevelN()), std::tuple(c.cAfter, c.tAfter, c.nAfter));
+        EXPECT_EQ(std::tuple(*g.Get(WeldValue::BevelC), *g.Get(WeldValue::BevelT), *g.Get(WeldValue::BevelN)), std::tuple(c.cAfter, c.tAfter, c.nAfter));
         for (const int item : {CGeoMavron::BevelC, CGeoMavron::BevelT, CGeoMavron::BevelN}) {
             EXPECT_LE(g.GetItem(item)->GetMin(), g.GetItem(item)->GetMax()) << item;
         }
@@ -91,11 +91,11 @@ TEST_F(GeometryTest, SymmetricProfileAndPipeOutline) {
     ExpectPoints(g.GetProfilePoints(), {{2.25, 20}, {0.25, 18}, {0.25, 16}, {1.387, 3}, {1.597, 0}});
 
     g.SetBevelOn(true);
-    g.SetBevelAlpha(60);
-    g.SetWeldWidth(14);
+    g.Set(WeldValue::BevelAlpha, 60);
+    g.Set(WeldValue::Width, 14);
     g.Update(true);
     EXPECT_TRUE(g.IsBevelOn());
-    g.SetWeldWidth(13);
+    g.Set(WeldValue::Width, 13);
     g.Update(true);
     EXPECT_FALSE(g.IsBevelOn()) << "the groove is wider than the weld";
 
@@ -115,12 +115,13 @@ TEST_F(GeometryTest, SymmetricProfileAndPipeOutline) {
         EXPECT_NEAR(std::hypot(points[i].x, 200 - points[i].y), 200 - flat[i].y, 1e-3) << i;
     }
 
-    Vector3D leftTop, rightBottom;
-    bent.GetViewExtent(leftTop, rightBottom, -1);
-    EXPECT_NEAR(leftTop.x, -rightBottom.x, 1.1);  // only the cap's top stands out further
-    bent.GetViewExtent(leftTop, rightBottom, 0);
-    EXPECT_NEAR(rightBottom.x, 200 * std::sin((20.0 + 40) / 200), 1e-3);
-    EXPECT_EQ(leftTop.y, bent.GetCapOffset());
+    const WeldExtent alone = bent.GetViewExtent(-1).value();
+    EXPECT_NEAR(alone.leftTop.x, -alone.rightBottom.x, 1.1);  // only the cap's top stands out further
+    const WeldExtent withProbe = bent.GetViewExtent(0).value();
+    EXPECT_NEAR(withProbe.rightBottom.x, 200 * std::sin((20.0 + 40) / 200), 1e-3);
+    EXPECT_EQ(withProbe.leftTop.y, bent.Get(WeldValue::CapOffset));
+    EXPECT_FALSE(g.GetViewExtent(0)) << "a plate has none";
+    EXPECT_TRUE(g.GetPipeOutlineCorners().empty());
 }
 
 TEST_F(GeometryTest, AsymmetricOutlineInBothUnits) {
@@ -137,41 +138,39 @@ TEST_F(GeometryTest, AsymmetricOutlineInBothUnits) {
                                                             {-10.16, -38.1},
                                                             {10.16, -38.1}});
 
-    Vector3D a, b;
     const double w2 = metric->GetProbe()->GetW2();
-    metric->GetGeometry()->GetTwoSidedViewExtent(a, b, false, 0);
+    const auto [a, b] = metric->GetGeometry()->GetTwoSidedViewExtent().value();
     ExpectPoints(std::array{a, b}, {{-(10 + 40 + w2), 10}, {10 + 40 + w2, -40}});
-    inch->GetGeometry()->GetTwoSidedViewExtent(a, b, true, 4);
-    EXPECT_NEAR(b.x, 10.16 + 4 * 25.4 + inch->GetProbe()->GetW2() * 25.4, 1e-2);
+    EXPECT_NEAR(inch->GetGeometry()->GetTwoSidedViewExtent(4).value().rightBottom.x, 10.16 + 4 * 25.4 + inch->GetProbe()->GetW2() * 25.4, 1e-2);
 }
 
 TEST_F(GeometryTest, TheProbesPlateGivesTheLawItsThickness) {
     const auto setup = Make(KindAsymmetric);
     CGeometryColl& g = *setup->GetGeometry();
     const CBaseFocalLaw2D& law = *setup->GetFocalLaw();
-    g.SetEastThickness(17);
+    g.Set(WeldValue::Thickness, 17, Plate::East);
     EXPECT_EQ(law.GetThickness(), 30);
     g.Increase(CGeoMavronAsym::ProbePlace);
     EXPECT_EQ(law.GetThickness(), 17);
-    g.SetEastThickness(300);
+    g.Set(WeldValue::Thickness, 300, Plate::East);
     g.Update(true);
-    EXPECT_EQ(g.GetEastThickness(), 240) << "at most eight times the other plate";
+    EXPECT_EQ(*g.Get(WeldValue::Thickness, Plate::East), 240) << "at most eight times the other plate";
     EXPECT_EQ(law.GetThickness(), 240) << "the law hears of it, too";
 }
 
 TEST_F(GeometryTest, SwappingOrFlippingTwiceChangesNothing) {
     const auto setup = Make(KindAsymmetric);
-    CGeometryColl& g = *setup->GetGeometry();
-    g.SetEastThickness(24);
-    g.SetWestCapWeldWidth(30);
-    g.SetWestRootWeldWidth(25);
-    g.SetEastCapWeldWidth(28);
-    g.SetEastRootWeldWidth(22);
-    g.SetHighLow(3);
-    g.SetWestBevelN(20);
-    g.SetWestBevelG(2);
-    g.SetEastBevelG(1);
-    g.SetWestBevelAlpha(8);
+    auto& g = dynamic_cast<CGeoMavronAsym&>(*setup->GetGeometry());
+    g.Set(WeldValue::Thickness, 24, Plate::East);
+    g.Set(WeldValue::CapWidth, 30, Plate::West);
+    g.Set(WeldValue::RootWidth, 25, Plate::West);
+    g.Set(WeldValue::CapWidth, 28, Plate::East);
+    g.Set(WeldValue::RootWidth, 22, Plate::East);
+    g.Set(WeldValue::HighLow, 3);
+    g.Set(WeldValue::BevelN, 20, Plate::West);
+    g.Set(WeldValue::BevelG, 2, Plate::West);
+    g.Set(WeldValue::BevelG, 1, Plate::East);
+    g.Set(WeldValue::BevelAlpha, 8, Plate::West);
     g.SetBevelOn(true);
     g.Update(true);
     ASSERT_TRUE(g.IsBevelOn());
@@ -182,7 +181,7 @@ TEST_F(GeometryTest, SwappingOrFlippingTwiceChangesNothing) {
         return all;
     };
     const auto before = values();
-    for (const auto turn : {&CGeometryColl::SwapSides, &CGeometryColl::FlipVertical}) {
+    for (const auto turn : {&CGeoMavronAsym::SwapSides, &CGeoMavronAsym::FlipVertical}) {
         (g.*turn)();
         EXPECT_TRUE(g.IsBevelOn()) << "a turned joint is as good as before";
         EXPECT_NE(values(), before);
@@ -197,10 +196,9 @@ TEST_F(GeometryTest, AsymmetricBevelMustFitTheWeld) {
     CGeometryColl& g = *setup->GetGeometry();
     g.SetBevelOn(true);
     EXPECT_TRUE(g.IsBevelValid());
-    const float top = std::abs(g.GetWestBevelProfile()[5].x);
+    const float top = std::abs(g.GetBevelProfile(Plate::West)[5].x);
     for (const auto& [beyond, valid] : {std::pair{0.05f, true}, {0.2f, false}}) {
-        g.GetItem(CGeoMavronAsym::WestCapWeldWidth)->SetLoadedValue(top - beyond);
-        g.RebuildOutline();
+        g.Set(WeldValue::CapWidth, top - beyond);
         EXPECT_EQ(g.IsBevelValid(), valid) << beyond;
     }
     g.SetBevelOn(false);
@@ -217,8 +215,7 @@ TEST_F(GeometryTest, FileBlocks) {
                           Case{KindAsymmetric, 35, 3, true, 4}, Case{KindAsymmetric, 34, 2, false, 4}}) {
         const auto setup = Make(c.kind);
         CGeometryColl& g = *setup->GetGeometry();
-        g.EnableExtendedROI(true);
-        g.SetExtendedROI(7);
+        g.Set(WeldValue::ExtendedROI, 7);
         FileWriter block;
         block.Write<int32_t>(1);
         for (int i = 0; i < c.items; ++i) {

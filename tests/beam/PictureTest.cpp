@@ -77,14 +77,14 @@ Vector3D Place(const ScanSetup& setup, double x, double y) {
     const CGeometryColl& g = *setup.GetGeometry();
     const auto point = [](double px, double py) { return Vector3D{float(px), float(py), 0}; };
     if (setup.IsCuKind()) {
-        const PipePlacement place(setup.GetFocalLaw()->GetDiameter() / 2, setup.GetProbe()->GetW2(),
-                                  {g.GetProbePos(), g.GetWeldWidth(), 0, 0, 0});
+        const PipePlacement place(setup.GetFocalLaw()->GetDiameter().value_or(0) / 2, setup.GetProbe()->GetW2(),
+                                  {g.GetProbePos(), *g.Get(WeldValue::Width), 0, 0, 0});
         const PlanePoint p = place({x, y});
         return point(p.x, p.y);
     }
     if (!setup.IsMavronAsym()) return point(x, y);
-    if (g.GetProbePlace()) return point(x + g.GetProbePos() + g.GetEastCapWeldWidth(), y - g.GetHighLow());
-    return point(-x - g.GetProbePos() - g.GetWestCapWeldWidth(), y);
+    if (g.GetProbePlate() == Plate::East) return point(x + g.GetProbePos() + *g.Get(WeldValue::CapWidth, Plate::East), y - *g.Get(WeldValue::HighLow));
+    return point(-x - g.GetProbePos() - *g.Get(WeldValue::CapWidth, Plate::West), y);
 }
 
 void SetPart(const ScanSetup& setup, const Scene& scene) {
@@ -92,21 +92,21 @@ void SetPart(const ScanSetup& setup, const Scene& scene) {
     CGeometryColl& g = *setup.GetGeometry();
     law.SetDiameter(scene.diameter, false);
     law.SetThickness(25, true);
-    g.SetProbePos(scene.probePos);
-    g.SetWeldWidth(30);
-    g.SetBottomWeldWidth(14);
-    g.SetCapOffset(scene.offsets);
-    g.SetRootOffset(scene.offsets);
-    g.SetWestThickness(30);
-    g.SetEastThickness(scene.eastThickness);
-    g.SetWestCapWeldWidth(14);
-    g.SetEastCapWeldWidth(16);
-    g.SetWestCapOffset(scene.offsets);
-    g.SetEastCapOffset(scene.offsets);
-    g.SetWestRootOffset(scene.offsets);
-    g.SetEastRootOffset(scene.offsets);
-    g.SetHighLow(scene.highLow);
-    g.SetProbePlace(scene.probePlace);
+    g.Set(WeldValue::ProbePos, scene.probePos);
+    g.Set(WeldValue::Width, 30);
+    g.Set(WeldValue::BottomWidth, 14);
+    g.Set(WeldValue::CapOffset, scene.offsets);
+    g.Set(WeldValue::RootOffset, scene.offsets);
+    g.Set(WeldValue::Thickness, 30, Plate::West);
+    g.Set(WeldValue::Thickness, scene.eastThickness, Plate::East);
+    g.Set(WeldValue::CapWidth, 14, Plate::West);
+    g.Set(WeldValue::CapWidth, 16, Plate::East);
+    g.Set(WeldValue::CapOffset, scene.offsets, Plate::West);
+    g.Set(WeldValue::CapOffset, scene.offsets, Plate::East);
+    g.Set(WeldValue::RootOffset, scene.offsets, Plate::West);
+    g.Set(WeldValue::RootOffset, scene.offsets, Plate::East);
+    g.Set(WeldValue::HighLow, scene.highLow);
+    g.SetProbePlate(static_cast<Plate>(scene.probePlace));
     g.Update(true);
     law.SetEmitStart(45, true);
     law.SetEmitAperture(16, true);
@@ -207,7 +207,7 @@ TEST_F(PictureTest, BeamsLeaveTheWedgeAndMeetTheWeld) {
         SetPart(*setup, scene);
         const std::vector<Path> beams = ComputeSector(*setup);
         const float centreLine =
-            scene.kind == KindSector ? -scene.probePos - setup->GetGeometry()->GetWeldWidth() / 2 : 0;
+            scene.kind == KindSector ? -scene.probePos - *setup->GetGeometry()->Get(WeldValue::Width) / 2 : 0;
         EXPECT_GE(beams.size(), 5u);
         EXPECT_GE(std::count_if(beams.begin(), beams.end(), [&](const Path& p) { return MeetsWeld(p, centreLine); }),
                   3);

@@ -76,9 +76,9 @@ TEST_P(CellLinkField, NoGapsStayBetweenTheBeams) {
     AppState::Get().measureUnit = weld.unit;
     ScanSetup setup({.kind = weld.kind, .side = 1, .mode = 4});
     setup.SetReviewFlag(true);
-    setup.GetGeometry()->SetProbePlace(weld.probePlace);
-    setup.GetGeometry()->SetWeldWidth(10 / setup.ToMillimetres(1));  // narrower than the root
-    setup.GetGeometry()->SetEastCapWeldWidth(35);                    // wider than the West one
+    setup.GetGeometry()->SetProbePlate(static_cast<Plate>(weld.probePlace));
+    setup.GetGeometry()->Set(WeldValue::Width, 10 / setup.ToMillimetres(1));  // narrower than the root
+    setup.GetGeometry()->Set(WeldValue::CapWidth, 35, Plate::East);                    // wider than the West one
     CBaseFocalLaw2D& law = *setup.GetFocalLaw();
     CScanParamsSector& sector = *setup.GetScanParams();
     sector.SetMinAngle(45);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "setup/DeviceLink.h"
+#include "setup/PlainFocalLaw.h"
 #include "setup/ScanSetup.h"
 #include "setup/SetupHub.h"
 #include "setup/SetupMakers.h"
@@ -89,10 +90,10 @@ class RecordingView : public CAScanView {
 };
 
 // A law whose values are set by the test; its items are written like those of a real one.
-class TestLaw : public CBaseFocalLaw2D {
+class TestLaw : public CPlainFocalLaw {
  public:
     enum Item { Incidence, Thickness, Skip, ProbeDelay, UseThickness };
-    using CBaseFocalLaw2D::CBaseFocalLaw2D;
+    using CPlainFocalLaw::CPlainFocalLaw;
     void SetDefaults() override {
         CreateItems(5);
         const float values[] = {45, 10, 1, 0, 1};
@@ -113,7 +114,7 @@ class TestLaw : public CBaseFocalLaw2D {
     float GetThickness() const override { return GetValue(Thickness); }
     float GetEmitSkip() const override { return GetValue(Skip); }
     float GetProbeDelay() const override { return GetValue(ProbeDelay); }
-    float GetDiameter() const override { return diameter; }
+    std::optional<float> GetDiameter() const override { return diameter; }
     bool UsesThickness() const override { return GetValue(UseThickness) != 0; }
     float GetUSVelocity() const override { return 3000; }
 

@@ -7,9 +7,9 @@
 
 #include "tests/setup/Fakes.h"
 
-class GivenLaw : public CBaseFocalLaw2D {
+class GivenLaw : public CPlainFocalLaw {
  public:
-    using CBaseFocalLaw2D::CBaseFocalLaw2D;
+    using CPlainFocalLaw::CPlainFocalLaw;
     float GetUSVelocity() const override { return velocity; }
     float GetProbeDelay() const override { return probeDelay; }
     int GetPulserMode() const override { return pulserMode; }

@@ -161,12 +161,9 @@ TEST_F(ScanSetupTest, TofdPairHasTwoProbes) {
     single.GetProbe()->SetValue(CProbeInc::NumOfElem, 16);
     EXPECT_TRUE(pair.SetTofdSecondProbe(single.GetProbe()->Clone(&pair)));
     EXPECT_FALSE(single.SetTofdSecondProbe(single.GetProbe()->Clone(&single)));
-    {
-        const TofdProbeSelection selection(pair);
-        EXPECT_EQ(pair.GetProbe()->GetNumOfElem(), 16);
-    }
+    EXPECT_EQ(pair.GetProbe(SecondProbe)->GetNumOfElem(), 16);
     EXPECT_EQ(pair.GetProbe(), first);
-    EXPECT_EQ(single.GetSecondProbe(), single.GetProbe());
+    EXPECT_EQ(single.GetProbe(SecondProbe), single.GetProbe());
     EXPECT_EQ(single.GetTofdValue(), -999);
     EXPECT_TRUE(pair.GetMeasure()->GetItem(CBaseMeasure::Base));
 }
