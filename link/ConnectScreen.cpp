@@ -55,11 +55,17 @@ const QString PrinterValue = QStringLiteral("Printer");
 
 struct TextOfControl {
     int id;
-    int text;
+    Text text;
 };
 constexpr TextOfControl ControlTexts[] = {
-    {IdSettings, 8},          {IdLanguageLabel, 13}, {IdUnitLabel, 14},       {IdPrinterLabel, 551},
-    {IdInstrumentGroup, 552}, {IdConnect, 549},      {IdPostprocessing, 191}, {IdExit, 170},
+    {IdSettings, Text::Settings},
+    {IdLanguageLabel, Text::Language},
+    {IdUnitLabel, Text::MeasurementUnit},
+    {IdPrinterLabel, Text::Printer},
+    {IdInstrumentGroup, Text::SelectInstrument},
+    {IdConnect, Text::Connect},
+    {IdPostprocessing, Text::Postprocessing},
+    {IdExit, Text::Exit},
 };
 
 }  // namespace
@@ -126,7 +132,8 @@ void CDLG_Connect::LoadTexts() {
         SetItemText(id, LangText(text));
     }
     SetItemText(IdVersion, LangText(Text::SoftwareVersion) + QStringLiteral(" : ") + GetProgramVersion());
-    for (const auto& [column, text] : {std::pair(0, 550), std::pair(1, 545), std::pair(2, 546)}) {
+    for (const auto& [column, text] :
+         {std::pair(0, Text::InstrumentId), std::pair(1, Text::Model), std::pair(2, Text::Status)}) {
         m_instruments.SetColumnTitle(column, LangText(text));
     }
     SetScreenTitle({});
@@ -255,7 +262,7 @@ void CDLG_Connect::ShowInstruments() {
         }
         m_instruments.SetItemText(i, 0, entry.name);
         m_instruments.SetItemText(i, 1, entry.GetModelText());
-        m_instruments.SetItemText(i, 2, LangText(entry.isBusy ? 547 : 548));
+        m_instruments.SetItemText(i, 2, LangText(entry.isBusy ? Text::Busy : Text::Idle));
         if (entry.id == m_selectedId) {
             selected = i;
         }
