@@ -2,6 +2,7 @@
 
 #include "app/Application.h"
 #include "platform/UiHost.h"
+#include "ui/FingerStyle.h"
 
 int main(int argc, char** argv) {
     UiHost::Prepare();
@@ -9,6 +10,7 @@ int main(int argc, char** argv) {
     QApplication::setApplicationVersion(QStringLiteral(KVORL_VERSION));
     QApplication::setQuitOnLastWindowClosed(false);  // the main dialog ends the program
     UiHost::Start(application);
+    InstallFingerStyle();
 
     CKORVELVorlApp program;
     return program.Start() ? program.Run() : 1;

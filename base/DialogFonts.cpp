@@ -25,3 +25,7 @@ QFont DialogFont() {
 QFont DialogBoldFont9() {
     return MakeFont(12, true);
 }
+
+QFont CaptionFont() {
+    return MakeFont(14, true);
+}

@@ -1,5 +1,7 @@
 #include "base/DialogNC.h"
 
+#include <QStyleOption>
+
 #include "base/AppState.h"
 #include "base/DialogFonts.h"
 #include "platform/UiHost.h"
@@ -61,20 +63,28 @@ void CDialogNC::OnPaintFrame(QPainter& painter) {
     painter.setPen(ToQColor(HouseColor::Label));
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
 
+    if (m_boxHeld) {
+        QStyleOption face;
+        face.rect = m_pressedBox.adjusted(1, 1, -1, -1);
+        face.state = QStyle::State_Enabled | QStyle::State_Sunken;
+        style()->drawPrimitive(QStyle::PE_PanelButtonCommand, &face, &painter, this);
+    }
     int textRight = width() - BorderWidth;
     constexpr QMargins inset(signInset, signInset, signInset, signInset);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(ToQColor(HouseColor::Label), 2, Qt::SolidLine, Qt::RoundCap));
     if (const QRect box = CloseBox(); !box.isNull()) {
-        const QRect sign = box - inset;
+        const QRectF sign = box - inset;
         painter.drawLine(sign.topLeft(), sign.bottomRight());
         painter.drawLine(sign.bottomLeft(), sign.topRight());
         textRight = box.left();
     }
     if (const QRect box = MaximizeBox(); !box.isNull()) {
-        painter.drawRect((box - inset).adjusted(0, 0, -1, -1));
+        painter.drawRect(box - inset);
         textRight = box.left();
     }
     const QRect line(BorderWidth + 4, BorderWidth, textRight - BorderWidth - 8, CaptionHeight);
-    painter.setFont(DialogBoldFont());
+    painter.setFont(CaptionFont());
     painter.drawText(line, Qt::AlignVCenter | Qt::AlignLeft,
                      painter.fontMetrics().elidedText(GetText(), Qt::ElideRight, line.width()));
 }
@@ -92,19 +102,27 @@ Qt::Edges CDialogNC::EdgesAt(QPoint point) const {
 
 void CDialogNC::OnFrameButton(QPoint point, bool down) {
     if (!down) {
-        const bool pressedBox = !std::exchange(m_dragging, false);
-        if (pressedBox && CloseBox().contains(point)) return OnClose();
-        if (pressedBox && MaximizeBox().contains(point)) ToggleMaximized();
-        return;
+        const QRect box = m_pressedBox;
+        OnCaptureLost();
+        if (!box.contains(point)) return;
+        return box == CloseBox() ? OnClose() : ToggleMaximized();
     }
-    if (CloseBox().contains(point) || MaximizeBox().contains(point) || !m_movable) return;
+    for (const QRect& box : {CloseBox(), MaximizeBox()})
+        if (box.contains(point)) m_pressedBox = box;
+    ShowBoxHeld(!m_pressedBox.isNull());
+    if (m_boxHeld || !m_movable) return;
     m_draggedEdges = EdgesAt(point);
     m_dragging = m_draggedEdges || m_rectBefore.isNull();
     m_dragStart = mapToGlobal(point);
     m_rectAtStart = RectInParent();
 }
 
+void CDialogNC::ShowBoxHeld(bool held) {
+    if (std::exchange(m_boxHeld, held) != held) update(m_pressedBox);
+}
+
 void CDialogNC::OnFrameMove(QPoint point) {
+    ShowBoxHeld(m_pressedBox.contains(point));
     if (!m_dragging) return;
     const QPoint way = mapToGlobal(point) - m_dragStart;
     QRect rect = m_rectAtStart;
@@ -121,6 +139,8 @@ void CDialogNC::OnFrameMove(QPoint point) {
 }
 
 void CDialogNC::OnCaptureLost() {
+    ShowBoxHeld(false);
+    m_pressedBox = {};
     m_dragging = false;
 }
 

@@ -40,11 +40,14 @@ class CDialogNC : public CBaseDialog {
     QRect CloseBox() const;
     QRect MaximizeBox() const;
     Qt::Edges EdgesAt(QPoint point) const;
+    void ShowBoxHeld(bool held);
     void ToggleMaximized();
 
     bool m_movable = true;
     bool m_captionPending = false;
     quint32 m_parts;
+    QRect m_pressedBox;  // where the finger came down; null: on no box
+    bool m_boxHeld = false;  // and it is still there
     bool m_dragging = false;
     Qt::Edges m_draggedEdges;  // none: the whole window
     QPoint m_dragStart;        // on the screen

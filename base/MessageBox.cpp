@@ -4,6 +4,7 @@
 #include "base/KeyHook.h"
 #include "base/LDBReader.h"
 #include "platform/Registry.h"
+#include "base/GrayLayer.h"
 
 namespace {
 
@@ -30,9 +31,11 @@ std::vector<std::pair<BoxButton, QString>> ButtonsOf(BoxButtons buttons) {
 
 }  // namespace
 
-int ShowMessage(CWnd* owner, const QString& text, const QString& caption, BoxIcon icon, BoxButtons buttons) {
+int ShowMessage(CWnd* owner, const QString& text, const QString& caption, BoxIcon icon, BoxButtons buttons, std::optional<BoxButton> onEnter) {
     const KeyHookPause pause;
-    return RunMessageBox(owner ? owner : AppState::Get().keyTarget.Get(), text, caption, icon, ButtonsOf(buttons));
+    if (!owner) owner = AppState::Get().keyTarget.Get();
+    const CDLG_GrayDlg gray(owner);
+    return RunMessageBox(owner, text, caption, icon, ButtonsOf(buttons), onEnter);
 }
 
 void ShowUpdateMessage(CWnd* owner, Text text, BoxIcon icon) {
@@ -41,8 +44,8 @@ void ShowUpdateMessage(CWnd* owner, Text text, BoxIcon icon) {
     ShowMessage(owner, (LangText(text) + u'\n' + address).trimmed(), ProductTitle(), icon);
 }
 
-bool AskYesNo(CWnd* owner, const QString& text) {
-    return ShowMessage(owner, text, ProductTitle(), BoxIcon::Question, BoxButtons::YesNo) == BoxYes;
+bool AskYesNo(CWnd* owner, const QString& text, BoxButton onEnter) {
+    return ShowMessage(owner, text, ProductTitle(), BoxIcon::Question, BoxButtons::YesNo, onEnter) == BoxYes;
 }
 
 bool MayLeaveUnsaved(CWnd* owner, Text question, const std::function<bool()>& save, bool withCancel) {

@@ -12,11 +12,11 @@ enum class BoxButtons { Ok, OkCancel, YesNo, YesNoCancel };
 
 // The button pressed, as BoxButton: 1 OK, 2 Cancel, 6 Yes, 7 No. Closing the box answers the last one.
 int ShowMessage(CWnd* owner, const QString& text, const QString& caption, BoxIcon icon = BoxIcon::None,
-                BoxButtons buttons = BoxButtons::Ok);
+                BoxButtons buttons = BoxButtons::Ok, std::optional<BoxButton> onEnter = {});
 // A text that says where newer versions are found, and below it the supplier's address, a setting.
 void ShowUpdateMessage(CWnd* owner, Text text, BoxIcon icon);
-// A question under the product title; true for Yes.
-bool AskYesNo(CWnd* owner, const QString& text);
+// A question under the product title; true for Yes. Where Yes destroys something, Enter must answer BoxNo.
+bool AskYesNo(CWnd* owner, const QString& text, BoxButton onEnter = BoxYes);
 // Unsaved work: asks `question` with Yes (the default), No and, if allowed, Cancel; Yes saves. True: go on. False: stay,
 // because of Cancel or because saving failed (`save` has told why). Without Cancel a failed save brings the question
 // again.

@@ -4,6 +4,7 @@
 #include <benchmark/benchmark.h>
 
 #include "platform/UiHost.h"
+#include "ui/FingerStyle.h"
 
 namespace {
 
@@ -51,6 +52,7 @@ int main(int argc, char** argv) {
     UiHost::Prepare();
     QApplication application(argc, argv);
     UiHost::Start(application);
+    InstallFingerStyle();
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -11,6 +11,7 @@
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
 #include "ui/TouchStyle.h"
+#include "ui/FingerStyle.h"
 
 namespace {
 
@@ -90,12 +91,8 @@ bool CDLG_Connect::OnInitDialog() {
     for (CSmallButton* button : {&m_connect, &m_postprocessing, &m_exit}) {
         button->SetFontSize(12);
     }
-    for (CWnd* list : std::initializer_list<CWnd*>{&m_languages, &m_units, &m_printers}) {
-        list->setFont(TouchStyle::Font(15, false));  // closed lists are as high as their font: a finger must hit them
-    }
-    m_instruments.setFont(TouchStyle::Font(12, false));
-    for (const int label : {IdSettings, IdLanguageLabel, IdUnitLabel, IdPrinterLabel, IdInstrumentGroup}) {
-        GetChild(label)->setFont(TouchStyle::Font(10));
+    for (const int id : {IdSettings, IdLanguageLabel, IdUnitLabel, IdPrinterLabel, IdLanguages, IdUnits, IdPrinters, IdInstrumentGroup}) {
+        GetChild(id)->setFont(TouchStyle::Font(11));
     }
     m_instruments.AddColumn({}, 250);
     m_instruments.AddColumn({}, 120, Qt::AlignCenter);
@@ -154,11 +151,11 @@ void CDLG_Connect::LayOut() {
     const int settingsHeight = 24 + 3 * rowHeight + 4;
     MoveItem(IdSettings, {left, margin, width, settingsHeight});
     const int labelWidth = width / 3;
-    const int openListHeight = 220;
+    const int boxHeight = rowHeight - (small ? 4 : 8);
     for (int row = 0; row < 3; ++row) {
         const int top = margin + 24 + row * rowHeight;
-        MoveItem(IdLanguageLabel + row, {left + 15, top + 6, labelWidth - 15, 22});
-        MoveItem(IdLanguages + row, {left + labelWidth, top, width - labelWidth - 15, openListHeight});
+        MoveItem(IdLanguageLabel + row, {left + 15, top + (boxHeight - 18) / 2, labelWidth - 15, 22});
+        MoveItem(IdLanguages + row, {left + labelWidth, top, width - labelWidth - 15, boxHeight});
     }
 
     // From the bottom: version, post-processing and exit, connect; the instruments get the rest.
@@ -176,7 +173,7 @@ void CDLG_Connect::LayOut() {
     const int groupHeight = connectTop - margin / 2 - groupTop;
     MoveItem(IdInstrumentGroup, {left, groupTop, width, groupHeight});
     MoveItem(IdInstruments, {left + 10, groupTop + 22, width - 20, groupHeight - 30});
-    const int listWidth = width - 20 - 20;  // without the scroll bar
+    const int listWidth = width - 20 - ListScrollBarWidth - 2;
     m_instruments.SetColumnWidth(0, std::max(250, listWidth - 2 * 150));
     m_instruments.SetColumnWidth(1, 150);
     m_instruments.SetColumnWidth(2, 150);

@@ -40,7 +40,7 @@ void CButton::SetPressed(bool pressed) {
 }
 
 void CButton::OnLButtonDown(QPoint) {
-    TakeFocus();
+    if (focusPolicy() != Qt::NoFocus) TakeFocus();
     CapturePointer();
     m_tracking = true;
     SetPressed(true);
@@ -97,7 +97,7 @@ void CButton::OnPaint(QPainter& painter) {
     }
 }
 
-void CButton::PaintPush(QPainter& painter) {
+QStyleOptionButton CButton::MakeStyleOption() const {
     QStyleOptionButton option;
     option.initFrom(this);
     option.rect = ClientRect();
@@ -105,50 +105,36 @@ void CButton::PaintPush(QPainter& painter) {
     option.state.setFlag(QStyle::State_Enabled, IsEnabledSelf());
     option.state.setFlag(QStyle::State_Sunken, m_pressed);
     option.state.setFlag(QStyle::State_Raised, !m_pressed);
+    option.state.setFlag(QStyle::State_On, m_checked && m_kind != ButtonKind::Push);
     if (!IsEnabledSelf()) option.palette.setCurrentColorGroup(QPalette::Disabled);
+    return option;
+}
+
+void CButton::PaintPush(QPainter& painter) {
+    const QStyleOptionButton option = MakeStyleOption();
     style()->drawControl(QStyle::CE_PushButton, &option, &painter, this);
 }
 
 // Check boxes and radio buttons: the mark at the left, the text beside it, both in the middle of the height.
 void CButton::PaintMark(QPainter& painter) {
+    constexpr int Gap = 4;
+    constexpr int TextFlags = static_cast<int>(Qt::AlignLeft | Qt::AlignVCenter) | Qt::TextWordWrap;
     const ControlColors colors = OnCtlColor(*this);
     const QRect client = ClientRect();
     if (colors.background) painter.fillRect(client, ToQColor(*colors.background));
 
-    constexpr int kMark = 13, kGap = 4;
-    const QRect mark(0, (client.height() - kMark) / 2, kMark, kMark);
-    const QColor line = IsEnabledSelf() ? QColor(70, 70, 70) : QColor(160, 160, 160);
-    painter.setPen(line);
-    painter.setBrush(m_pressed ? QColor(205, 220, 235) : QColor(Qt::white));
-    painter.setRenderHint(QPainter::Antialiasing, m_kind == ButtonKind::RadioButton);
-    if (m_kind == ButtonKind::RadioButton) {
-        painter.drawEllipse(QRectF(mark).adjusted(0.5, 0.5, -0.5, -0.5));
-        if (m_checked) {
-            painter.setPen(Qt::NoPen);
-            painter.setBrush(line);
-            painter.drawEllipse(QRectF(mark).adjusted(3.5, 3.5, -3.5, -3.5));
-        }
-    } else {
-        painter.drawRect(mark.adjusted(0, 0, -1, -1));
-        if (m_checked) {
-            painter.setRenderHint(QPainter::Antialiasing);
-            painter.setPen(QPen(line, 2));
-            const QPointF tick[] = {mark.topLeft() + QPointF(3, 6.5), mark.topLeft() + QPointF(5.5, 9),
-                                    mark.topLeft() + QPointF(10, 3.5)};
-            painter.drawPolyline(tick, 3);
-        }
-    }
+    QStyleOptionButton option = MakeStyleOption();
+    const int mark = std::min(style()->pixelMetric(QStyle::PM_IndicatorHeight), client.height());
+    option.rect = QRect(0, (client.height() - mark) / 2, mark, mark);
+    const bool round = m_kind == ButtonKind::RadioButton;
+    style()->drawPrimitive(round ? QStyle::PE_IndicatorRadioButton : QStyle::PE_IndicatorCheckBox, &option, &painter, this);
 
-    const QRect textRect = client.adjusted(kMark + kGap, 0, 0, 0);
-    const QColor text = ToQColor(colors.text);
-    painter.setPen(IsEnabledSelf() ? text : QColor(130, 130, 130));
-    painter.drawText(textRect, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextWordWrap, GetText());
-    if (HasFocusSelf()) {
-        const QRect used =
-            painter.boundingRect(textRect, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextWordWrap, GetText());
-        painter.setPen(QPen(text, 1, Qt::DotLine));
-        painter.setBrush(Qt::NoBrush);
-        painter.setRenderHint(QPainter::Antialiasing, false);
-        painter.drawRect(used.adjusted(-2, 0, 1, -1) & client.adjusted(0, 0, -1, -1));
-    }
+    const QRect textRect = client.adjusted(mark + Gap, 0, 0, 0);
+    painter.setPen(IsEnabledSelf() ? ToQColor(colors.text) : option.palette.color(QPalette::WindowText));
+    painter.drawText(textRect, TextFlags, GetText());
+    if (!HasFocusSelf()) return;
+    QStyleOptionFocusRect focus;
+    focus.initFrom(this);
+    focus.rect = painter.boundingRect(textRect, TextFlags, GetText()).adjusted(-3, -2, 3, 2) & client;
+    style()->drawPrimitive(QStyle::PE_FrameFocusRect, &focus, &painter, this);
 }

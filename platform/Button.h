@@ -4,6 +4,8 @@
 
 #include "platform/Window.h"
 
+class QStyleOptionButton;
+
 enum class ButtonKind { Push, CheckBox, RadioButton };
 
 class CButton : public CWnd {
@@ -39,6 +41,7 @@ class CButton : public CWnd {
 
  private:
     void SetPressed(bool pressed);
+    QStyleOptionButton MakeStyleOption() const;
     void PaintPush(QPainter& painter);
     void PaintMark(QPainter& painter);
 

@@ -1,36 +1,30 @@
 #include "platform/ComboBox.h"
 
 #include <QAbstractItemView>
-#include <QApplication>
 #include <QComboBox>
-#include <QProxyStyle>
+#include <QScrollBar>
+#include <QStyledItemDelegate>
 
 namespace {
 
-// Lists drop down below the box and are as high as the layout says; the style would lay them over it.
-class DropDownStyle : public QProxyStyle {
+constexpr int FewestRows = 5, UsualRows = 10;
+
+// A narrow box opens a list that is wide enough for its texts.
+class DropDown : public QComboBox {
  public:
-    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
-                  QStyleHintReturn* result) const override {
-        return hint == SH_ComboBox_Popup ? 0 : QProxyStyle::styleHint(hint, option, widget, result);
+    void showPopup() override {
+        const int bar = count() > maxVisibleItems() ? view()->verticalScrollBar()->sizeHint().width() : 0;
+        view()->setMinimumWidth(view()->sizeHintForColumn(0) + bar + 2 * view()->frameWidth());
+        QComboBox::showPopup();
     }
 };
 
-QStyle* SharedStyle() {
-    static QPointer<DropDownStyle> style;
-    if (style.isNull()) {
-        style = new DropDownStyle;
-        style->setParent(qApp);
-    }
-    return style;
-}
-
 }  // namespace
 
-CComboBox::CComboBox() : m_combo(new QComboBox) {
-    m_combo->setStyle(SharedStyle());
+CComboBox::CComboBox() : m_combo(new DropDown) {
+    m_combo->setMaxVisibleItems(UsualRows);
     m_combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    GiveRowsRoom(*m_combo->view());
+    m_combo->setItemDelegate(new QStyledItemDelegate(m_combo));  // rows as in all other lists
     m_combo->view()->installEventFilter(this);
     SetInner(m_combo);
     QObject::connect(m_combo, &QComboBox::activated, this, [this] { NotifyParent(CmdSelectionChanged); });
@@ -89,34 +83,12 @@ int CComboBox::GetSelection() const {
 void CComboBox::Select(int index) {
     m_combo->setCurrentIndex(index < GetCount() ? index : -1);
 }
-int CComboBox::GetClosedHeight() const {
-    return QFontMetrics(m_combo->font()).height() + 9;
-}
 
 void CComboBox::OnSize(int width, int height) {
-    const int closed = GetClosedHeight();
-    if (height > closed) m_openHeight = height;
-    if (height > 0 && height != closed) {
-        ApplyHeight();
-        return;
-    }
-    CQtControl::OnSize(width, height);
-}
-
-// The window keeps only the closed part, so that it doesn't cover the controls below it.
-void CComboBox::ApplyHeight() {
-    constexpr int kFewest = 3, kUsual = 10;
-    const int closed = GetClosedHeight(), rowHeight = std::max(QFontMetrics(m_combo->font()).height() + 5, 1);
-    const int rows = (m_openHeight - closed) / rowHeight;
-    m_combo->setMaxVisibleItems(rows < 1 ? kUsual : std::max(rows, kFewest));
-    const QRect rect = RectInParent();
-    MoveWindow(rect.x(), rect.y(), rect.width(), closed);
-}
-
-bool CComboBox::event(QEvent* event) {
-    const bool done = CQtControl::event(event);
-    if (event->type() == QEvent::FontChange && IsWindow() && RectInParent().height() > 0) ApplyHeight();
-    return done;
+    if (height <= HighestClosed) return CQtControl::OnSize(width, height);
+    // The window keeps only the closed part, so that it doesn't cover the controls below it.
+    m_combo->setMaxVisibleItems(std::max(height / UsualHeight - 1, FewestRows));
+    MoveWindow(QRect(RectInParent().topLeft(), QSize(width, UsualHeight)));
 }
 
 bool CComboBox::eventFilter(QObject* object, QEvent* event) {

@@ -1,4 +1,4 @@
-// A drop-down list. The height it is given includes the open list; closed it is as high as its font needs (21 pixels).
+// A drop-down list. Closed it is as high as its layout says; a height that no closed box has includes the open list.
 // Choosing an entry sends CmdSelectionChanged, also when it was chosen already; setting it by code is silent.
 #pragma once
 
@@ -8,6 +8,9 @@ class QComboBox;
 
 class CComboBox : public CQtControl {
  public:
+    static constexpr int HighestClosed = 50;
+    static constexpr int UsualHeight = 28;  // closed, when the height given includes the list
+
     CComboBox();
 
     int AddItem(const QString& text, qintptr data = 0);  // answers its index
@@ -28,16 +31,10 @@ class CComboBox : public CQtControl {
     QString GetSelectedText() const { return GetItemText(GetSelection()); }
     qintptr GetSelectedData() const { return GetItemData(GetSelection()); }
 
-    int GetClosedHeight() const;
-
  protected:
     void OnSize(int width, int height) override;
-    bool event(QEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
-    void ApplyHeight();
-
     QComboBox* m_combo;
-    int m_openHeight = 0;  // as given, the closed part included
 };

@@ -25,6 +25,11 @@ void CEdit::MakeInner(bool multiLine) {
     OnSetText();
 }
 
+void CEdit::OnAttach() {
+    CQtControl::OnAttach();
+    OnSetText();  // the caption it was created with
+}
+
 void CEdit::SetMultiLine(bool multiLine) {
     if (multiLine != IsMultiLine()) MakeInner(multiLine);
 }

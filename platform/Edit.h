@@ -24,7 +24,7 @@ class CEdit : public CQtControl {
     void ReplaceSelection(const QString& text);  // as if typed
 
  protected:
-    void OnAttach() override { OnSetText(); }  // the caption it was created with
+    void OnAttach() override;
     void OnSetText() override;
     bool PassesToDialog(int key) const override;
 

@@ -4,7 +4,6 @@
 
 CListBox::CListBox(bool sorted) : m_list(new QListWidget), m_sorted(sorted) {
     m_list->setUniformItemSizes(true);
-    GiveRowsRoom(*m_list);
     SetInner(m_list, m_list->viewport());
     QObject::connect(m_list, &QListWidget::currentRowChanged, this, [this] { NotifyParent(CmdSelectionChanged); });
     QObject::connect(m_list, &QListWidget::itemDoubleClicked, this, [this] { NotifyParent(CmdDoubleClicked); });

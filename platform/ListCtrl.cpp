@@ -69,7 +69,6 @@ class CListCtrl::Tree : public QTreeWidget {
 };
 
 CListCtrl::CListCtrl(bool checkBoxes) : m_tree(new Tree(*this)), m_checkBoxes(checkBoxes) {
-    GiveRowsRoom(*m_tree);
     SetInner(m_tree, m_tree->viewport());
     QObject::connect(m_tree, &QTreeWidget::itemDoubleClicked, this, [this] { NotifyParent(CmdDoubleClicked); });
     QObject::connect(m_tree->header(), &QHeaderView::sectionClicked, this, [this](int column) {

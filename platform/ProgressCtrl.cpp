@@ -16,11 +16,11 @@ void CProgressCtrl::SetPosition(int position) {
 
 void CProgressCtrl::OnPaint(QPainter& painter) {
     const QRect client = ClientRect();
-    painter.setPen(QColor(130, 135, 144));
+    painter.setPen(palette().color(QPalette::Mid));
     painter.setBrush(Qt::white);
     painter.drawRect(client.adjusted(0, 0, -1, -1));
     if (m_maximum == m_minimum) return;
     const QRect inside = client.adjusted(2, 2, -2, -2);
     const qint64 done = qint64{m_position - m_minimum} * inside.width() / (m_maximum - m_minimum);
-    painter.fillRect(QRect(inside.topLeft(), QSize(static_cast<int>(done), inside.height())), QColor(60, 120, 200));
+    painter.fillRect(QRect(inside.topLeft(), QSize(static_cast<int>(done), inside.height())), palette().highlight());
 }

@@ -1,26 +1,6 @@
 #include "platform/QtControl.h"
 
-#include <QAbstractItemView>
-#include <QStyledItemDelegate>
-
 #include "platform/Keys.h"
-
-namespace {
-
-class RowDelegate : public QStyledItemDelegate {
- public:
-    using QStyledItemDelegate::QStyledItemDelegate;
-    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
-        const QSize size = QStyledItemDelegate::sizeHint(option, index);
-        return QSize(size.width(), std::max(size.height(), option.fontMetrics.height() + 5));
-    }
-};
-
-}  // namespace
-
-void CQtControl::GiveRowsRoom(QAbstractItemView& view) {
-    view.setItemDelegate(new RowDelegate(&view));
-}
 
 void CQtControl::SetInner(QWidget* inner, QWidget* surface) {
     delete m_inner;
@@ -88,7 +68,7 @@ void CQtControl::ApplyColors() {
         return;
     }
     for (QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive}) {
-        for (QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText}) {
+        for (QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText}) {
             palette.setColor(group, role, text);
         }
         palette.setColor(group, QPalette::Base, base);

@@ -4,21 +4,18 @@
 
 #include "platform/Window.h"
 
-class QAbstractItemView;
-
 class CQtControl : public CWnd {
  protected:
     // The control owns the widget as its child. `surface` is the part that paints (the viewport of scrolled widgets).
     void SetInner(QWidget* inner, QWidget* surface = nullptr);
     QWidget* Inner() const { return m_inner; }
-    // Rows as high as fingers and the layouts expect.
-    static void GiveRowsRoom(QAbstractItemView& view);
 
     // Virtual-key codes before the inner widget sees them; true swallows the key.
     virtual bool OnInnerKey(int /*key*/, bool /*down*/, const QString& /*text*/) { return false; }
     // Keys that dialogs handle (Enter, Escape) and that the inner widget has no use for.
     virtual bool PassesToDialog(int key) const;
 
+    void OnAttach() override { OnEnable(IsEnabledSelf()); }  // it may be created disabled
     void OnSize(int width, int height) override;
     void OnEnable(bool enable) override;
     void OnFocus(bool got) override;

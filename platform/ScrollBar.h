@@ -8,8 +8,6 @@ class QScrollBar;
 
 class CScrollBar : public CQtControl {
  public:
-    static constexpr int kSystemWidth = 17;
-
     explicit CScrollBar(bool vertical = true);
 
     void SetVertical(bool vertical);

@@ -27,7 +27,7 @@ void CStatic::SetPicture(const QPixmap& picture) {
 
 void CStatic::OnPaint(QPainter& painter) {
     const ControlColors colors = OnCtlColor(*this);
-    painter.setPen(IsEnabledSelf() ? ToQColor(colors.text) : QColor(130, 130, 130));
+    painter.setPen(IsEnabledSelf() ? ToQColor(colors.text) : palette().color(QPalette::Disabled, QPalette::WindowText));
     if (m_kind == StaticKind::GroupBox) {
         PaintGroup(painter, colors);
         return;
@@ -66,7 +66,7 @@ void CStatic::PaintGroup(QPainter& painter, const ControlColors& colors) {
     const int textWidth = GetText().isEmpty() ? 0 : metrics.horizontalAdvance(GetText());
     const QRect text(kIndent + kGap, 0, std::min(textWidth, frame.width() - 2 * (kIndent + kGap)), metrics.height());
 
-    painter.setPen(QColor(160, 170, 180));
+    painter.setPen(palette().color(QPalette::Mid));
     const int gapStart = textWidth > 0 ? text.left() - kGap : frame.left();
     const int gapEnd = textWidth > 0 ? text.right() + kGap : frame.left();
     painter.drawLine(frame.left(), frame.top(), gapStart, frame.top());

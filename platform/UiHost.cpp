@@ -110,14 +110,6 @@ constexpr std::pair<BoxIcon, QMessageBox::Icon> boxIcons[] = {{BoxIcon::None, QM
                                                               {BoxIcon::Error, QMessageBox::Critical},
                                                               {BoxIcon::Question, QMessageBox::Question}};
 
-// The touch buttons' look, for buttons of Qt's own.
-constexpr auto buttonStyle = R"(
-    QPushButton { border: 1px solid rgb(110,130,170); border-radius: 3px; color: rgb(0,0,128); font-weight: bold;
-        background: qlineargradient(x1:0, y1:0, x2:0, y2:1, stop:0 rgb(250,252,255), stop:1 rgb(190,210,235)); }
-    QPushButton:default, QPushButton:pressed { border: 2px solid rgb(0,0,128); }
-    QPushButton:pressed {
-        background: qlineargradient(x1:0, y1:0, x2:0, y2:1, stop:0 rgb(150,175,215), stop:1 rgb(205,222,245)); })";
-
 // Looks the same with and without a window manager, which would give it its frame.
 class FramedBox : public QMessageBox {
  public:
@@ -127,7 +119,7 @@ class FramedBox : public QMessageBox {
         setWindowFlags(Qt::Dialog | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
         setContentsMargins(8, captionHeight + 8, 8, 8);
         QFont readable = font();
-        readable.setPixelSize(13);
+        readable.setPixelSize(15);
         setFont(readable);
         WindowManager::Instance().LayAbove(*this, owner);
     }
@@ -148,6 +140,7 @@ class FramedBox : public QMessageBox {
         painter.drawRect(rect().adjusted(0, 0, -1, -1));
         QFont bold = font();
         bold.setBold(true);
+        bold.setPixelSize(14);
         painter.setFont(bold);
         painter.drawText(caption.adjusted(8, 0, -8, 0), Qt::AlignVCenter, windowTitle());
     }
@@ -160,7 +153,7 @@ class FramedBox : public QMessageBox {
 }  // namespace
 
 int RunMessageBox(CWnd* owner, const QString& text, const QString& caption, BoxIcon icon,
-                  const std::vector<std::pair<BoxButton, QString>>& buttons) {
+                  const std::vector<std::pair<BoxButton, QString>>& buttons, std::optional<BoxButton> onEnter) {
     WindowManager& manager = WindowManager::Instance();
     const WindowHandle before = manager.ActiveWindow() ? manager.ActiveWindow()->Handle() : WindowHandle();
     manager.CancelPointer(nullptr);
@@ -175,17 +168,15 @@ int RunMessageBox(CWnd* owner, const QString& text, const QString& caption, BoxI
         box.setWindowTitle(caption);
         box.setTextFormat(Qt::PlainText);
         box.setText(text);
+        box.setTextInteractionFlags(Qt::NoTextInteraction);
         std::vector<QAbstractButton*> made;
         for (const auto& [code, label] : buttons) {
             made.push_back(box.addButton(
                 label, code == BoxOk || code == BoxYes ? QMessageBox::AcceptRole : QMessageBox::RejectRole));
-            made.back()->setMinimumSize(90, 40);  // for a finger
-            made.back()->setStyleSheet(buttonStyle);
+            made.back()->setMinimumSize(100, 44);  // for a finger
+            if (made.size() == 1 || code == onEnter) box.setDefaultButton(static_cast<QPushButton*>(made.back()));
         }
-        if (!made.empty()) {
-            box.setDefaultButton(static_cast<QPushButton*>(made.front()));
-            box.setEscapeButton(made.back());
-        }
+        if (!made.empty()) box.setEscapeButton(made.back());
         box.exec();
         const auto clicked = std::find(made.begin(), made.end(), box.clickedButton());
         if (clicked != made.end()) result = buttons[static_cast<size_t>(clicked - made.begin())].first;

@@ -42,5 +42,6 @@ enum class BoxIcon { None, Information, Warning, Error, Question };
 enum BoxButton : quint32 { BoxOk = 1, BoxCancel = 2, BoxYes = 6, BoxNo = 7 };
 
 // A modal message box above `owner` (none: above everything). Returns the button; closing it answers the last one.
+// Enter presses `onEnter`, else the first.
 int RunMessageBox(CWnd* owner, const QString& text, const QString& caption, BoxIcon icon,
-                  const std::vector<std::pair<BoxButton, QString>>& buttons);
+                  const std::vector<std::pair<BoxButton, QString>>& buttons, std::optional<BoxButton> onEnter = {});

@@ -40,9 +40,7 @@ QRect CDynMenu::SegmentRect(int index) const {
 void CDynMenu::Draw(QPainter& painter) {
     for (int i = 0; i < Count(); ++i) {
         const QRect rect = SegmentRect(i);
-        const TouchFace face = !IsEnabledSelf()  ? TouchFace::Disabled
-                               : i == m_selected ? TouchFace::Selected
-                                                 : TouchFace::Normal;
+        const TouchFace face = TouchStyle::ChoiceFace(IsEnabledSelf(), i == m_selected);
         TouchCaption caption{m_captions[i], {}, {}};
         if (rect.height() < 20) caption.points = 7;
         TouchStyle::DrawFace(painter, rect, face, true);

@@ -39,7 +39,7 @@ bool CDLG_EncName::OnInitDialog() {
 
     const int middle = ClientRect().center().x();
     const int buttonTop = 26 + CVirtualKB::Size.height() + 10;
-    m_edit.MoveWindow(10, 5, ClientRect().width() - 20, 20);
+    m_edit.MoveWindow(10, 2, ClientRect().width() - 20, 24);
     m_keyboard.MoveWindow(QRect(QPoint(5, 26), CVirtualKB::Size));
     m_save.MoveWindow(middle - 120, buttonTop, 100, 30);
     m_cancel.MoveWindow(middle + 20, buttonTop, 100, 30);
@@ -58,24 +58,19 @@ bool CDLG_EncName::OnInitDialog() {
     return false;
 }
 
-void CDLG_EncName::OnPaint(QPainter& painter) {
-    CDialogNC::OnPaint(painter);
-    painter.setPen(ToQColor(TouchStyle::Navy));
-    painter.drawRect(m_edit.RectInParent().adjusted(-1, -1, 0, 0));
-}
-
-int CDLG_EncName::FindRefusal(const QString& text) const {
-    if (!m_takenNames) return 0;
-    if (text.compare("Default", Qt::CaseInsensitive) == 0) return 145;
-    return m_takenNames->contains(text, Qt::CaseInsensitive) ? 146 : 0;
+std::optional<Text> CDLG_EncName::FindRefusal(const QString& text) const {
+    if (!m_takenNames) return std::nullopt;
+    if (text.compare("Default", Qt::CaseInsensitive) == 0) return Text::EncoderNameReserved;
+    if (m_takenNames->contains(text, Qt::CaseInsensitive)) return Text::EncoderNameTaken;
+    return std::nullopt;
 }
 
 void CDLG_EncName::OnOK() {
     const QString text = m_edit.GetText().trimmed();
     if (text.isEmpty()) return;
     if (text.compare(m_name, Qt::CaseInsensitive) == 0) return OnCancel();
-    if (const int refusal = FindRefusal(text)) {
-        ShowMessage(this, LangText(refusal), ProductTitle(), BoxIcon::Warning);
+    if (const auto refusal = FindRefusal(text)) {
+        ShowMessage(this, LangText(*refusal), ProductTitle(), BoxIcon::Warning);
         m_edit.TakeFocus();
         return;
     }

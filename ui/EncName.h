@@ -7,6 +7,7 @@
 #include "base/DialogNC.h"
 #include "ui/VKBTarget.h"
 #include "ui/VirtualKB.h"
+#include "base/Texts.h"
 
 class CDLG_EncName : public CDialogNC {
  public:
@@ -21,13 +22,12 @@ class CDLG_EncName : public CDialogNC {
  protected:
     void DoDataExchange() override;
     bool OnInitDialog() override;
-    void OnPaint(QPainter& painter) override;
     void OnCommand(int id, int code, CWnd* control) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     void OnOK() override;
 
  private:
-    int FindRefusal(const QString& text) const;  // number of the text that says why, 0: none
+    std::optional<Text> FindRefusal(const QString& text) const;  // why the name can't be taken
 
     QString m_name;
     QString m_title = QStringLiteral("Enter New Text");

@@ -7,7 +7,7 @@
 
 #include "platform/Paths.h"
 #include "ui/Icons.h"
-#include "ui/TouchList.h"
+#include "ui/NameOrder.h"
 
 namespace {
 
@@ -65,10 +65,10 @@ std::vector<Place> FindPlaces() {
 }  // namespace
 
 CFSTree::CFSTree() : m_tree(new QTreeWidget) {
-    MakeTouchable(*m_tree);
     m_tree->setHeaderHidden(true);
     m_tree->setUniformRowHeights(true);
     m_tree->setIndentation(22);
+    m_tree->setExpandsOnDoubleClick(false);
     m_tree->setIconSize(IconSize);
     m_tree->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
     SetInner(m_tree, m_tree->viewport());
@@ -76,24 +76,66 @@ CFSTree::CFSTree() : m_tree(new QTreeWidget) {
     QObject::connect(m_tree, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) {
         ReadFolders(*item);
         FitColumn();
+        TellChoice();
     });
-    // The little triangle is too small for a glove: touching a folder opens it too.
-    QObject::connect(m_tree, &QTreeWidget::itemClicked, this, [](QTreeWidgetItem* item) { item->setExpanded(true); });
-    // A touch below the folders changes nothing, so the folder must go on looking chosen.
-    QObject::connect(m_tree, &QTreeWidget::itemSelectionChanged, this, [this] {
-        QTreeWidgetItem* item = m_tree->currentItem();
-        if (item && m_tree->selectedItems().isEmpty()) item->setSelected(true);
+    // The triangle is too small for a glove: a touch opens a folder too, and one on the selected folder closes it.
+    QObject::connect(m_tree, &QTreeWidget::itemClicked, this, [this](QTreeWidgetItem* item) {
+        item->setExpanded(!item->isExpanded() || PathOf(*item) != m_pathAtTouch);
     });
-    QObject::connect(m_tree, &QTreeWidget::currentItemChanged, this, [this] { NotifyParent(CmdSelectionChanged); });
+    QObject::connect(m_tree, &QTreeWidget::itemSelectionChanged, this, [this] { SelectionChanged(); });
+}
+
+CFSTree::~CFSTree() {
+    m_tree->disconnect(this);
+}
+
+void CFSTree::SelectionChanged() {
+    if (QTreeWidgetItem* item = m_tree->selectedItems().value(0)) {
+        m_chosen = item;
+        TellChoice();
+    } else if (m_chosen) {
+        m_chosen->setSelected(true);  // a touch below the folders changes nothing
+    }
+}
+
+void CFSTree::TellChoice() {
+    const QString path = GetItemPath();
+    if (std::exchange(m_toldPath, path) != path) NotifyParent(CmdSelectionChanged);
+}
+
+void CFSTree::DropChoice() {
+    m_chosen = nullptr;
+    m_tree->selectionModel()->clear();
+}
+
+// Left alone, the tree would select a neighbour, and files would go where nobody looks for them.
+void CFSTree::Remove(QTreeWidgetItem* item) {
+    for (const QTreeWidgetItem* above = m_chosen; above; above = above->parent())
+        if (above == item) DropChoice();
+    if (!m_chosen) m_tree->selectionModel()->clearCurrentIndex();
+    delete item;
+}
+
+bool CFSTree::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() == QEvent::MouseButtonPress) m_pathAtTouch = GetItemPath();
+    return CQtControl::eventFilter(object, event);
 }
 
 void CFSTree::OnAttach() {
+    CQtControl::OnAttach();
     ReadPlaces();
     SetTimer(PlacesTimer, PlacesInterval);
 }
 
 void CFSTree::OnTimer(int id) {
-    if (id == PlacesTimer && isVisible()) ReadPlaces();
+    if (id != PlacesTimer || !isVisible()) return;
+    if (IsChoiceGone()) return Refresh();
+    ReadPlaces();
+    TellChoice();
+}
+
+bool CFSTree::IsChoiceGone() const {
+    return m_chosen && !Paths::FolderExists(GetItemPath());
 }
 
 // Rows reach over the whole width; long names scroll sideways instead of being cut.
@@ -103,9 +145,11 @@ void CFSTree::FitColumn() {
 }
 
 void CFSTree::Refresh() {
+    if (IsChoiceGone()) DropChoice();
     ReadPlaces();
     for (QTreeWidgetItemIterator it(m_tree); *it; ++it)
         if ((*it)->isExpanded()) ReadFolders(**it);
+    TellChoice();
 }
 
 void CFSTree::ReadPlaces() {
@@ -113,7 +157,7 @@ void CFSTree::ReadPlaces() {
     for (int i = m_tree->topLevelItemCount(); i-- > 0;) {
         const QString path = PathOf(*m_tree->topLevelItem(i));
         const bool gone = std::none_of(places.begin(), places.end(), [&](const Place& p) { return p.path == path; });
-        if (gone) delete m_tree->takeTopLevelItem(i);
+        if (gone) Remove(m_tree->topLevelItem(i));
     }
     for (size_t i = 0; i < places.size(); ++i) {
         const int row = static_cast<int>(i);
@@ -127,19 +171,19 @@ void CFSTree::ReadPlaces() {
 // Keeps the items of folders that are still there, so that opened branches stay open.
 void CFSTree::ReadFolders(QTreeWidgetItem& item) {
     const QString path = PathOf(item);
-    const QStringList names = Paths::FindFolders(path);
+    QStringList names = Paths::FindFolders(path);
+    std::stable_sort(names.begin(), names.end(), [](const QString& a, const QString& b) { return CompareNames(a, b) < 0; });
     for (int i = item.childCount(); i-- > 0;)
-        if (!names.contains(item.child(i)->text(0))) delete item.takeChild(i);
+        if (!names.contains(item.child(i)->text(0))) Remove(item.child(i));
     for (int i = 0; i < names.size(); ++i) {
         const QTreeWidgetItem* there = item.child(i);
         if (!there || there->text(0) != names[i]) item.insertChild(i, MakeItem(names[i], Paths::Join(path, names[i])));
     }
-    if (names.isEmpty()) item.setChildIndicatorPolicy(QTreeWidgetItem::DontShowIndicator);
+    item.setChildIndicatorPolicy(names.isEmpty() ? QTreeWidgetItem::DontShowIndicator : QTreeWidgetItem::ShowIndicator);
 }
 
 QString CFSTree::GetItemPath() const {
-    const QTreeWidgetItem* item = m_tree->currentItem();
-    return item ? PathOf(*item) : QString();
+    return m_chosen ? PathOf(*m_chosen) : QString();
 }
 
 // The place that lies nearest to the folder.
@@ -167,7 +211,7 @@ bool CFSTree::SelectPath(const QString& path) {
     }
     if (!item) return false;
     for (QTreeWidgetItem* above = item->parent(); above; above = above->parent()) above->setExpanded(true);
-    m_tree->setCurrentItem(item);
+    m_tree->setCurrentItem(item, 0, QItemSelectionModel::ClearAndSelect);
     m_tree->scrollToItem(item);
     return true;
 }

@@ -1,5 +1,6 @@
 // The tree of folders in the browser, the file picker and the file dialogs: the program's data, the user's own folder
 // and what is plugged in. The parent hears CmdSelectionChanged whenever another folder is selected, also by code.
+// When the selected folder vanishes (a pulled stick), nothing is selected, and the parent hears of that as well.
 #pragma once
 
 #include "platform/QtControl.h"
@@ -10,6 +11,7 @@ class QTreeWidgetItem;
 class CFSTree : public CQtControl {
  public:
     CFSTree();
+    ~CFSTree() override;
 
     // Paths have the program's form ("C:\..."). Empty: nothing is selected.
     QString GetItemPath() const;
@@ -20,12 +22,21 @@ class CFSTree : public CQtControl {
  protected:
     void OnAttach() override;
     void OnTimer(int id) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
+    void SelectionChanged();
+    void TellChoice();  // when it has changed
+    bool IsChoiceGone() const;
+    void DropChoice();
+    void Remove(QTreeWidgetItem* item);
     void FitColumn();
     void ReadPlaces();
     void ReadFolders(QTreeWidgetItem& item);
     QTreeWidgetItem* FindPlace(const QString& path) const;
 
     QTreeWidget* m_tree;
+    QTreeWidgetItem* m_chosen = nullptr;
+    QString m_toldPath;     // the last one that the parent heard of
+    QString m_pathAtTouch;  // selected when the finger came down
 };

@@ -12,25 +12,13 @@
 #include "ui/DialogKeys.h"
 #include "ui/EncName.h"
 #include "ui/GrayDlg.h"
+#include "ui/FingerStyle.h"
+#include "ui/NameOrder.h"
 
 namespace {
 
 enum ControlId { IdFolders = 1055, IdFiles = 1056, IdName = 1152, IdKeyboard = 316, IdNewFolder = 1057 };
 constexpr int ConfirmKey = 11;  // F11
-
-enum TextNumber {
-    TextOpen = 3,
-    TextSave = 4,
-    TextCancel = 6,
-    TextSaveOpen = 123,
-    TextFileName = 192,
-    TextNewFolder = 820,
-    TextReplaceFile = 821,
-    TextDate = 822,
-    TextForbiddenName = 823,
-    TextNoSuchFile = 824,
-    TextFolderNotMade = 825
-};
 
 constexpr DialogItem Items[] = {
     {IdFolders, ControlKind::Custom},
@@ -46,7 +34,8 @@ const DialogTemplate Template = {331, "", QSize(630, 440), Items};
 constexpr int Margin = 5;
 constexpr int RowHeight = 40;
 constexpr int ButtonWidth = 90;
-constexpr int DateWidth = 120;
+constexpr int DateWidth = 130;
+constexpr double LabelPoints = 9;
 
 // The extensions in the patterns of a filter: every second part between the bars.
 QStringList ExtensionsOf(const QString& filter) {
@@ -87,21 +76,26 @@ void CFileDialogEx::DoDataExchange() {
 bool CFileDialogEx::OnInitDialog() {
     CDialogNC::OnInitDialog();
     CenterWithSize(GetLayoutWidth(), GetLayoutHeight());
-    SetCaption(m_question.title.isEmpty() ? ProductTitle() + ' ' + LangText(TextSaveOpen) : m_question.title);
+    SetCaption(m_question.title.isEmpty() ? ProductTitle() + ' ' + LangText(Text::SaveOpen) : m_question.title);
 
-    m_ok.SetText(LangText(m_question.open ? TextOpen : TextSave));
+    m_ok.SetText(LangText(m_question.open ? Text::Open : Text::Save));
     m_ok.SetIcon(m_question.open ? 194 : 195, 16, 14);
-    m_cancel.SetText(LangText(TextCancel));
+    m_cancel.SetText(LangText(Text::Cancel));
     m_cancel.SetIcon(191, 14, 14);
-    m_newFolder.SetText(LangText(TextNewFolder));
+    m_newFolder.SetText(LangText(Text::NewFolder));
     m_newFolder.ShowWindow(!m_question.open);
     m_name.setFont(TouchStyle::Font(11, false));
     m_name.SetKeyboard(m_keyboard);
     m_keyboard.SetTarget(m_name);
-    m_files.AddColumn(LangText(TextFileName), 200);
-    m_files.AddColumn(LangText(TextDate), DateWidth);
+    m_files.AddColumn(LangText(Text::FileName), 200);
+    m_files.AddColumn(LangText(Text::Date), DateWidth);
     m_files.ItemChanged = [this](int row, ListChange change) {
         if (change == ListChange::Gained) ShowName(m_files.GetItemText(row, 0));
+    };
+    m_files.ColumnClicked = [this](int column) {
+        m_reversed = column == m_sortColumn && !m_reversed;
+        m_sortColumn = static_cast<Column>(column);
+        SortFiles();
     };
     LayOut();
 
@@ -125,7 +119,7 @@ void CFileDialogEx::LayOut() {
     m_folders.MoveWindow(Margin, Margin, treeWidth, listHeight);
     const QRect files(treeWidth + 2 * Margin, Margin, client.width() - treeWidth - 3 * Margin, listHeight);
     m_files.MoveWindow(files);
-    m_files.SetColumnWidth(0, files.width() - DateWidth - 32);
+    m_files.SetColumnWidth(0, files.width() - DateWidth - ListScrollBarWidth - 2);
 
     int right = client.width() - Margin;
     for (CSmallButton* button : {&m_cancel, &m_ok, &m_newFolder}) {
@@ -133,7 +127,7 @@ void CFileDialogEx::LayOut() {
         button->MoveWindow(right - ButtonWidth, rowTop, ButtonWidth, RowHeight);
         right -= ButtonWidth + Margin;
     }
-    const int labelWidth = QFontMetrics(TouchStyle::Font(8)).horizontalAdvance(LangText(TextFileName)) + Margin;
+    const int labelWidth = QFontMetrics(TouchStyle::Font(LabelPoints)).horizontalAdvance(LangText(Text::FileName)) + Margin;
     m_name.MoveWindow(Margin + labelWidth, rowTop + 5, right - Margin - labelWidth, RowHeight - 10);
     m_keyboard.MoveWindow(
         QRect(QPoint((client.width() - CVirtualKB::Size.width()) / 2, rowTop + RowHeight + Margin), CVirtualKB::Size));
@@ -148,10 +142,10 @@ void CFileDialogEx::OnSize(int width, int height) {
 void CFileDialogEx::OnPaint(QPainter& painter) {
     CDialogNC::OnPaint(painter);
     const QRect name = m_name.RectInParent();
-    painter.setFont(TouchStyle::Font(8));
+    painter.setFont(TouchStyle::Font(LabelPoints));
     painter.setPen(ToQColor(TouchStyle::Navy));
     painter.drawText(QRect(Margin, name.top(), name.left() - Margin, name.height()), Qt::AlignLeft | Qt::AlignVCenter,
-                     LangText(TextFileName));
+                     LangText(Text::FileName));
 }
 
 void CFileDialogEx::ShowKeyboard(bool show) {
@@ -161,11 +155,20 @@ void CFileDialogEx::ShowKeyboard(bool show) {
     LayOut();
 }
 
+void CFileDialogEx::BeginTyping() {
+    ShowKeyboard(true);
+    // The first key replaces a proposed name. Later, because the touch that brought the focus still places the caret.
+    QTimer::singleShot(0, this, [this] {
+        if (m_name.GetText() == m_proposedName) m_name.SelectAll();
+    });
+}
+
 void CFileDialogEx::FolderChanged() {
     FillFiles();
+    UpdateButtons();
     if (m_question.open) return ShowName({});
     const bool ownName = m_name.GetText() != m_proposedName;
-    if (m_question.prefix.isEmpty() || ownName) return;
+    if (m_question.prefix.isEmpty() || ownName || m_folders.GetItemPath().isEmpty()) return;
     const QString extension = m_question.extension;
     m_proposedName = Paths::FileName(MakeNumberedFileName(m_folders.GetItemPath(), m_question.prefix, extension));
     ShowName(m_proposedName);
@@ -173,35 +176,63 @@ void CFileDialogEx::FolderChanged() {
 
 void CFileDialogEx::ShowName(const QString& name) {
     m_name.SetText(name);
-    NameChanged();
+    UpdateButtons();
 }
 
-void CFileDialogEx::NameChanged() {
-    m_ok.EnableWindow(!m_name.GetText().trimmed().isEmpty());
+void CFileDialogEx::UpdateButtons() {
+    const bool hasFolder = !m_folders.GetItemPath().isEmpty();
+    m_newFolder.EnableWindow(hasFolder);
+    m_ok.EnableWindow(hasFolder && !m_name.GetText().trimmed().isEmpty());
 }
 
 void CFileDialogEx::FillFiles() {
     m_files.DeleteAllItems();
+    m_listed.clear();
     const QString folder = m_folders.GetItemPath();
     if (folder.isEmpty()) return;
     QStringList names;
     for (const QString& extension : m_extensions) names += Paths::FindFiles(folder, extension);
     names.removeDuplicates();
     for (const QString& name : names) {
-        const int row = m_files.AddItem(name);
-        const QFileInfo file(Paths::ToNative(Paths::Join(folder, name)));
-        m_files.SetItemText(row, 1, file.lastModified().toString("yyyy-MM-dd HH:mm"));
+        const QDateTime modified = QFileInfo(Paths::ToNative(Paths::Join(folder, name))).lastModified();
+        const int row = m_files.AddItem(name, m_listed.size());
+        m_files.SetItemText(row, DateColumn, modified.toString("yyyy-MM-dd HH:mm"));
+        m_listed.push_back({name, modified.toMSecsSinceEpoch()});
     }
+    SortFiles();
+}
+
+// Names begin with the first of the alphabet, dates with the newest.
+void CFileDialogEx::SortFiles() {
+    m_files.Sort([this](qintptr a, qintptr b) {
+        const ListedFile& first = m_listed[m_reversed ? b : a];
+        const ListedFile& second = m_listed[m_reversed ? a : b];
+        if (m_sortColumn == DateColumn && first.modified != second.modified)
+            return first.modified > second.modified ? -1 : 1;
+        return CompareNames(first.name, second.name);
+    });
+    m_files.EnsureVisible(std::max(m_files.GetSelection(), 0));
+    const bool rising = (m_sortColumn == NameColumn) != m_reversed;
+    const QString arrow = rising ? QStringLiteral(" \u25B2") : QStringLiteral(" \u25BC");
+    for (const auto& [column, title] : {std::pair(NameColumn, Text::FileName), std::pair(DateColumn, Text::Date)})
+        m_files.SetColumnTitle(column, LangText(title) + (column == m_sortColumn ? arrow : QString()));
+}
+
+// Empty when it has vanished, however recently.
+QString CFileDialogEx::FindFolder() {
+    m_folders.Refresh();
+    return m_folders.GetItemPath();
 }
 
 void CFileDialogEx::AddFolder() {
     CDLG_EncName dialog(this);
-    dialog.SetTitle(LangText(TextNewFolder));
+    dialog.SetTitle(LangText(Text::NewFolder));
     if (DoModalOverGrayScreen(this, dialog) != DialogOk) return;
-    const QString path = Paths::Join(m_folders.GetItemPath(), dialog.GetName());
-    if (!IsUsableName(dialog.GetName())) return Refuse(TextForbiddenName);
-    if (!Paths::CreateFolder(path)) return Refuse(TextFolderNotMade);
-    m_folders.Refresh();
+    const QString folder = FindFolder();
+    if (folder.isEmpty()) return Refuse(Text::FolderNotCreated);
+    const QString path = Paths::Join(folder, dialog.GetName());
+    if (!IsUsableName(dialog.GetName())) return Refuse(Text::ForbiddenSigns);
+    if (!Paths::CreateFolder(path)) return Refuse(Text::FolderNotCreated);
     m_folders.SelectPath(path);
 }
 
@@ -214,23 +245,23 @@ QString CFileDialogEx::CompleteName(const QString& typed) const {
 
 bool CFileDialogEx::MayReplace(const QString& path) {
     if (!Paths::FileExists(path)) return true;
-    const QString question = Paths::FileName(path) + '\n' + LangText(TextReplaceFile);
-    return AskYesNo(this, question);
+    const QString question = Paths::FileName(path) + '\n' + LangText(Text::AskReplaceFile);
+    return AskYesNo(this, question, BoxNo);
 }
 
-void CFileDialogEx::Refuse(int textNumber) {
-    ShowMessage(this, LangText(textNumber), ProductTitle(), BoxIcon::Warning);
+void CFileDialogEx::Refuse(Text reason) {
+    ShowMessage(this, LangText(reason), ProductTitle(), BoxIcon::Warning);
     m_name.SelectAll();
     m_name.TakeFocus();
 }
 
 void CFileDialogEx::OnOK() {
     const QString typed = m_name.GetText().trimmed();
-    const QString folder = m_folders.GetItemPath();
+    const QString folder = FindFolder();
     if (typed.isEmpty() || folder.isEmpty()) return;
     const QString path = Paths::Join(folder, CompleteName(typed));
-    if (!IsUsableName(typed)) return Refuse(TextForbiddenName);
-    if (m_question.open && !Paths::FileExists(path)) return Refuse(TextNoSuchFile);
+    if (!IsUsableName(typed)) return Refuse(Text::ForbiddenSigns);
+    if (m_question.open && !Paths::FileExists(path)) return Refuse(Text::NoSuchFile);
     if (!m_question.open && !MayReplace(path)) return;
     m_path = path;
     CDialogNC::OnOK();
@@ -239,8 +270,8 @@ void CFileDialogEx::OnOK() {
 void CFileDialogEx::OnCommand(int id, int code, CWnd* control) {
     if (id == IdFolders && code == CmdSelectionChanged) return FolderChanged();
     if (id == IdFiles && code == CmdDoubleClicked) return OnOK();
-    if (id == IdName && code == CmdTextChanged) return NameChanged();
-    if (id == IdName && code == CmdFocusGot) return ShowKeyboard(true);
+    if (id == IdName && code == CmdTextChanged) return UpdateButtons();
+    if (id == IdName && code == CmdFocusGot) return BeginTyping();
     if ((id == IdFolders || id == IdFiles) && code == CmdFocusGot) return ShowKeyboard(false);
     if (id == IdNewFolder && code == CmdClicked) return AddFolder();
     CDialogNC::OnCommand(id, code, control);

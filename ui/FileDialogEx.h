@@ -7,6 +7,7 @@
 #include "ui/TouchList.h"
 #include "ui/VKBTarget.h"
 #include "ui/VirtualKB.h"
+#include "base/Texts.h"
 
 struct FileQuestion {
     bool open = true;   // false: save
@@ -22,6 +23,7 @@ struct FileQuestion {
 class CFileDialogEx : public CDialogNC {
  public:
     explicit CFileDialogEx(FileQuestion question, CWnd* parent = nullptr);
+    ~CFileDialogEx() override { DestroyWindow(); }
     QString GetPathName() const { return m_path; }  // after OK
     QString GetFileName() const;
 
@@ -35,22 +37,34 @@ class CFileDialogEx : public CDialogNC {
     void OnOK() override;
 
  private:
+    enum Column { NameColumn, DateColumn };
+    struct ListedFile {
+        QString name;
+        qint64 modified;  // ms
+    };
+
     void LayOut();
     void ShowKeyboard(bool show);
+    void BeginTyping();
     void FolderChanged();
     void FillFiles();
+    void SortFiles();
     void ShowName(const QString& name);
-    void NameChanged();
+    void UpdateButtons();
+    QString FindFolder();
     void AddFolder();
     QString CompleteName(const QString& typed) const;
     bool MayReplace(const QString& path);
-    void Refuse(int textNumber);  // says why, and lets the operator type another name
+    void Refuse(Text reason);  // says why, and lets the operator type another name
 
     FileQuestion m_question;
     QStringList m_extensions;
     QString m_proposedName;
     QString m_path;
     bool m_keyboardShown = false;
+    QList<ListedFile> m_listed;  // the rows' data point into it
+    Column m_sortColumn = NameColumn;
+    bool m_reversed = false;
 
     CFSTree m_folders;
     CTouchList m_files;

@@ -64,9 +64,9 @@ QRect CCTL_MultiOptnSelector::OptionRect(int index) const {
 
 TouchFace CCTL_MultiOptnSelector::FaceOf(int index) const {
     const Option& option = m_options[static_cast<size_t>(index)];
-    if (option.disabled || !IsEnabledSelf()) return TouchFace::Disabled;
-    if (option.blinking && m_blinkOn) return TouchFace::Blinking;
-    return index == m_selected ? TouchFace::Selected : TouchFace::Normal;
+    const bool enabled = !option.disabled && IsEnabledSelf();
+    if (enabled && option.blinking && m_blinkOn) return TouchFace::Blinking;
+    return TouchStyle::ChoiceFace(enabled, index == m_selected);
 }
 
 void CCTL_MultiOptnSelector::Draw(QPainter& painter) {

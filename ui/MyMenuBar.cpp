@@ -4,7 +4,8 @@
 
 namespace {
 constexpr int ItemMargin = 8;      // left and right of a caption
-constexpr int SmallestMargin = 3;  // when the bar is too narrow
+constexpr int SmallestMargin = 4;  // when the bar is too narrow
+constexpr double FontPoints[] = {10, 9, 8};  // the first one with which all captions fit
 constexpr QMargins RoomAbove(0, CMyMenuBar::Height, 0, 0);
 }  // namespace
 
@@ -113,15 +114,23 @@ void CMyMenuBar::Changed(const MENUBAR_ITEM& item) {
         m_popups.Refresh();
 }
 
+int CMyMenuBar::MeasureCaptions() const {
+    const QFontMetrics metrics(m_font);
+    int width = 0;
+    for (const auto& item : m_items)
+        if (item->visible) width += metrics.horizontalAdvance(item->caption);
+    return width;
+}
+
 void CMyMenuBar::PlaceItems() {
-    const QFontMetrics metrics(TouchStyle::Font(8));
-    int textWidth = 0, count = 0;
-    for (const auto& item : m_items) {
-        if (!item->visible) continue;
-        textWidth += metrics.horizontalAdvance(item->caption);
-        ++count;
+    const auto count = static_cast<int>(std::ranges::count_if(m_items, [](const auto& item) { return item->visible; }));
+    int room = 0;
+    for (const double points : FontPoints) {
+        m_font = TouchStyle::Font(points);
+        room = ClientRect().width() - MeasureCaptions();
+        if (room >= 2 * count * SmallestMargin) break;
     }
-    const int room = ClientRect().width() - textWidth;
+    const QFontMetrics metrics(m_font);
     const int margin = count > 0 ? std::clamp(room / (2 * count), SmallestMargin, ItemMargin) : ItemMargin;
     int x = 0;
     for (const auto& item : m_items) {
@@ -133,7 +142,7 @@ void CMyMenuBar::PlaceItems() {
 }
 
 void CMyMenuBar::Draw(QPainter& painter) {
-    painter.setFont(TouchStyle::Font(8));
+    painter.setFont(m_font);
     for (const auto& item : m_items) {
         if (!item->visible) continue;
         const bool open = item.get() == m_open;

@@ -49,10 +49,12 @@ class CMyMenuBar : public CCtlT_Base {
     MENUBAR_ITEM* ItemAt(QPoint point) const;
     void Choose(MENUBAR_ITEM& item);
     void FitToWindow();
+    int MeasureCaptions() const;
     void PlaceItems();
     void Changed(const MENUBAR_ITEM& item);
 
     bool m_attached = false;  // lies in the margin of its parent
+    QFont m_font;
     MenuItems m_items;
     MENUBAR_ITEM* m_open = nullptr;  // the item of the bar whose popup is open
     CSubMenu m_popups;

@@ -57,6 +57,7 @@ bool CDLG_NumPad::OnInitDialog() {
     add(DialogOk, LangText(Text::Ok), QRect(4, 296, 126, 50), 12);
     add(DialogCancel, LangText(Text::Cancel), QRect(132, 296, 126, 50), 12);
     m_text = QString::number(m_value, 'f', m_decimals);
+    m_typed = m_signChosen = false;
     return false;
 }
 
@@ -85,11 +86,13 @@ void CDLG_NumPad::SetTyped(const QString& text) {
     Invalidate(DisplayRect);
 }
 
-// The first sign replaces the value shown.
+// The first digit replaces the value shown; a minus stays only when the operator asked for it.
 void CDLG_NumPad::Type(QChar sign) {
-    const QString before = m_typed ? m_text : QString();
-    if (before.size() >= MaxLength || (sign == '.' && before.contains('.'))) return;
-    SetTyped(before == "0" && sign != '.' ? QString(sign) : before + sign);
+    const bool minus = m_text.startsWith('-') && (m_typed || m_signChosen);
+    QString digits = m_typed ? m_text.mid(minus ? 1 : 0) : QString();
+    if (digits.size() >= MaxLength || (sign == '.' && digits.contains('.'))) return;
+    if (digits == "0" && sign != '.') digits.clear();
+    SetTyped((minus ? "-" : "") + digits + sign);
 }
 
 void CDLG_NumPad::Erase() {
@@ -97,7 +100,11 @@ void CDLG_NumPad::Erase() {
 }
 
 void CDLG_NumPad::ChangeSign() {
-    SetTyped(m_text.startsWith('-') ? m_text.mid(1) : '-' + m_text);
+    const QString turned = m_text.startsWith('-') ? m_text.mid(1) : '-' + m_text;
+    if (m_typed) return SetTyped(turned);
+    m_text = turned;
+    m_signChosen = true;
+    Invalidate(DisplayRect);
 }
 
 bool CDLG_NumPad::OnKeyDown(int key) {
@@ -126,6 +133,9 @@ void CDLG_NumPad::OnOK() {
     if (m_typed) {
         if (!IsNumber(m_text)) return;
         m_value = m_text.toDouble();
+    } else if (m_signChosen) {
+        m_value = m_text.startsWith('-') ? -std::abs(m_value) : std::abs(m_value);
     }
+    if (m_value == 0) m_value = 0;  // never "-0.0"
     CDialogNC::OnOK();
 }

@@ -14,7 +14,7 @@ class CDLG_NumPad : public CDialogNC {
     void SetTitle(const QString& title) { m_title = title; }
     void SetValue(double value) { m_value = value; }
     void SetDecimals(int decimals) { m_decimals = std::clamp(decimals, 0, 4); }  // of the number shown at the start
-    // Exactly the value that was set when nothing was typed, whatever was shown.
+    // When no digit was typed: exactly the value that was set, or its negative, however it was rounded for the display.
     double GetValue() const { return m_value; }
 
  protected:
@@ -37,5 +37,6 @@ class CDLG_NumPad : public CDialogNC {
     int m_decimals = 0;
     QString m_text;
     bool m_typed = false;  // the text is the operator's, not the value shown at the start
+    bool m_signChosen = false;  // the operator has turned the sign of that value
     std::vector<OwnedWindow<CSmallButton>> m_keys;
 };

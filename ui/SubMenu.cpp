@@ -15,16 +15,7 @@ constexpr int ArrowWidth = 24;
 constexpr int Border = 2;
 constexpr int SmallestWidth = 150;
 constexpr ColorRef PanelColor = Rgb(250, 252, 255);
-
-void DrawCheck(QPainter& painter, const QRect& rect, ColorRef color) {
-    painter.save();
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(QPen(ToQColor(color), 2.5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-    painter.translate(QRectF(rect).center());
-    const QPointF mark[] = {{-5, 0}, {-1.5, 4}, {5, -4.5}};
-    painter.drawPolyline(mark, 3);
-    painter.restore();
-}
+constexpr double FontPoints = 10;
 }  // namespace
 
 void CSubMenu::Open(CWnd& topWindow, MENUBAR_ITEM& item, const QRect& place) {
@@ -60,7 +51,7 @@ void CSubMenu::Refresh() {
 }
 
 QSize CSubMenu::MeasurePanel(const MENUBAR_ITEM& owner, int rowHeight) const {
-    const QFontMetrics metrics(TouchStyle::Font(8));
+    const QFontMetrics metrics(TouchStyle::Font(FontPoints));
     QSize size(SmallestWidth, 2 * Border);
     for (const auto& item : owner.items) {
         if (!item->visible) continue;
@@ -121,8 +112,8 @@ void CSubMenu::DrawRow(QPainter& painter, const MENUBAR_ITEM& item) const {
     const TouchFace face = !item.enabled ? TouchFace::Disabled : marked ? TouchFace::Selected : TouchFace::Normal;
     if (marked && item.enabled) painter.fillRect(rect, ToQColor(TouchStyle::Navy));
     const ColorRef color = TouchStyle::TextColor(face);
-    if (item.checked) DrawCheck(painter, QRect(rect.left(), rect.top(), CheckWidth, rect.height()), color);
-    painter.setFont(TouchStyle::Font(8));
+    if (item.checked) TouchStyle::DrawTick(painter, QRect(rect.left(), rect.top(), CheckWidth, rect.height()), color);
+    painter.setFont(TouchStyle::Font(FontPoints));
     painter.setPen(ToQColor(color));
     painter.drawText(rect.adjusted(CheckWidth, 0, -ArrowWidth / 2, 0), Qt::AlignLeft | Qt::AlignVCenter, item.caption);
     if (!item.items.empty()) {

@@ -1,13 +1,6 @@
-// Lists for fingers: high rows and a wide scroll bar. The folder tree and the file dialogs use it; any other list can.
+// The list for fingers. Its high rows, its wide scroll bar and the wiping come from the finger style, as for all lists.
 #pragma once
 
 #include "platform/ListCtrl.h"
 
-class QAbstractItemView;
-
-void MakeTouchable(QAbstractItemView& view);
-
-class CTouchList : public CListCtrl {
- public:
-    explicit CTouchList(bool checkBoxes = false);
-};
+using CTouchList = CListCtrl;

@@ -22,9 +22,11 @@ const FaceColors& ColorsOf(TouchFace face) {
     static const FaceColors colors[] = {
         {Rgb(250, 252, 255), Rgb(190, 210, 235), TouchStyle::Border, TouchStyle::Navy, 1},
         {Rgb(150, 175, 215), Rgb(205, 222, 245), TouchStyle::Navy, TouchStyle::Navy, 2},
-        {Rgb(225, 230, 236), Rgb(225, 230, 236), Rgb(185, 192, 204), TouchStyle::DisabledText, 1},
+        {TouchStyle::DisabledFace, TouchStyle::DisabledFace, Rgb(185, 192, 204), TouchStyle::DisabledText, 1},
         {TouchStyle::Navy, TouchStyle::Navy, TouchStyle::Navy, TouchStyle::Yellow, 1},
         {Rgb(255, 255, 0), Rgb(240, 215, 0), TouchStyle::Border, TouchStyle::Navy, 1},
+        {TouchStyle::DisabledChoice, TouchStyle::DisabledChoice, TouchStyle::DisabledChoice, TouchStyle::White, 1},
+        {Rgb(250, 252, 255), Rgb(190, 210, 235), TouchStyle::Navy, TouchStyle::Navy, 2},
     };
     return colors[static_cast<int>(face)];
 }
@@ -184,6 +186,11 @@ QFont TouchStyle::Font(double points, bool bold, int family) {
     return font;
 }
 
+TouchFace TouchStyle::ChoiceFace(bool enabled, bool selected) {
+    if (enabled) return selected ? TouchFace::Selected : TouchFace::Normal;
+    return selected ? TouchFace::DisabledSelected : TouchFace::Disabled;
+}
+
 ColorRef TouchStyle::TextColor(TouchFace face) {
     return ColorsOf(face).text;
 }
@@ -245,6 +252,37 @@ void TouchStyle::DrawArrow(QPainter& painter, const QRect& rect, ArrowDirection 
     painter.setPen(Qt::NoPen);
     painter.setBrush(ToQColor(TextColor(face)));
     painter.drawPolygon(points.data(), static_cast<int>(points.size()));
+    painter.restore();
+}
+
+void TouchStyle::DrawTick(QPainter& painter, const QRect& rect, ColorRef color) {
+    constexpr QPointF Tick[] = {{-5, 0}, {-1.5, 4}, {5, -4.5}};
+    const double scale = std::min(std::min(rect.width(), rect.height()) / 20.0, 1.0);
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(ToQColor(color), 2.8, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    painter.translate(QRectF(rect).center());
+    painter.scale(scale, scale);
+    painter.drawPolyline(Tick, static_cast<int>(std::size(Tick)));
+    painter.restore();
+}
+
+void TouchStyle::DrawMark(QPainter& painter, const QRect& rect, MarkShape shape, bool checked, TouchFace face) {
+    const ColorRef sign = face == TouchFace::Disabled ? DisabledChoice : Navy;
+    const QRectF outline = QRectF(rect).adjusted(0.5, 0.5, -0.5, -0.5);
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(ToQColor(ColorsOf(face).border));
+    painter.setBrush(ToQColor(face == TouchFace::Normal ? White : ColorsOf(face).bottom));
+    if (shape == MarkShape::Box) {
+        painter.drawRoundedRect(outline, CornerRadius, CornerRadius);
+        if (checked) DrawTick(painter, rect, sign);
+    } else {
+        painter.drawEllipse(outline);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(ToQColor(sign));
+        if (checked) painter.drawEllipse(outline.center(), rect.width() * 0.28, rect.height() * 0.28);
+    }
     painter.restore();
 }
 

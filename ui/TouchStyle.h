@@ -9,7 +9,9 @@
 
 #include "platform/Color.h"
 
-enum class TouchFace { Normal, Pressed, Disabled, Selected, Blinking };
+// Default: the button that Enter presses.
+enum class TouchFace { Normal, Pressed, Disabled, Selected, Blinking, DisabledSelected, Default };
+enum class MarkShape { Box, Round };
 enum class ArrowDirection { Left, Up, Right, Down };
 
 struct TouchCaption {
@@ -27,6 +29,9 @@ class TouchStyle {
     static constexpr ColorRef Navy = HouseColor::Label;
     static constexpr ColorRef Border = Rgb(110, 130, 170);
     static constexpr ColorRef DisabledText = Rgb(150, 155, 165);
+    static constexpr ColorRef DisabledFace = Rgb(225, 230, 236);
+    static constexpr ColorRef DisabledChoice = Rgb(115, 128, 155);  // what is selected in a disabled control
+    static constexpr ColorRef White = Rgb(255, 255, 255);
     static constexpr ColorRef Track = Rgb(240, 240, 240);  // of scroll bars
     static constexpr ColorRef Thumb = Rgb(150, 175, 215);
     static constexpr ColorRef Yellow = Rgb(255, 255, 0);
@@ -36,11 +41,15 @@ class TouchStyle {
     // 96 dots per inch whatever the screen says: layouts are fixed in pixels.
     static QFont Font(double points, bool bold = true, int family = 0);
 
+    static TouchFace ChoiceFace(bool enabled, bool selected);  // of one among several that can be selected
     static ColorRef TextColor(TouchFace face);
     // `joined` has one border with its neighbours and square corners (segments, keys of a bar).
     static void DrawFace(QPainter& painter, const QRect& rect, TouchFace face, bool joined = false);
     static void DrawCaption(QPainter& painter, const QRect& rect, const TouchCaption& caption, TouchFace face);
     static void DrawArrow(QPainter& painter, const QRect& rect, ArrowDirection direction, TouchFace face);
+    static void DrawTick(QPainter& painter, const QRect& rect, ColorRef color);  // fills a square of 20 pixels at most
+    // Of a check box or a radio button.
+    static void DrawMark(QPainter& painter, const QRect& rect, MarkShape shape, bool checked, TouchFace face);
     // What a finger drags along a scroll bar.
     static void DrawThumb(QPainter& painter, const QRect& rect, ColorRef color, bool vertical);
     static void DrawFocus(QPainter& painter, const QRect& rect);

@@ -101,6 +101,7 @@ void CVirtualKB::OnAttach() {
     for (const KeyPlace& place : Keys) {
         auto key = MakeWindow<CSmallButton>();
         key->SetFontSize(std::strlen(place.plain) > 1 ? 9 : 12);
+        key->setFocusPolicy(Qt::NoFocus);  // the edit would drop its selection
         const bool leftOut = place.id == KeyReturn && !m_withEnter;
         key->Create({}, leftOut ? 0u : static_cast<quint32>(WndVisible), {}, this, place.id);
         if (place.id == KeyBack) {

@@ -23,6 +23,9 @@
 #include "ui/Splitter.h"
 #include "ui/ViewMenu.h"
 #include "ui/VirtualKB.h"
+#include "ui/FingerStyle.h"
+#include "base/KeyHook.h"
+#include "ListsDialog.h"
 
 namespace {
 
@@ -55,7 +58,8 @@ constexpr MenuRow Menu[] = {
     {1, FirstDialogId + 3, "Name"},
     {1, FirstDialogId + 4, "Open File"},
     {1, FirstDialogId + 5, "Save File"},
-    {1, FirstDialogId + 6, "Message"},
+    {1, FirstDialogId + 6, "Lists and Marks"},
+    {1, FirstDialogId + 7, "Message"},
 };
 
 std::unique_ptr<CFileDialogEx> MakeFileDialog(CWnd& page, bool open) {
@@ -96,10 +100,11 @@ const DialogSample Dialogs[] = {
      }},
     {"open", [](CWnd& page) -> std::unique_ptr<CBaseDialog> { return MakeFileDialog(page, true); }},
     {"save", [](CWnd& page) -> std::unique_ptr<CBaseDialog> { return MakeFileDialog(page, false); }},
+    {"lists", MakeListsDialog},
 };
 
 void AskInBox(CWnd& page) {
-    AskYesNo(&page, "BSR00001.bsr\n" + LangText(Text::AskReplaceFile));
+    AskYesNo(&page, "BSR00001.bsr\n" + LangText(Text::AskReplaceFile), BoxNo);
 }
 
 class Page : public CWnd {
@@ -116,6 +121,12 @@ class Page : public CWnd {
  protected:
     void OnPaint(QPainter& painter) override { painter.fillRect(ClientRect(), ToQColor(TouchStyle::DialogBackground)); }
     void OnClose() override { qApp->quit(); }
+    void OnScroll(bool, ScrollCode code, int position, CWnd* control) override {
+        auto* bar = dynamic_cast<CCScrollBar*>(control);
+        if (!bar) return;
+        constexpr int Steps[] = {-1, 1, -10, 10};  // by ScrollCode: lines and pages
+        bar->SetScrollPos(code <= ScrollPageForward ? bar->GetScrollPos() + Steps[code] : position, true);
+    }
     void OnCommand(int id, int, CWnd* control) override {
         const int dialog = id - FirstDialogId;
         if (control || dialog < 0) return;
@@ -195,7 +206,7 @@ void AddFilterBar(Page& page, const QRect& rect) {
 std::unique_ptr<Page> MakeControlsPage(QSize size, quint32 style = WndFrameless) {
     auto page = std::make_unique<Page>();
     page->Create("Controls", WndTopLevel | style, QRect(QPoint(0, 0), size), nullptr);
-    auto& menu = page->Add<CMyMenuBar>("", QRect(5, 0, 400, CMyMenuBar::Height));
+    auto& menu = page->Add<CMyMenuBar>("", QRect(5, 0, 500, CMyMenuBar::Height));
     menu.SetMenu(Menu);
     AddButtons(*page, 5, 30);
     AddSelectors(*page, 5, 175);
@@ -241,7 +252,9 @@ void SaveDialog(CWnd& page, CBaseDialog& dialog, const QString& file) {
 void SaveMessageBox(CWnd& page, const QString& file) {
     QTimer::singleShot(100, [&] {
         QWidget* box = QApplication::activeModalWidget();
-        box->grab().save(file);
+        QImage picture = page.Render();
+        QPainter(&picture).drawPixmap(box->pos(), box->grab());
+        picture.save(file);
         box->close();
     });
     AskInBox(page);
@@ -280,6 +293,8 @@ int main(int argc, char** argv) {
     UiHost::Prepare();
     QApplication application(argc, argv);
     UiHost::Start(application);
+    InstallFingerStyle();
+    InstallKeyHook();
     if (argc > 1) {
         SavePictures(argv[1]);
         return 0;

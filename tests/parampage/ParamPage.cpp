@@ -17,6 +17,8 @@
 #include "ui/ColorRepresentation.h"
 #include "ui/DynMenu.h"
 #include "ui/GrayDlg.h"
+#include "ui/FingerStyle.h"
+#include "base/KeyHook.h"
 
 namespace {
 
@@ -156,6 +158,8 @@ int main(int argc, char** argv) {
     qputenv("KVORL_DRIVE_C", home.path().toUtf8());
     Registry::UseFile(home.filePath("settings.json"));
     UiHost::Start(application);
+    InstallFingerStyle();
+    InstallKeyHook();
     AppState::Get().smallScreen = UiHost::ScreenSize().width() < 800;
     Paths::CreateFolder(AppState::Get().dataFolder);
     EnterBeamMakers();

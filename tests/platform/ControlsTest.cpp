@@ -192,9 +192,11 @@ TEST(Controls, EditKeepsToItsLimitAndLosesNoStoredText) {
 TEST(Controls, ComboHeightIncludesTheListAndEntriesCanBeChosenAgain) {
     TestDialog dialog;
     auto& combo = dialog.Get<CComboBox>(Combo);
-    EXPECT_EQ(combo.RectInParent(), QRect(420, 30, 150, 21));
+    EXPECT_EQ(combo.RectInParent(), QRect(420, 30, 150, 28));
     combo.MoveWindow(QRect(400, 40, 120, 300));
-    EXPECT_EQ(combo.RectInParent(), QRect(400, 40, 120, 21));
+    EXPECT_EQ(combo.RectInParent(), QRect(400, 40, 120, 28));
+    combo.MoveWindow(QRect(400, 40, 120, 40));  // too low to hold a list
+    EXPECT_EQ(combo.RectInParent(), QRect(400, 40, 120, 40));
     combo.AddItem("one", 5);
     combo.AddItem("Custom..", 6);
     EXPECT_EQ(combo.GetSelection(), -1);

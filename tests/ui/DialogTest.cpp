@@ -1,7 +1,11 @@
 #include <gtest/gtest.h>
 
 #include <QAbstractButton>
+#include <QDir>
+#include <QHeaderView>
 #include <QMessageBox>
+#include <QScrollBar>
+#include <QTreeWidget>
 
 #include "base/Messages.h"
 #include "platform/File.h"
@@ -53,6 +57,11 @@ TEST(NumPad, TakesWhatIsTypedAndNothingThatIsNoNumber) {
         {"the first digit replaces", 12.5, 1, {'7', '.', '3'}, true, 7.3},
         {"erased from the end", 12.5, 1, {Erase, '7'}, true, 12.7},
         {"sign", 300, 0, {Sign}, true, -300},
+        {"sign, then a digit", 43.5, 1, {Sign, '7'}, true, -7},
+        {"sign of a rounded value", 12.5, 0, {Sign}, true, -12.5},
+        {"a digit replaces the minus too", -12, 0, {'7'}, true, 7},
+        {"sign of zero, then digits", 0, 0, {Sign, '0', '.', '5'}, true, -0.5},
+        {"sign after digits", 43.5, 1, {'7', Sign, '2'}, true, -72},
         {"second point", 0, 0, {'1', '.', '.', '5'}, true, 1.5},
         {"leading zeros", 0, 0, {'0', '0', '7'}, true, 7},
         {"empty", 5, 0, {Clear}, false, 5},
@@ -249,6 +258,123 @@ TEST(FileDialog, ProposesTheNextFreeNameOfAnotherFolder) {
     dialog.SetItemText(1152, "My weld");
     tree->SelectPath("C:\\");
     EXPECT_EQ(dialog.GetItemText(1152), "My weld");
+}
+
+// An open Save dialog that proposes a name in the folder of sets.
+class SaveDialog : public testing::Test {
+ protected:
+    void Open(const QStringList& names = {}) {
+        ASSERT_TRUE(Paths::CreateFolder(Sets));
+        for (const QString& name : names) MakeFile(Paths::Join(Sets, name));
+        ASSERT_TRUE(dialog.CreateModeless(nullptr));
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        folders = static_cast<CFSTree*>(dialog.GetChild(1055));
+        files = static_cast<CListCtrl*>(dialog.GetChild(1056));
+    }
+    static QTreeWidget& TreeOf(CWnd* control) { return *control->findChild<QTreeWidget*>(); }
+    QString Name() const { return dialog.GetItemText(1152); }
+    QString Listed() const {
+        QStringList names;
+        for (int row = 0; row < files->GetCount(); ++row) names += files->GetItemText(row, 0).chopped(4);
+        return names.join(',');
+    }
+
+    CFileDialogEx dialog{{false, "bsr", "", Sets, "BSR00001.bsr", "BSR", ""}};
+    CFSTree* folders = nullptr;
+    CListCtrl* files = nullptr;
+};
+
+TEST_F(SaveDialog, TheFirstKeyReplacesTheProposedName) {
+    Open();
+    for (const int key : {'W', '1'}) Host::Touch(*dialog.GetChild(316)->GetChild(key));
+    EXPECT_EQ(Name(), "w1");
+}
+
+TEST_F(SaveDialog, SavesNowhereWhenItsFolderHasVanished) {
+    Open({"Stick\\Day 1\\a.bsr", "Other\\b.bsr"});
+    ASSERT_TRUE(folders->SelectPath(Sets + "\\Stick\\Day 1"));
+    ASSERT_TRUE(QDir(Paths::ToNative(Sets + "\\Stick")).removeRecursively());
+    Host::Touch(*dialog.GetChild(DialogOk));
+    ASSERT_TRUE(dialog.IsWindow());
+    folders->TakeFocus();  // a tree that gets the focus looks for a current row
+    EXPECT_EQ(folders->GetItemPath(), "");
+    EXPECT_EQ(Listed(), "");
+    EXPECT_FALSE(dialog.GetChild(DialogOk)->IsEnabledSelf());
+    EXPECT_FALSE(dialog.GetChild(1057)->IsEnabledSelf());
+
+    ASSERT_TRUE(folders->SelectPath(Sets + "\\Other"));
+    Host::Touch(*dialog.GetChild(DialogOk));
+    EXPECT_EQ(dialog.GetPathName(), Sets + "\\Other\\BSR00001.bsr");
+}
+
+TEST_F(SaveDialog, EnterDoesNotReplaceAFile) {
+    Open({"BSR00001.bsr"});
+    bool asked = false;
+    QTimer::singleShot(0, [&] {
+        QWidget* box = QApplication::activeModalWidget();
+        asked = box && dynamic_cast<CDLG_GrayDlg*>(dialog.GetChildren().back());
+        if (box) QTest::keyClick(box, Qt::Key_Return);
+    });
+    Host::Touch(*dialog.GetChild(DialogOk));
+    EXPECT_TRUE(asked);
+    EXPECT_TRUE(dialog.IsWindow());
+}
+
+TEST_F(SaveDialog, BothHeadingsSort) {
+    int age = 0;
+    for (const char* name : {"weld 2.bsr", "Weld 10.bsr", "Weld 001.bsr"}) {
+        MakeFile(Paths::Join(Sets, name));
+        QFile file(Paths::ToNative(Paths::Join(Sets, name)));
+        ASSERT_TRUE(file.open(QIODevice::Append));
+        file.setFileTime(QDateTime::currentDateTime().addDays(-++age), QFile::FileModificationTime);
+    }
+    Open();
+    EXPECT_EQ(Listed(), "Weld 001,weld 2,Weld 10");
+    const std::pair<int, const char*> touches[] = {
+        {0, "Weld 10,weld 2,Weld 001"}, {1, "weld 2,Weld 10,Weld 001"}, {1, "Weld 001,Weld 10,weld 2"}};
+    const QHeaderView& header = *TreeOf(files).header();
+    for (const auto& [column, order] : touches) {
+        QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, QPoint(header.sectionPosition(column) + 30, 10));
+        EXPECT_EQ(Listed(), order);
+    }
+}
+
+TEST_F(SaveDialog, AWipeScrollsAndOnlyATapSelects) {
+    QStringList names;
+    for (int i = 0; i < 50; ++i) names += QString("%1.bsr").arg(i);
+    Open(names);
+    QWidget* rows = TreeOf(files).viewport();
+    QTest::mousePress(rows, Qt::LeftButton, {}, {50, 40});
+    QTest::mouseMove(rows, {53, 44});  // no finger holds still
+    QTest::mouseRelease(rows, Qt::LeftButton, {}, {53, 44});
+    EXPECT_EQ(Name(), "1.bsr");
+
+    dialog.SetItemText(1152, "Mine");
+    QTest::mousePress(rows, Qt::LeftButton, {}, {50, 200});
+    for (int y = 180; y >= 60; y -= 20) QTest::mouseMove(rows, {50, y});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return TreeOf(files).verticalScrollBar()->value() >= 120; }));
+    QTest::mouseRelease(rows, Qt::LeftButton, {}, {50, 60});
+    EXPECT_EQ(Name(), "Mine");
+    EXPECT_EQ(files->GetSelection(), 1);
+}
+
+TEST_F(SaveDialog, FoldersOpenAndCloseByTouchAndShowNewOnes) {
+    Open();
+    QTreeWidget& tree = TreeOf(folders);
+    QTreeWidgetItem* sets = tree.currentItem();
+    const auto touch = [&](QTreeWidgetItem* item) {
+        QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, tree.visualItemRect(item).center());
+    };
+    touch(sets);  // found empty
+    ASSERT_TRUE(Paths::CreateFolder(Sets + "\\New"));
+    ASSERT_TRUE(folders->SelectPath(Sets + "\\New"));
+    EXPECT_FALSE(tree.visualItemRect(tree.currentItem()).isEmpty());
+
+    for (const bool open : {true, false, true}) {
+        touch(sets);
+        EXPECT_EQ(sets->isExpanded(), open);
+        EXPECT_EQ(folders->GetItemPath(), Sets);
+    }
 }
 
 }  // namespace

@@ -1,0 +1,8 @@
+// One look for a finger: gives lists, drop-down lists, marks, edits, scroll bars and message boxes the colours of
+// TouchStyle and sizes that a finger hits. Programs and tests install it once, after UiHost::Start.
+#pragma once
+
+// Also of every list: what a layout leaves free beside the columns.
+constexpr int ListScrollBarWidth = 28;
+
+void InstallFingerStyle();

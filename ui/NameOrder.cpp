@@ -1,0 +1,30 @@
+#include "ui/NameOrder.h"
+
+#include <algorithm>
+
+namespace {
+
+// Takes the digits off the start of the text and answers them without leading zeros.
+QStringView TakeNumber(QStringView& text) {
+    const auto end = std::find_if(text.begin(), text.end(), [](QChar c) { return !c.isDigit(); });
+    const QStringView number(std::find_if(text.begin(), end, [](QChar c) { return c != '0'; }), end);
+    text = QStringView(end, text.end());
+    return number;
+}
+
+}  // namespace
+
+int CompareNames(QStringView a, QStringView b) {
+    while (!a.isEmpty() && !b.isEmpty()) {
+        if (a.front().isDigit() && b.front().isDigit()) {
+            const QStringView first = TakeNumber(a), second = TakeNumber(b);
+            if (first.size() != second.size()) return first.size() < second.size() ? -1 : 1;
+            if (const int order = first.compare(second)) return order;
+        } else {
+            if (const int order = a.first(1).compare(b.first(1), Qt::CaseInsensitive)) return order;
+            a = a.sliced(1);
+            b = b.sliced(1);
+        }
+    }
+    return static_cast<int>(a.size() - b.size());
+}
