@@ -69,7 +69,8 @@ bool CDLG_MutableMeasDisplay::OnInitDialog() {
     CenterWithSize(580, 371);
     SetCaption(LangText(Text::MeasurementsLabel));
     BindGateValues();
-    Select(0);
+    m_keys.Select(0);
+    SetCaptureArrowKeys(true);
 
     m_loan = std::make_unique<GateLoan>(GetSetup(), m_painter);
     m_painter.SetDisplayMode(GetSetup().GetPulrec()->GetIntValue(CPulrec::Display));
@@ -86,12 +87,13 @@ void CDLG_MutableMeasDisplay::OnDestroy() {
 
 // The controls step copies: the set-up's own items may be locked for a review, and keep their steps and windows.
 void CDLG_MutableMeasDisplay::BindGateValues() {
+    m_keys.Clear();
     for (size_t i = 0; i < GateValues.size(); ++i) {
         CPulrecParam& value = m_values[i];
         value.CopyValueFrom(*GetSetup().GetMeasure()->GetItem(GateValues[i].item));
         value.SetFlags(CPulrecParam::Enabled | CPulrecParam::CanIncrease | CPulrecParam::CanDecrease);
         value.SetStepIndex(GateValues[i].firstStep);
-        m_controls[i].SetKeyIcon(static_cast<int>(i));
+        m_keys.Add(m_controls[i]);
         m_controls[i].SetDirectStep(true);
         m_controls[i].SetParam(&value);
     }
@@ -111,32 +113,9 @@ void CDLG_MutableMeasDisplay::TakeValue(int item) {
     TellOwner(WMU_MEAS_REFRESH);
 }
 
-void CDLG_MutableMeasDisplay::Select(size_t control) {
-    if (control >= m_controls.size()) return;
-    m_controls[m_selected].SetHighlight(false);
-    m_selected = control;
-    m_controls[m_selected].SetHighlight(true);
-    SetCaptureArrowKeys(true);
-}
-
-void CDLG_MutableMeasDisplay::OnKey(WParam key) {
-    CParamControl& selected = m_controls[m_selected];
-    if (key == KeyCodeLeft || key == KeyCodeDown) return selected.ClickDecrease();
-    if (key == KeyCodeRight || key == KeyCodeUp) return selected.ClickIncrease();
-    if (key == KeyCodeEscape) return OnOK();
-    const size_t control = key - KeyCodeF1;
-    if (control == m_selected) return selected.ClickStep();
-    Select(control);
-}
-
 LResult CDLG_MutableMeasDisplay::OnMessage(int message, WParam wParam, LParam lParam) {
-    if (message == WMU_KEY)
-        OnKey(wParam);
-    else if (message == WMU_PARAM_CHANGED)
-        TakeValue(static_cast<int>(wParam));
-    else if (message == WMU_PARAM_SELECTED)
-        Select(wParam);
-    else
-        return CReadoutDialog::OnMessage(message, wParam, lParam);
-    return 0;
+    if (m_keys.OnMessage(message, wParam)) return 0;
+    if (message == WMU_KEY && wParam == KeyCodeEscape) OnOK();
+    if (message == WMU_PARAM_CHANGED) TakeValue(static_cast<int>(wParam));
+    return CReadoutDialog::OnMessage(message, wParam, lParam);
 }

@@ -6,6 +6,7 @@
 #include "ascan/AScanPainter.h"
 #include "panels/ReadoutDialog.h"
 #include "setup/ParamControl.h"
+#include "setup/ParamKeys.h"
 
 class CDLG_MutableMeasDisplay : public CReadoutDialog {
  public:
@@ -26,13 +27,11 @@ class CDLG_MutableMeasDisplay : public CReadoutDialog {
     void BindGateValues();
     void ShowTrace();
     void TakeValue(int item);
-    void Select(size_t control);
-    void OnKey(WParam key);
 
     std::vector<int16_t> m_samples;
     std::array<CPulrecParam, 3> m_values;  // start, width and threshold
     std::array<CParamControl, 3> m_controls;
     CAScanPainter m_painter;
-    size_t m_selected = 0;
+    ParamKeys m_keys;
     std::unique_ptr<GateLoan> m_loan;  // while the dialog is open
 };

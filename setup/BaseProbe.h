@@ -17,6 +17,7 @@ class CBaseProbe : public CParamCollection {
     int GetExtenderType() const { return m_extender; }  // 0 none, 1 and 2 group the elements
     void SetExtenderType(int type);                     // the element count follows
     int GetElementGrouping() const { return m_extender == 1 ? 2 : m_extender == 2 ? 4 : 1; }
+    int CountPhysicalElements() const { return m_extender != 0 ? m_actualElements : GetNumOfElem(); }
     static QString GetProbeTypeText(int extenderType);
 
     virtual int GetNumOfElem() const = 0;

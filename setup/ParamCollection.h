@@ -55,6 +55,7 @@ class CParamCollection {
     CPulrecParam* GetItem(int index);  // none out of range
     const CPulrecParam* GetItem(int index) const { return const_cast<CParamCollection*>(this)->GetItem(index); }
     CPulrecParam* FindById(int id);  // the first one
+    const CPulrecParam* FindById(int id) const { return const_cast<CParamCollection*>(this)->FindById(id); }
     float GetValue(int index) const;
     int GetIntValue(int index) const { return RoundHalfAway(GetValue(index)); }
     void SetItemValue(int index, float value);    // clamped, no hooks; a disabled item stays as it is

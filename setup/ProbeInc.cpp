@@ -402,6 +402,11 @@ void CProbeInc::DeleteFlipElementsValue() {
 
 bool CProbeInc::SaveProbeFile(const QString& path) const {
     FileWriter file(path);
+    WriteProbeBlock(file);
+    return file.Commit();
+}
+
+void CProbeInc::WriteProbeBlock(FileWriter& file) const {
     WriteFileTag(file, "PRBINC", ProbeFileVersion);
     WriteCountedString(file, m_name);
     for (int i = 0; i < ItemCount; ++i) {
@@ -409,7 +414,6 @@ bool CProbeInc::SaveProbeFile(const QString& path) const {
         if (i == NumOfElem && m_extender != 0) value = static_cast<float>(m_actualElements);
         file.Write<float>(value);
     }
-    return file.Commit();
 }
 
 bool CProbeInc::LoadProbeFile(const QString& path) {

@@ -73,6 +73,7 @@ class CProbeInc : public CBaseProbe {
 
     bool LoadProbeFile(const QString& path);  // false: nothing changed
     bool SaveProbeFile(const QString& path) const;
+    void WriteProbeBlock(FileWriter& file) const;  // what a probe file holds
 
     uint16_t GetClassTag() const override { return 5; }
     void Write(bool withSteps, FileWriter& file) const override;

@@ -1,0 +1,90 @@
+#include "panels/GeometryReport.h"
+
+#include "panels/SetupPictures.h"
+#include "panels/WeldLines.h"
+#include "report/ReportParts.h"
+#include "setup/ScanSetup.h"
+#include "ui/Icons.h"
+
+namespace {
+constexpr QSize WeldPictureSize(740, 325);
+constexpr float DotsPerMillimetre = 300 / 25.4f;
+enum Drawing { BevelDrawing = 229, ProbeEastDrawing = 323, ProbeWestDrawing = 324, JointBevelDrawing = 325 };
+
+void PrintDrawing(CPrinter& printer, int row, Drawing number, float width) {
+    const QSizeF shape = LoadPicture(number).size();
+    QImage paper((shape * (width * DotsPerMillimetre / shape.width())).toSize(), QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    QPainter(&paper).drawPixmap(0, 0, LoadPicture(number, paper.size()));
+    printer.SelectCell(row, 0);
+    PrintPicture(printer, paper, width, PrintLeft);
+}
+
+void PrintLines(CPrinter& printer, int row, int column, const QStringList& lines) {
+    printer.SelectCell(row, column);
+    printer.SetFontStyle(FontRegular);
+    printer.SetAlignment(PrintLeft);
+    printer.SetFontSize(9);
+    for (const QString& line : lines) {
+        printer.AddText(line);
+        printer.NewParagraph();
+    }
+}
+
+void PrintTitle(CPrinter& printer, const QString& title) {
+    printer.NewParagraph();
+    printer.SetFontSize(16);
+    printer.SetFontStyle(FontBold);
+    printer.AddText(title);
+    printer.SetAlignment(PrintCentred);
+    printer.SetFontSize(12);
+    printer.SetFontStyle(FontRegular);
+    printer.NewParagraph();
+}
+
+void PrintSymmetricValues(CPrinter& printer, const CGeometryColl& weld) {
+    printer.BeginTable({50}, {20});
+    PrintLines(printer, 0, 0, ValueLines(weld, SymmetricWeldIds, false));
+    printer.EndTable();
+    if (!weld.IsBevelOn()) return;
+
+    printer.NewParagraph();
+    printer.BeginTable({80, 80}, {60});
+    PrintDrawing(printer, 0, BevelDrawing, 70);
+    PrintLines(printer, 0, 1, ValueLines(weld, SymmetricBevelIds, false));
+    printer.EndTable();
+    printer.NewParagraph();
+}
+
+void PrintAsymmetricValues(CPrinter& printer, const CGeometryColl& weld) {
+    constexpr std::array Probe{1106, 1086, 1133};                   // its plate, its position; high-low
+    constexpr std::array West{1134, 1160, 1136, 1140, 1138, 1142};  // thickness, heat-affected zone, cap, root
+    constexpr std::array East{1135, 1161, 1137, 1141, 1139, 1143};
+
+    printer.NewParagraph();
+    printer.NewParagraph();
+    printer.BeginTable({80, 60}, weld.IsBevelOn() ? std::vector<float>{53, 25, 40, 25} : std::vector<float>{53, 25});
+    PrintDrawing(printer, 0, weld.GetProbePlate() == Plate::East ? ProbeEastDrawing : ProbeWestDrawing, 65);
+    PrintLines(printer, 0, 1, ValueLines(weld, Probe, false));
+    PrintLines(printer, 1, 0, ValueLines(weld, West, false));
+    PrintLines(printer, 1, 1, ValueLines(weld, East, false));
+    if (weld.IsBevelOn()) {
+        const auto columns = AsymmetricBevelLines(weld);
+        PrintDrawing(printer, 2, JointBevelDrawing, 45);
+        PrintLines(printer, 3, 0, columns[0]);
+        PrintLines(printer, 3, 1, columns[1]);
+    }
+    printer.EndTable();
+}
+}  // namespace
+
+void PrintWeldGeometry(CPrinter& printer, const ScanSetup& setup, const QString& title, bool newPage) {
+    const CGeometryColl* weld = setup.GetGeometry();
+    if (!weld) return;
+    if (newPage) printer.AddPageBreak();
+    if (!title.isEmpty()) PrintTitle(printer, title);
+    printer.SetFontSize(2);
+    PrintPicture(printer, DrawWeldPicture(setup, WeldPictureSize), setup.IsMavronAsym() ? 155 : 160);
+    setup.IsMavronAsym() ? PrintAsymmetricValues(printer, *weld) : PrintSymmetricValues(printer, *weld);
+    printer.SetFontSize(9);
+}

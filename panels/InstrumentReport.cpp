@@ -1,0 +1,198 @@
+#include "panels/InstrumentReport.h"
+
+#include "base/LDBReader.h"
+#include "link/AcquisitionHub.h"
+#include "link/Tofd.h"
+#include "panels/WeldLines.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+using Sections = std::vector<ReportSection>;
+
+constexpr int CScanMode = 5;
+
+// Ids of the values of focal law and weld.
+enum Id { IdVelocity = 1081, IdPulserMode = 1060, IdProbeDelay = 1049, IdDiameter = 1046, IdThickness = 1078 };
+constexpr int IdProbePos = 1086;
+constexpr std::array AsymmetricWeldIds{1136, 1137, 1140, 1141, 1138, 1139, 1142, 1143};  // cap, then root; West, East
+
+struct ApertureIds {
+    Text title;
+    int start, aperture, incidence, focalDepth;
+};
+constexpr ApertureIds Apertures[] = {{Text::EmitPage, 1028, 1020, 1024, 1023},
+                                     {Text::ReceivePage, 1071, 1063, 1067, 1066}};
+
+QStringList AtIndexes(const CParamCollection& values, std::initializer_list<int> indexes) {
+    QStringList lines;
+    for (const int index : indexes) {
+        if (const CPulrecParam* item = values.GetItem(index)) lines << item->GetCaptionText(true);
+    }
+    return lines;
+}
+
+QStringList WithIds(const CParamCollection& values, std::initializer_list<int> ids) {
+    return ValueLines(values, {ids.begin(), ids.size()}, true);
+}
+
+QString Line(const QString& label, const QString& value) {
+    return label + QStringLiteral(" = ") + value;
+}
+
+QString CurveText(int dB) {
+    return dB == 0 ? LangText(Text::Off) : QString::asprintf("%+d ", dB) + LangText(Text::Decibel);
+}
+
+QStringList BasicLines(const ScanSetup& setup, bool lineSelected) {
+    const CPulrec& pulrec = *setup.GetPulrec();
+    QStringList lines = AtIndexes(pulrec, {CPulrec::Gain, CPulrec::Reject});
+    lines << WithIds(*setup.GetFocalLaw(), {IdVelocity});
+    if (lineSelected) lines << AtIndexes(pulrec, {CPulrec::Range, CPulrec::DisplayDelay});
+    if (const int extender = setup.GetProbe()->GetExtenderType())
+        lines << LangText(Text::UseExtender) + QStringLiteral(" - ") + CBaseProbe::GetProbeTypeText(extender);
+    return lines;
+}
+
+QStringList DacLines(const CPulrec& pulrec) {
+    const int mode = pulrec.GetIntValue(CPulrec::DacMode);
+    const auto curve = [&](Text name, int item) {
+        return Line(LangText(name), CurveText(mode == CPulrec::DacOn ? pulrec.GetIntValue(item) : 0));
+    };
+    QStringList lines = AtIndexes(pulrec, {CPulrec::DacMode});
+    lines << curve(Text::Curve1, CPulrec::Curve1) << curve(Text::Curve3, CPulrec::Curve3);
+    if (mode == CPulrec::DacOn || mode == CPulrec::DacUpdate) lines << AtIndexes(pulrec, {CPulrec::DacPoints});
+    lines << curve(Text::Curve2, CPulrec::Curve2);
+    if (pulrec.GetValue(CPulrec::DbPerMm) > CPulrec::LeastDbPerMm) lines << AtIndexes(pulrec, {CPulrec::DbPerMm});
+    return lines;
+}
+
+// The law counts channels; behind an extender the operator thinks in the probe's elements.
+QStringList ApertureLines(const ScanSetup& setup, const ApertureIds& ids, bool lineSelected) {
+    const CParamCollection& law = *setup.GetFocalLaw();
+    const auto grouping = static_cast<float>(setup.GetProbe()->GetElementGrouping());
+    QStringList lines;
+    if (const CPulrecParam* start = law.FindById(ids.start))
+        lines << start->GetCaptionText(true, true, (start->GetValue() - 1) * grouping + 1);
+    if (const CPulrecParam* aperture = law.FindById(ids.aperture))
+        lines << aperture->GetCaptionText(true, true, aperture->GetValue() * grouping);
+    if (lineSelected) lines << WithIds(law, {ids.incidence});
+    return lines << WithIds(law, {ids.focalDepth});
+}
+
+QString ProbePositionOfSide(const AcquisitionHub& hub, int side, Text name) {
+    const QString head = LangText(name) + u' ';
+    for (int i = 0; i < hub.GetSetupCount(); ++i) {
+        const ScanSetup& setup = *hub.GetSetup(i);
+        if (setup.GetSide() == side && setup.GetGeometry())
+            return head + WithIds(*setup.GetGeometry(), {IdProbePos}).value(0);
+    }
+    return head;
+}
+
+void AddGeometry(Sections& sections, const ScanSetup& setup, const ScanFacts* facts) {
+    const CGeometryColl* weld = setup.GetGeometry();
+    if (!weld) return;
+    QStringList lines;
+    if (setup.IsCuKind()) lines << WithIds(*setup.GetFocalLaw(), {IdDiameter, IdThickness});
+    if (facts && facts->hub)
+        lines << ProbePositionOfSide(*facts->hub, 1, Text::West) << ProbePositionOfSide(*facts->hub, 2, Text::East);
+    else
+        lines << WithIds(*weld, {IdProbePos});
+    lines << (setup.IsMavronAsym() ? ValueLines(*weld, AsymmetricWeldIds, true)
+                                   : ValueLines(*weld, SymmetricWeldIds, true));
+    sections.push_back({LangText(Text::GeometryPage), lines});
+
+    if (!weld->IsBevelOn()) return;
+    if (setup.IsMavronAsym()) {
+        const auto columns = AsymmetricBevelLines(*weld);
+        lines = columns[0] + columns[1];
+    } else {
+        lines = ValueLines(*weld, SymmetricBevelIds, true);
+    }
+    sections.push_back({LangText(Text::WeldBevelHeading), lines});
+}
+
+void AddScanFacts(Sections& sections, const ScanSetup& setup, const ScanFacts* facts) {
+    if (!facts || !setup.IsScanMode(CScanMode)) return;
+    const bool byTime = facts->seconds != 0;
+    const QString time = QString::number(facts->seconds) + u' ' + LangText(Text::Seconds);
+    sections.push_back(
+        {LangText(Text::CScanSettingsHeading),
+         {Line(LangText(Text::ScanType), LangText(byTime ? Text::Time : Text::Encoder)),
+          byTime ? Line(LangText(Text::ScanTime), time) : Line(LangText(Text::EncoderName), facts->encoder)}});
+}
+}  // namespace
+
+InstrumentReport DescribeSetup(const ScanSetup& setup, const QString& caption, bool lineSelected,
+                               const ScanFacts* facts) {
+    using P = CPulrec;
+    using M = CBaseMeasure;
+    const P& pulrec = *setup.GetPulrec();
+    const M& measure = *setup.GetMeasure();
+    const CParamCollection& law = *setup.GetFocalLaw();
+    Sections sections{
+        {LangText(Text::BasicsPage), BasicLines(setup, lineSelected)},
+        {LangText(Text::PulserPage),
+         WithIds(law, {IdPulserMode}) + AtIndexes(pulrec, {P::Prf, P::PulseWidth, P::FiringLevel})},
+        {LangText(Text::GateA), AtIndexes(measure, {M::aSwitch, M::aThreshold, M::aStart, M::aWidth})},
+        {LangText(Text::ReceiverPage), AtIndexes(pulrec, {P::Filter, P::FrequencyMin, P::FrequencyMax, P::Display})},
+        {LangText(Text::DacTcgPage), DacLines(pulrec)},
+        {LangText(Text::MeasurePage),
+         (lineSelected ? WithIds(law, {IdProbeDelay}) : QStringList()) + AtIndexes(measure, {M::MeasMode})},
+    };
+    if (setup.GetGeometry()) {
+        using S = CScanParamsSector;
+        for (const ApertureIds& ids : Apertures)
+            sections.push_back({LangText(ids.title), ApertureLines(setup, ids, lineSelected)});
+        sections.push_back({LangText(Text::InspectionParametersHeading),
+                            AtIndexes(*setup.GetScanParams(), {S::MinAngle, S::MaxAngle, S::AngleInc})});
+    }
+    AddGeometry(sections, setup, facts);
+    AddScanFacts(sections, setup, facts);
+    return {caption, std::move(sections)};
+}
+
+InstrumentReport DescribeChannel(const CConvPulrec& channel, const QString& caption) {
+    using C = CConvPulrec;
+    const auto curve = [&channel](int number, int item) {
+        return Line(LangText(Text::DacCurve) + QString::number(number), CurveText(channel.GetIntValue(item)));
+    };
+    QStringList dac = AtIndexes(channel, {C::DacMode});
+    dac << curve(1, C::Curve1) << curve(3, C::Curve3) << AtIndexes(channel, {C::DacPoints}) << curve(2, C::Curve2);
+    return {
+        caption,
+        {{LangText(Text::BasicsPage), AtIndexes(channel, {C::Gain, C::Reject, C::UsVelocity, C::Range, C::DisplayDelay})},
+         {LangText(Text::PulserPage), AtIndexes(channel, {C::PulserMode, C::Prf, C::PulseWidth, C::FiringLevel})},
+         {LangText(Text::GateA), AtIndexes(channel, {C::aSwitch, C::aThreshold, C::aStart, C::aWidth})},
+         {LangText(Text::ReceiverPage), AtIndexes(channel, {C::Filter, C::LowCut, C::HighCut, C::Display})},
+         {LangText(Text::DacTcgPage), dac},
+         {LangText(Text::MeasurePage), AtIndexes(channel, {C::ProbeDelay, C::MeasMode})}}};
+}
+
+InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const QString& caption,
+                              const ScanFacts& facts) {
+    using T = CTofd;
+    const auto stored = [&tofd](std::initializer_list<size_t> which) {
+        QStringList lines;
+        for (const size_t text : which) lines << tofd.texts[text];
+        return lines;
+    };
+    // PRF and firing level are the instrument's, so those of the first set-up.
+    const ScanSetup& first = facts.hub && facts.hub->GetSetupCount() > 0 ? *facts.hub->GetSetup(0) : setup;
+    QStringList pulser(LangText(Text::PulserMode) + u'=' + LangText(Text::Dual));
+    pulser << AtIndexes(*first.GetPulrec(), {CPulrec::Prf}) << stored({T::PulseWidthText})
+           << AtIndexes(*first.GetPulrec(), {CPulrec::FiringLevel});
+    Sections sections{
+        {LangText(Text::BasicsPage),
+         stored({T::GainText, T::RejectText, T::USVelocityText, T::RangeText, T::DisplayDelayText})},
+        {LangText(Text::PulserPage), pulser},
+        {LangText(Text::ReceiverPage), stored({T::FilterText, T::FrequencyMinText, T::FrequencyMaxText})
+                                           << LangText(Text::Display) + u'=' + LangText(Text::Rf)},
+        {LangText(Text::MeasurePage), stored({T::ProbeDelayText})},
+        {LangText(Text::EmitPage), stored({T::EmitStartText, T::EmitApertureText, T::EmitIncidenceText})},
+        {LangText(Text::ReceivePage), stored({T::RcvStartText, T::RcvApertureText, T::RcvIncidenceText})},
+    };
+    AddGeometry(sections, setup, &facts);
+    AddScanFacts(sections, setup, &facts);
+    return {caption, std::move(sections)};
+}

@@ -1,0 +1,35 @@
+// The settings with which a channel is or was inspected, as titled lists of lines. Tiles, the preview and the reviews
+// make one and hand it to ShowInstrument. No widget; nothing here changes what it describes.
+#pragma once
+
+#include <QStringList>
+#include <vector>
+
+class AcquisitionHub;
+class CConvPulrec;
+class CTofd;
+class ScanSetup;
+
+struct ReportSection {
+    QString title;
+    QStringList lines;
+};
+
+struct InstrumentReport {
+    QString caption;
+    std::vector<ReportSection> sections;
+};
+
+// Of a recorded C-scan.
+struct ScanFacts {
+    int seconds = 0;  // of a time scan; 0: the encoder led it
+    QString encoder = {};
+    const AcquisitionHub* hub = nullptr;  // given: the probe positions of both sides are listed
+};
+
+// `lineSelected`: the set-up stands on one beam, whose range, delays and angles are then listed too.
+InstrumentReport DescribeSetup(const ScanSetup& setup, const QString& caption, bool lineSelected,
+                               const ScanFacts* facts = nullptr);
+InstrumentReport DescribeChannel(const CConvPulrec& channel, const QString& caption);
+InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const QString& caption,
+                              const ScanFacts& facts);

@@ -1,0 +1,43 @@
+// Asks how far the probe of each conventional channel lies ahead of the phased-array probes; AskChannelOffsets runs it.
+// The channels get their offsets with Done only.
+#pragma once
+
+#include "base/DialogNC.h"
+#include "platform/Static.h"
+#include "setup/ParamControl.h"
+#include "setup/ParamKeys.h"
+
+class AcquisitionHub;
+class CConvPulrec;
+
+class CDLG_OffsetSettings : public CDialogNC {
+ public:
+    enum ControlId { IdFirstOffset = 1138, IdDone = 1144, IdFirstName = 1145 };
+    static constexpr int PlaceCount = 6;
+
+    explicit CDLG_OffsetSettings(const AcquisitionHub& hub);
+    ~CDLG_OffsetSettings() override { DestroyWindow(); }
+
+    void OnOK() override;
+
+ protected:
+    void DoDataExchange() override;
+    bool OnInitDialog() override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+
+ private:
+    struct Place {
+        CConvPulrec* channel = nullptr;
+        QString name;
+        CPulrecParam offset;
+        CStatic label;
+        CParamControl control;
+    };
+
+    void LayOut();
+
+    std::array<Place, PlaceCount> m_places;  // the two pulse-echo slots, then the TOFD channels that exist
+    ParamKeys m_keys;
+    CSmallButton m_done;
+};

@@ -1,0 +1,160 @@
+#include "panels/InstrumentReport.h"
+
+#include <gtest/gtest.h>
+
+#include "link/AcquisitionHub.h"
+#include "link/Tofd.h"
+#include "panels/GeometryReport.h"
+#include "panels/SetupPictures.h"
+#include "tests/panels/SampleWeld.h"
+#include "tests/report/ReadReport.h"
+
+namespace {
+QStringList LinesOf(const InstrumentReport& report, const QString& title) {
+    for (const ReportSection& section : report.sections) {
+        if (section.title == title) return section.lines;
+    }
+    return {};
+}
+
+std::string Joined(const QStringList& lines) {
+    return lines.join(u'|').toStdString();
+}
+
+// The labels alone.
+std::string Labels(QStringList lines) {
+    for (QString& line : lines) line = line.section(u'=', 0, 0).trimmed();
+    return Joined(lines);
+}
+}  // namespace
+
+TEST(InstrumentReport, ListsEachKindOfWeldInBothUnits) {
+    const std::string symmetric = "Probe Position|Weld Width|Cap Offset|Bottom Weld Width|Root Offset";
+    const struct {
+        int kind;
+        std::string geometry;
+        int bevelLines;
+    } cases[] = {
+        {KindSector, symmetric, 7},
+        {KindCurved, "Diameter|Thickness|" + symmetric, 7},
+        // Three of these share their ids with the pulser-receiver.
+        {KindAsymmetric,
+         "Probe Position|West Wall Top Weld Width|East Wall Top Weld Width|West Wall Cap Offset|East Wall Cap Offset|"
+         "West Wall Bottom Weld Width|East Wall Bottom Weld Width|West Wall Root Offset|East Wall Root Offset",
+         18},
+    };
+    for (const auto& weld : cases) {
+        for (const MeasureUnit unit : {UnitMillimetre, UnitInch}) {
+            const auto setup = MakeSampleWeld({.kind = weld.kind}, true, unit);
+            const InstrumentReport report = DescribeSetup(*setup, "name", false);
+            EXPECT_EQ(report.sections.size(), 11U);
+            EXPECT_EQ(Labels(LinesOf(report, "GEOMETRY")), weld.geometry);
+            for (const QString& line : LinesOf(report, "GEOMETRY"))
+                EXPECT_TRUE(line.endsWith(unit == UnitInch ? " in" : " mm")) << line.toStdString();
+            EXPECT_EQ(LinesOf(report, "WELD BEVEL").size(), weld.bevelLines);
+        }
+    }
+    EXPECT_EQ(DescribeSetup(ScanSetup({.kind = KindInclined}), "", true).sections.size(), 6U);
+}
+
+TEST(InstrumentReport, ValuesOfOneBeamNeedASelectedLine) {
+    const auto setup = MakeSampleWeld({.kind = KindSector});
+    const InstrumentReport whole = DescribeSetup(*setup, "", false), beam = DescribeSetup(*setup, "", true);
+    EXPECT_EQ(Labels(LinesOf(whole, "BASICS")), "Gain|Reject|US Velocity");
+    EXPECT_EQ(Labels(LinesOf(beam, "BASICS")), "Gain|Reject|US Velocity|Range|Display Delay");
+    EXPECT_EQ(Labels(LinesOf(whole, "MEASURE")), "Meas Mode");
+    EXPECT_EQ(Labels(LinesOf(beam, "MEASURE")), "Probe Delay|Meas Mode");
+    EXPECT_EQ(LinesOf(whole, "RECEIVE").size(), 3);
+    EXPECT_EQ(Labels(LinesOf(beam, "RECEIVE")), "Start|Aperture|Incidence Angle|Focal Depth");
+}
+
+TEST(InstrumentReport, CountsElementsBehindAnExtender) {
+    const char* expected[] = {"Start = 5|Aperture = 8", "Start = 9|Aperture = 16", "Start = 17|Aperture = 32"};
+    for (int extender = 0; extender < 3; ++extender) {
+        const auto setup = MakeSampleWeld({.kind = KindSector});
+        setup->GetProbe()->SetExtenderType(extender);
+        setup->GetFocalLaw()->SetEmitAperture(8, true);
+        setup->GetFocalLaw()->SetEmitStart(5, true);
+        const InstrumentReport report = DescribeSetup(*setup, "", false);
+        EXPECT_EQ(Joined(LinesOf(report, "EMIT").mid(0, 2)), expected[extender]);
+        EXPECT_EQ(LinesOf(report, "BASICS").last().startsWith("Use Extender"), extender != 0);
+    }
+}
+
+TEST(InstrumentReport, TellsHowARecordedScanWasLed) {
+    const auto east = MakeSampleWeld({.kind = KindSector, .side = 2, .mode = 5});
+    east->GetGeometry()->Set(WeldValue::ProbePos, 12);
+    AcquisitionHub hub;
+    hub.AppendSetup(east.get());
+    const ScanFacts timed{30, "ENC1", &hub}, encoded{0, "ENC1"};
+
+    EXPECT_TRUE(LinesOf(DescribeSetup(*east, "", false), "C-SCAN SETTINGS").isEmpty());
+    EXPECT_EQ(Joined(LinesOf(DescribeSetup(*east, "", false, &encoded), "C-SCAN SETTINGS")),
+              "Scan Type = Encoder|Encoder Name = ENC1");
+
+    CTofd tofd;
+    tofd.texts[CTofd::PulseWidthText] = "Pulse Width=100 ns";
+    const InstrumentReport report = DescribeTofd(tofd, *east, "", timed);
+    EXPECT_EQ(Joined(LinesOf(report, "C-SCAN SETTINGS")), "Scan Type = Time|Scan Time = 30 s");
+    EXPECT_EQ(Joined(LinesOf(report, "GEOMETRY").mid(0, 2)), "West |East Probe Position = 12 mm");
+    EXPECT_EQ(Labels(LinesOf(report, "PULSER")), "Pulser Mode|PRF|Pulse Width|Firing Level");
+}
+
+TEST(WeldSection, HoldsBothPlatesAndLeavesTheHeaderAlone) {
+    CPrinter printer({});
+    printer.BeginTitle();
+    printer.AddText("Report");
+    printer.EndTitle();
+    printer.AddText("before");
+    PrintWeldGeometry(printer, *MakeSampleWeld({.kind = KindAsymmetric}), "Weld", true);
+
+    EXPECT_EQ(Joined(HeaderLines(printer)), "Report");
+    EXPECT_TRUE(BodyLines(printer).contains("Weld"));
+    EXPECT_EQ(PageBreaksOf(printer).size(), 1U);
+    EXPECT_EQ(PicturesOf(printer).size(), 3U);
+    const report::Table table = TablesOf(printer).at(0);
+    EXPECT_EQ(CellLines(table, 1, 1).value(2).toStdString(), "East Wall Top Weld Width=17 mm");
+    EXPECT_TRUE(CellLines(table, 3, 0).value(8).startsWith("West Plate θ"));
+    EXPECT_TRUE(CellLines(table, 3, 1).value(8).startsWith("East Plate θ"));
+
+    CPrinter plain({});
+    PrintWeldGeometry(plain, *MakeSampleWeld({.kind = KindCurved}, false), "", false);
+    EXPECT_EQ(PicturesOf(plain).size(), 1U);
+    EXPECT_EQ(TablesOf(plain).size(), 1U);
+    EXPECT_TRUE(PageBreaksOf(plain).empty());
+}
+
+TEST(SetupPictures, TheWeldLooksAlikeInBothUnits) {
+    for (const int kind : {KindSector, KindCurved, KindAsymmetric}) {
+        // The back wall below the middle of the weld.
+        const auto lowestInk = [kind](MeasureUnit unit) {
+            const QImage picture = DrawWeldPicture(*MakeSampleWeld({.kind = kind}, true, unit), {740, 325});
+            int y = picture.height() - 2;
+            while (y > 0 && qGray(picture.pixel(370, y)) > 128) --y;
+            return y;
+        };
+        EXPECT_GT(lowestInk(UnitMillimetre), 200) << kind;
+        EXPECT_NEAR(lowestInk(UnitInch), lowestInk(UnitMillimetre), 3) << kind;
+    }
+}
+
+TEST(SetupPictures, TheGainCurveLiesOnItsScale) {
+    const auto setup = MakeSampleWeld({.kind = KindSector});
+    CGainCorrTable& table = setup->GetGainCorrTable();
+    table.SetType(CGainCorrTable::Angle80);
+    for (int i = table.GetAngleIndex(0); i < table.GetCount(); ++i) table.SetAt(i, 6);
+    // The plot begins at (150, 15), with 3 pixels for a degree and 11 for a dB.
+    const QImage picture = DrawGainCurve(*setup, {720, 335});
+    EXPECT_EQ(picture.pixel(150 + 40 * 3, 15 + 12 * 11 - 1), qRgb(0, 0, 255));
+    EXPECT_EQ(picture.pixel(150 + 120 * 3, 15 + 6 * 11 - 1), qRgb(0, 0, 255));
+    EXPECT_EQ(DrawGainCurve(*setup, {30, 30}).size(), QSize(30, 30));
+}
+
+TEST(SetupPictures, TheWedgePointsLeftOnTheWestSide) {
+    for (const int side : {1, 2}) {
+        const QImage picture = DrawWedgePicture(*MakeSampleWeld({.kind = KindSector, .side = side}), {342, 239});
+        const auto isWedge = [&](int x) { return picture.pixel(x, 100) == qRgb(224, 224, 224); };
+        EXPECT_EQ(isWedge(300), side == 1);  // its high end
+        EXPECT_EQ(isWedge(42), side == 2);
+    }
+}
