@@ -18,6 +18,7 @@ inline std::unique_ptr<ScanSetup> MakeSampleWeld(ScanSetupOptions options, bool 
     weld.Set(WeldValue::Width, length(26));
     weld.Set(WeldValue::BottomWidth, length(8));
     weld.Set(WeldValue::HighLow, length(3));
+    weld.Set(WeldValue::SidesSpace, length(2));
     for (const Plate plate : BothPlates) {
         const bool west = plate == Plate::West;
         weld.Set(WeldValue::Thickness, length(west ? 20 : 25), plate);
@@ -27,7 +28,7 @@ inline std::unique_ptr<ScanSetup> MakeSampleWeld(ScanSetupOptions options, bool 
         weld.Set(WeldValue::RootOffset, length(1), plate);
         weld.Set(WeldValue::BevelAlpha, 30, plate);
         for (const WeldValue lower : {WeldValue::BevelBeta, WeldValue::BevelGamma, WeldValue::BevelTheta})
- weld.Set(lower, 20, plate);
+            weld.Set(lower, 20, plate);
     }
     weld.SetBevelOn(bevel);
     weld.Update(true);
