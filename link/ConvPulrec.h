@@ -11,6 +11,8 @@
 #include "setup/GateEvaluation.h"
 #include "setup/ParamCollection.h"
 #include "setup/PulrecCurve.h"
+#include "setup/PulserRules.h"
+#include "setup/Readout.h"
 #include "setup/SoundProjection.h"
 
 // How the instrument samples the displayed range, in ticks of 10 ns.
@@ -35,20 +37,15 @@ class DeviceUpdatesOff {
     DeviceUpdatesOff& operator=(const DeviceUpdatesOff&) = delete;
 };
 
-class CConvPulrec : public CParamCollection {
+class CConvPulrec : public CParamCollection, public PulserModes {
  public:
     using enum ConvItems::Item;
-    enum DisplayValue { DisplayFull, DisplayPosHalf, DisplayNegHalf, DisplayRf, DisplayFft };
-    enum DacModeValue { DacOff, DacOn, DacTcg, DacUpdate, DacDgs };
     enum GateBits { GateA = 1, GateB = 2, BothGates = 3 };
     static constexpr int MaxSamples = 4096;
     static constexpr int FullHeight = 511;  // of a rectified sample
     static constexpr int MaxRecordedPoints = 40;
 
-    struct Readout {
-        float value = 0;
-        QString text;
-    };
+    using Readout = ::Readout;
 
     // Not usable before Initialize. Everything starts from defaults then, in the program's unit.
     CConvPulrec() = default;
@@ -162,8 +159,7 @@ class CConvPulrec : public CParamCollection {
     bool RecordDacPoint();
     struct StepRule;
     static std::span<const StepRule> GetStepRules();
-    void OnAfterStep(int index, float oldValue);
-    void KeepClearOfCentre(int index, int nextLevel);
+    void OnAfterStep(int index, float oldValue, bool up);
     void OnFilterBandChanged();
     void OnFilterSwitched();
     void OnGainChanged();
@@ -191,9 +187,6 @@ class CConvPulrec : public CParamCollection {
     std::pair<float, float> GetFilterBand() const;  // MHz
     void SendFilterBand() const;
     void SendCurveTable() const;
-
-    Readout FormatPosition(int kind) const;
-    Readout FormatAmplitude(int kind) const;
 
     void EvaluateStored();
     void ScaleStored(float dB);  // from the frozen A-scan

@@ -1,7 +1,6 @@
 // The A-scan of a conventional channel: its gates, what is read off them, and freezing it.
 #include <cmath>
 
-#include "base/LDBReader.h"
 #include "link/ConvPulrec.h"
 #include "setup/ReadoutChoice.h"
 
@@ -12,25 +11,7 @@ constexpr int Saturated = 1022;  // and above; RF: also 0
 constexpr SampleScale RfScale{Centre, 256, 0, Saturated, true};
 constexpr SampleScale RectifiedScale{0, CConvPulrec::FullHeight, std::numeric_limits<int>::min(), Saturated, false};
 constexpr float SaturatedInGateA = 3;
-constexpr float HighestShown = 2;  // of full height
-
-enum TextNumber { Mm = 16, Microseconds = 19, Decibel = 20, Inches = 21, BelowThreshold = 110 };
-
-const QString TooHigh = QStringLiteral("> 200%");
-
-enum class Quantity { None, Time, Path, Depth, Distance, Level, Height, Curve };
-
-struct Kind {
-    Quantity quantity;
-    int gate;  // 0 A, 1 B, 2 the difference B - A
-};
-
-constexpr Kind Kinds[] = {{Quantity::None, 0},     {Quantity::Time, 0},  {Quantity::Path, 0},     {Quantity::Depth, 0},
-                          {Quantity::Distance, 0}, {Quantity::Level, 0}, {Quantity::Height, 0},   {Quantity::Time, 1},
-                          {Quantity::Path, 1},     {Quantity::Depth, 1}, {Quantity::Distance, 1}, {Quantity::Level, 1},
-                          {Quantity::Height, 1},   {Quantity::Time, 2},  {Quantity::Path, 2},     {Quantity::Depth, 2},
-                          {Quantity::Distance, 2}, {Quantity::Level, 2}, {Quantity::Curve, 0},    {Quantity::Curve, 1}};
-static_assert(std::size(Kinds) == ReadoutChoices);
+constexpr ReadoutRules Rules{.highestPercent = 200, .zeroIsAHeight = true, .spansBeforeSurface = true};
 
 double FactorOf(float dB) {
     return std::pow(10.0, double(dB) / 20);
@@ -218,92 +199,23 @@ void CConvPulrec::ScaleSamples(const int16_t* from, int16_t* to, int count, floa
 
 // --- Readouts
 
-CConvPulrec::Readout CConvPulrec::FormatReadouts(int kind) const {
+Readout CConvPulrec::FormatReadouts(int kind) const {
     if (kind < 0) {
         kind = GetIntValue(MeasValue);
     }
-    if (kind <= NoReadout || kind >= ReadoutChoices) {
-        return {};
-    }
-    const bool isAmplitude = Kinds[kind].quantity >= Quantity::Level;
+    const int code = CodeOfChoice(kind, false);
     for (int gate = 0; gate < 2; ++gate) {
         if (ReadoutNeedsGate(kind, gate) && !m_results[size_t(gate)].inRange) {
-            return {-1, isAmplitude ? TooHigh : LangText(BelowThreshold)};
+            return IsAmplitudeReadout(code) ? Readout{-1, TooHighReadout(Rules).text} : NoEchoReadout();
         }
     }
-    return isAmplitude ? FormatAmplitude(kind) : FormatPosition(kind);
-}
-
-CConvPulrec::Readout CConvPulrec::FormatPosition(int kind) const {
-    // Modes that look at tops fall back to the flank where the top is cut off.
-    const auto echoOf = [this](int gate) {
-        const GateEvaluation& result = m_results[size_t(gate)];
-        const int mode = GetIntValue(MeasMode);
-        const EchoPoint& top = mode == MeasureTop ? result.maximum : result.firstPeak;
-        const bool isTop = mode == MeasureTop || mode == MeasureTopFirst;
-        return isTop && std::abs(top.amplitude) < HighestShown ? top : result.crossing;
-    };
-    const auto [quantity, gate] = Kinds[kind];
-    const bool isDifference = gate == 2;
-    const EchoPoint echo = echoOf(gate == 1 ? 1 : 0);
-    const EchoPoint second = isDifference ? echoOf(1) : echo;
-    if (!echo.Exists() || !second.Exists()) {
-        return {-1, LangText(BelowThreshold)};
-    }
-
-    const TraceAxis axis = GetAxis();
-    const auto valueOf = [&, quantity = quantity](const EchoPoint& at) {
-        const float path = isDifference ? axis.PathAt(at.position) : std::max(axis.PathAt(at.position), 0.0F);
-        switch (quantity) {
-            case Quantity::Time:
-                return path / axis.GetSpeed();
-            case Quantity::Depth:
-                return GetDepth(path);
-            case Quantity::Distance:
-                return GetSurfaceDistance(path);
-            default:
-                return path;
-        }
-    };
-    const float value = isDifference ? valueOf(second) - valueOf(echo) : valueOf(echo);
-    if (quantity == Quantity::Time) {
-        return {value, FormatNumber("%4.2f ", double(value)) + LangText(Microseconds)};
-    }
-    constexpr float FinerBelow = 20;  // mm
-    const int decimals = m_inch ? 3 : GetRange() < FinerBelow ? 2 : 1;
-    return {value, FormatNumber(double(value), decimals) + ' ' + LangText(m_inch ? Inches : Mm)};
-}
-
-CConvPulrec::Readout CConvPulrec::FormatAmplitude(int kind) const {
-    const auto topOf = [this](int gate) {
-        const GateEvaluation& result = m_results[size_t(gate)];
-        return GetIntValue(MeasMode) >= MeasureFlankFirst ? result.firstPeak : result.maximum;
-    };
-    const auto [quantity, gate] = Kinds[kind];
-    const EchoPoint first = topOf(gate == 1 ? 1 : 0);
-    const EchoPoint echo = gate == 2 ? topOf(1) : first;
-    if (!first.Exists() || !echo.Exists()) {
-        return {-1, LangText(BelowThreshold)};
-    }
-    const float height = std::abs(echo.amplitude);
-    if (height >= HighestShown || std::abs(first.amplitude) >= HighestShown) {
-        return {1000, TooHigh};
-    }
-    if (quantity == Quantity::Height) {
-        return {height * 100, FormatNumber("%3.1f%%", double(height) * 100)};
-    }
-
-    float reference = std::abs(float(m_gates[size_t(gate == 1)].level)) / 100;
-    if (gate == 2) {
-        reference = std::abs(first.amplitude);
-    } else if (quantity == Quantity::Curve) {
-        const int column =
-            std::clamp(RoundHalfAway(double(echo.position) * (DacWindow::Columns - 1)), 0, DacWindow::Columns - 1);
-        reference = float(m_dacCurve[size_t(column)]) / FullHeight;
-    }
-    if (height <= 0 || reference <= 0) {
-        return {-1, LangText(BelowThreshold)};
-    }
-    const float dB = 20 * std::log10(height / reference);
-    return {dB, FormatNumber("%3.1f ", double(dB)) + LangText(Decibel)};
+    return FormatReadout(code, {.rules = Rules,
+                                .gates = m_gates,
+                                .results = m_results,
+                                .mode = GetIntValue(MeasMode),
+                                .axis = GetAxis(),
+                                .projection = GetIntValue(Angle) == 0 ? std::nullopt : std::optional(GetProjection()),
+                                .dacCurve = m_dacCurve,
+                                .inch = m_inch,
+                                .lengthDecimals = LengthDecimals(m_inch, GetRange())});
 }

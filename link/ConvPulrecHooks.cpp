@@ -6,9 +6,7 @@
 
 namespace {
 
-// Of a gate, in percent of full height.
-constexpr int LeastThreshold = 5;
-constexpr int HighestThreshold = 95;
+constexpr int LeastThreshold = 5;  // of a gate on a rectified trace, in percent
 
 }  // namespace
 
@@ -25,29 +23,16 @@ void CConvPulrec::Increase(int index) {
 // --- Before
 
 bool CConvPulrec::StepDisplay(bool up) {
-    if (CanShowFft() || GetDisplayMode() != (up ? DisplayRf : DisplayFull)) {
-        return false;
-    }
-    SetItemValue(Display, up ? DisplayFull : DisplayRf);
-    return true;
+    return JumpTo(Display, JumpToDisplay(GetDisplayMode(), up, CanShowFft()));
 }
 
-// Between OFF and Update lie the modes that need a curve. DGS comes from a file and stays.
+// DGS comes from a file and stays.
 bool CConvPulrec::StepDacMode(bool up) {
     const int mode = GetIntValue(DacMode);
-    const bool hasCurve = GetDacPoints().size() >= 2;
     if (mode == DacOn && !IsRf()) {
         SaveCurveOffsets();
     }
-    if (mode == DacOff && !(up && hasCurve)) {
-        SetItemValue(DacMode, DacUpdate);
-        return true;
-    }
-    if (mode == DacUpdate && (up || !hasCurve)) {
-        SetItemValue(DacMode, DacOff);
-        return true;
-    }
-    return mode == DacDgs;
+    return mode == DacDgs || JumpTo(DacMode, JumpToDacMode(mode, up, GetDacPoints().size() >= 2, true));
 }
 
 bool CConvPulrec::OnBeforeDecrease(int index) {
@@ -91,12 +76,8 @@ bool CConvPulrec::OnBeforeIncrease(int index) {
 }
 
 bool CConvPulrec::StepReadout(bool up) {
-    const auto target =
-        JumpToReadout(GetIntValue(MeasValue), up, GetIntValue(aSwitch) != 0, GetIntValue(bSwitch) != 0, IsCurveMode());
-    if (target) {
-        SetItemValue(MeasValue, float(*target));
-    }
-    return target.has_value();
+    return JumpTo(MeasValue, JumpToReadout(GetIntValue(MeasValue), up, GetIntValue(aSwitch) != 0,
+                                           GetIntValue(bSwitch) != 0, IsCurveMode()));
 }
 
 bool CConvPulrec::RecordDacPoint() {
@@ -111,19 +92,10 @@ bool CConvPulrec::RecordDacPoint() {
 // --- After
 
 void CConvPulrec::OnAfterDecrease(int index, float oldValue) {
-    KeepClearOfCentre(index, -LeastThreshold);
-    OnAfterStep(index, oldValue);
+    OnAfterStep(index, oldValue, false);
 }
 void CConvPulrec::OnAfterIncrease(int index, float oldValue) {
-    KeepClearOfCentre(index, LeastThreshold);
-    OnAfterStep(index, oldValue);
-}
-
-// A gate in the noise around the centre line of an RF trace jumps to the next level beyond it.
-void CConvPulrec::KeepClearOfCentre(int index, int nextLevel) {
-    if ((index == aThreshold || index == bThreshold) && IsRf() && std::abs(GetIntValue(index)) < LeastThreshold) {
-        SetItemValue(index, float(nextLevel));
-    }
+    OnAfterStep(index, oldValue, true);
 }
 
 // What a step of one value brings about, in this order.
@@ -185,7 +157,10 @@ std::span<const CConvPulrec::StepRule> CConvPulrec::GetStepRules() {
     return rules;
 }
 
-void CConvPulrec::OnAfterStep(int index, float oldValue) {
+void CConvPulrec::OnAfterStep(int index, float oldValue, bool up) {
+    if ((index == aThreshold || index == bThreshold) && IsRf()) {
+        KeepClearOfCentre(*GetItem(index), up);
+    }
     const std::span rules = GetStepRules();
     const auto rule = std::find_if(rules.begin(), rules.end(), [=](const StepRule& r) { return r.item == index; });
     if (rule == rules.end()) {
@@ -341,11 +316,7 @@ void CConvPulrec::LimitFilterBand() {
 
 void CConvPulrec::LimitThresholds() {
     for (const int threshold : {aThreshold, bThreshold}) {
-        CPulrecParam& level = *GetItem(threshold);
-        if (!IsRf() && level.GetValue() < 0) {  // it looked below the centre line of an RF trace
-            level.SetLoadedValue(-level.GetValue());
-        }
-        level.SetMin(IsRf() ? -HighestThreshold : LeastThreshold, false);
+        LimitGateLevel(*GetItem(threshold), IsRf(), LeastThreshold);
     }
 }
 

@@ -8,6 +8,7 @@
 
 #include "setup/GateEvaluation.h"
 #include "setup/ParamCollection.h"
+#include "setup/Readout.h"
 #include "setup/SoundProjection.h"
 
 // An echo on the way into a map.
@@ -41,6 +42,7 @@ class CBaseMeasure : public CParamCollection {
     };
     enum GateBits { GateA = 1, GateB = 2, BothGates = 3 };
     static constexpr int MaxHits = 200;
+    static constexpr int LeastLevel = 1;  // of a gate on a rectified trace, in percent
 
     using CParamCollection::CParamCollection;
 
@@ -54,10 +56,7 @@ class CBaseMeasure : public CParamCollection {
     // Echoes of the current shot in gate A; bounds above 0 narrow the gate to [windowStart, windowEnd).
     int EvaluateHits(std::span<const int16_t> samples, std::span<HIT_RECORD> hits, int windowStart, int windowEnd);
 
-    struct Readout {
-        float value = 0;
-        QString text;
-    };
+    using Readout = ::Readout;
     // Codes 0-23 of the readout list, -1: the chosen readout. `dacCurve`: 400 samples that stand for the set's own
     // curve.
     Readout FormatReadout(int code = -1, const int16_t* dacCurve = nullptr) const;
@@ -85,15 +84,11 @@ class CBaseMeasure : public CParamCollection {
     int GetLegCount() const;  // passes through the wall that the law was made for
 
  private:
-    enum class Quantity;
-    struct ReadoutCode;
-
-    void FollowStep(int index, float rfFloor);
+    void FollowStep(int index, bool up);
     void FollowGateSwitch();
     void ShowFrozenTrace();
     bool StepOverReadouts(bool up);
-    Readout FormatAmplitude(Quantity quantity, int gate, const int16_t* dacCurve) const;
-    Readout FormatLength(float length) const;
+    bool IsDual() const;
     bool IsRf() const;
 
     std::array<GateRecord, 2> m_gates;

@@ -18,6 +18,14 @@ std::vector<QString> OffOn() {
     return LangTexts({Text::Off, Text::On});
 }
 
+std::vector<QString> GetAlarmLogicNames() {
+    return LangTexts({Text::Positive, Text::Negative});
+}
+
+std::vector<QString> GetMeasureModeNames() {
+    return LangTexts({Text::Flank, Text::Top, Text::FlankFirst, Text::TopFirst});
+}
+
 std::vector<QString> GetDacCurveNames() {
     std::vector<QString> texts = LangTexts({Text::CurveOff, Text::CurveOn});
     for (int dB = 1; dB <= 14; ++dB)

@@ -3,8 +3,8 @@
 #include <QScopedValueRollback>
 
 #include "base/AppState.h"
-#include "base/FileTag.h"
 #include "base/FileResult.h"
+#include "base/FileTag.h"
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
 #include "base/Messages.h"
@@ -44,12 +44,14 @@ constexpr DialogItem Items[] = {
 };
 const DialogTemplate Template = {190, "", QSize(572, 398), Items};
 
-constexpr int TypeTexts[] = {176, 177, 178, 179, 686, 687, 278};  // by PaletteType, then the custom one
+// By PaletteType, then the custom one.
+constexpr Text TypeTexts[] = {Text::Pseudo,       Text::Pseudo2,    Text::Grayscale, Text::Thermal,
+                              Text::GrayscaleInv, Text::ThermalInv, Text::Custom};
 constexpr int CustomEntry = PaletteTypeCount;
 constexpr int CellWidth = 2;
 constexpr int FirstCustomBands = 8;
 constexpr int SliderPage = 32, SliderStep = 5;
-constexpr int SliderTexts[] = {936, 937, 938};
+constexpr Text SliderTexts[] = {Text::RedShare, Text::GreenShare, Text::BlueShare};
 constexpr ColorRef SliderColors[] = {Rgb(230, 40, 40), Rgb(40, 190, 60), Rgb(70, 90, 255)};
 
 constexpr int GridLeft = 140, GridTop = 163, CellGap = 4;
@@ -101,7 +103,7 @@ bool CDLG_CustomColor::OnInitDialog() {
 
 void CDLG_CustomColor::LayOut() {
     QStringList types;
-    for (const int text : TypeTexts) types << LangText(text);
+    for (const Text text : TypeTexts) types << LangText(text);
     m_types.SetItems(types, true);
     m_types.MoveWindow(5, GridTop, GridLeft - 10, 2 * CellSize.height() + CellGap);
 
@@ -117,48 +119,39 @@ void CDLG_CustomColor::LayOut() {
         slider.SetColours(Rgb(240, 240, 240), SliderColors[i]);
     }
 
-    const auto place = [](CSmallButton& button, int left, int width, int text, int icon, QSize iconSize) {
+    const auto place = [](CSmallButton& button, int left, int width, Text text, int icon, QSize iconSize) {
         button.SetText(LangText(text));
         button.SetIcon(icon, iconSize.width(), iconSize.height());
         button.MoveWindow(left, 355, width, 40);
     };
-    place(m_cancel, 5, 90, m_options.setup ? 6 : 96, 191, {14, 14});
-    place(m_open, 190, 90, 3, 194, {16, 14});
-    place(m_save, 285, 90, 4, 195, {14, 14});
-    place(m_apply, 477, 90, 116, 196, {13, 14});
+    place(m_cancel, 5, 90, m_options.setup ? Text::Cancel : Text::Close, 191, {14, 14});
+    place(m_open, 190, 90, Text::Open, 194, {16, 14});
+    place(m_save, 285, 90, Text::Save, 195, {14, 14});
+    place(m_apply, 477, 90, Text::Apply, 196, {13, 14});
     m_apply.ShowWindow(m_options.setup != nullptr);
 }
 
 void CDLG_CustomColor::DefineParams() {
     const float percent = m_palette.dac ? 1 : 100;
     const float lowest = m_palette.dac ? -80 : 0.1f, highest = m_palette.dac ? 80 : 130;
-    const auto limit = [&](int16_t index, int label, float value) {
-        return PARAM_DEFINITION{.index = index,
-                                .label = label,
-                                .unit = m_palette.dac ? 20 : 70,
-                                .minimum = std::min(lowest, value),
-                                .maximum = std::max(highest, value),
-                                .defaultValue = value,
-                                .decimals = 1,
-                                .steps = {1, 5, 10}};
+    const auto limit = [&](int index, Text label, float value) {
+        const ParamScale scale{std::min(lowest, value), std::max(highest, value), value, 1, {1, 5, 10}};
+        return ParamRow{index, -1, {}, label, m_palette.dac ? Text::Decibel : Text::Percent, scale};
     };
-    const auto count = [](int16_t index, int label, int minimum, int maximum, int value) {
-        return PARAM_DEFINITION{.index = index,
-                                .label = label,
-                                .minimum = static_cast<float>(minimum),
-                                .maximum = static_cast<float>(maximum),
-                                .defaultValue = static_cast<float>(value),
-                                .steps = {1, 5, 20}};
+    const auto count = [](int index, Text label, float minimum, float maximum, int value,
+                          ParamSteps steps = {1, 5, 20}) {
+        return ParamRow{index, -1, {}, label, {}, {minimum, maximum, static_cast<float>(value), 0, std::move(steps)}};
     };
-    m_params[Lower].Define(limit(Lower, 933, m_palette.lower * percent));
-    m_params[Upper].Define(limit(Upper, 934, m_palette.upper * percent));
-    m_params[Colors].Define(count(Colors, 930, 2, 255, m_palette.colors));
-    m_params[Origin].Define(count(Origin, 931, 0, 255, m_palette.origin));
-    m_params[Interval].Define(count(Interval, 932, 1, 255, m_palette.interval));
-    PARAM_DEFINITION bands =
-        count(Bands, 935, CustomColorPalette::MinBands, CustomColorPalette::MaxBands, m_palette.Bands());
-    bands.steps = {1};
-    m_params[Bands].Define(bands);
+    for (const ParamRow& row : {
+             limit(Lower, Text::LowerLimit, m_palette.lower * percent),
+             limit(Upper, Text::UpperLimit, m_palette.upper * percent),
+             count(Colors, Text::NumberOfColors, 2, 255, m_palette.colors),
+             count(Origin, Text::FirstColorWidth, 0, 255, m_palette.origin),
+             count(Interval, Text::ColorWidth, 1, 255, m_palette.interval),
+             count(Bands, Text::ColorBands, CustomColorPalette::MinBands, CustomColorPalette::MaxBands,
+                   m_palette.Bands(), {1}),
+         })
+        m_params[static_cast<size_t>(row.index)].DefineRow(row);
 }
 
 void CDLG_CustomColor::ShowPalette() {
@@ -351,17 +344,17 @@ void CDLG_CustomColor::DrawScales(QPainter& painter) const {
     const QRect bar = Bar();
     TouchStyle::DrawScale(painter, QRect(bar.left(), bar.bottom() + 2, bar.width(), 7), bar.bottom() + 9,
                           [this](double share) { return QString::number(m_palette.DecibelAt(share), 'f', 1); });
-    const auto unit = [&](int y, int text) {
+    const auto unit = [&](int y, Text text) {
         painter.setFont(TouchStyle::Font(8));
         painter.drawText(QRect(bar.right() + 4, y, 30, 14), Qt::AlignLeft | Qt::AlignVCenter, LangText(text));
     };
-    unit(bar.bottom() - 14, 20);
+    unit(bar.bottom() - 14, Text::Decibel);
     if (!m_options.withDepth) return;
     const bool inch = m_options.setup && m_options.setup->IsInch();
     TouchStyle::DrawScale(painter, QRect(bar.left(), bar.top() - 8, bar.width(), 7), bar.top() - 23, [&](double share) {
         return QString::number(m_options.depthStart + share * m_options.depthExtent, 'f', inch ? 2 : 1);
     });
-    unit(bar.top(), inch ? 21 : 16);
+    unit(bar.top(), inch ? Text::Inches : Text::Millimetres);
 }
 
 void CDLG_CustomColor::DrawColors(QPainter& painter) const {

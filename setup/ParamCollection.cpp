@@ -50,6 +50,11 @@ bool CParamCollection::OnBeforeIncrease(int index) {
     return !item || (item->GetFlags() & needed) != needed;
 }
 
+bool CParamCollection::JumpTo(int index, std::optional<int> choice) {
+    if (choice) SetItemValue(index, static_cast<float>(*choice));
+    return choice.has_value();
+}
+
 void CParamCollection::OnParameterChanged(int id) {
     if (m_owner && m_owner->GetPulrec()) m_owner->GetPulrec()->OnParameterChanged(id);
 }

@@ -68,10 +68,11 @@ class CParamCollection {
     }
 
  protected:
-    void CreateItems(int count);  // drops the old ones
+    void CreateItems(int count);          // drops the old ones
     void DefineRow(const ParamRow& row);  // in the collection's unit
     void DefineRows(std::initializer_list<ParamRow> rows);
     void DefineItem(const PARAM_DEFINITION& definition, bool shared = false);
+    bool JumpTo(int index, std::optional<int> choice);  // for before-hooks: false, and no change, without one
     void WriteItems(FileWriter& file, bool withSteps) const;
     void ReadItems(FileReader& file, bool withSteps);
 

@@ -16,72 +16,6 @@ QString ProbeKey() {
     return QStringLiteral("Software\\KORVELVORL\\Inclined\\Probe");
 }
 
-// An item's numbers in one of the two units.
-struct Scale {
-    float minimum, maximum, defaultValue;
-    int decimals;
-    std::vector<float> steps;
-    int16_t step;
-};
-
-struct Row {
-    int16_t index, id;
-    const char* name;
-    int label;
-    int unitMm, unitInch;  // language texts
-    Scale mm, inch;
-};
-
-const std::vector<Row>& Rows() {
-    using P = CProbeInc;
-    static const std::vector<float> mm{0.01f, 0.1f, 1, 5, 10}, inch{0.001f, 0.01f, 0.05f, 0.1f, 0.5f};
-    static const Scale count{8, 64, 64, 1, {1}, 0};
-    static const Scale angle{0, 85, 30.9f, 2, {0.1f, 1, 5, 10}, 1};
-    static const Scale delay{0.01f, 5.5f, 0.3f, 3, {0.01f, 0.1f, 1}, 1};
-    static const std::vector<Row> rows{
-        {P::W2, 1084, "ProbeW2", 206, 16, 21, {0, 250, 79.5f, 2, mm, 1}, {0, 10, 3.13f, 2, inch, 1}},
-        {P::W1, 1083, "ProbeW1", 205, 16, 21, {0, 250, 26.2f, 2, mm, 1}, {0, 10, 1.03f, 2, inch, 1}},
-        {P::H1, 1038, "ProbeH1", 203, 16, 21, {0, 250, 37.2f, 2, mm, 1}, {0, 10, 1.46f, 2, inch, 1}},
-        {P::H2, 1039, "ProbeH2", 204, 16, 21, {0, 250, 5.3f, 2, mm, 1}, {0, 10, 0.21f, 2, inch, 1}},
-        {P::ProbeAngle, 1048, "ProbeAngle", 59, 92, 92, angle, angle},
-        {P::ProbeU,
-         1079,
-         "ProbeU",
-         207,
-         16,
-         21,
-         {0, 250, 3, 2, {0.1f, 1, 5, 10}, 1},
-         {0, 10, 0.12f, 2, {0.01f, 0.05f, 0.1f, 0.5f}, 1}},
-        {P::ProtectorDelay, 1059, "ProtectorDelay", 209, 19, 19, delay, delay},
-        {P::NumOfElem, 1043, "NumOfElem", 208, 0, 0, count, count},
-        {P::ProbeOffset,
-         1051,
-         "ProbeOffset",
-         211,
-         16,
-         21,
-         {0.01f, 1000, 4.85f, 3, {0.01f, 0.1f, 1}, 1},
-         {0.001f, 50, 0.19f, 4, {0.001f, 0.002f, 0.01f, 0.02f, 0.1f}, 1}},
-        {P::ProbePitch,
-         1054,
-         "ProbePitch",
-         212,
-         16,
-         21,
-         {0.1f, 20, 0.8f, 3, {0.01f, 0.1f, 1}, 1},
-         {0.004f, 5, 0.031f, 4, {0.001f, 0.002f, 0.01f}, 1}},
-        {P::WedgeVel,
-         1085,
-         "WedgeVel",
-         210,
-         17,
-         23,
-         {100, 20000, 2350, 1, {1, 10, 50}, 1},
-         {3.93f, 787.4f, 92.5f, 2, {0.01f, 0.1f, 1, 2}, 1}},
-    };
-    return rows;
-}
-
 // Values that files hold in millimetres or m/s, whatever the unit of the set-up.
 bool IsLength(int item) {
     return item != CProbeInc::NumOfElem && item != CProbeInc::ProbeAngle && item != CProbeInc::ProtectorDelay;
@@ -111,23 +45,32 @@ void CProbeInc::CopyFrom(const CParamCollection& other) {
 
 void CProbeInc::SetDefaults() {
     CreateItems(ItemCount);
-    const bool inch = GetOwner() && GetOwner()->IsInch();
-    for (const Row& row : Rows()) {
-        const Scale& scale = inch ? row.inch : row.mm;
-        DefineItem({.index = row.index,
-                    .id = row.id,
-                    .name = QLatin1String(row.name),
-                    .label = row.label,
-                    .unit = inch ? row.unitInch : row.unitMm,
-                    .minimum = scale.minimum,
-                    .maximum = scale.maximum,
-                    .defaultValue = scale.defaultValue,
-                    .decimals = scale.decimals,
-                    .steps = scale.steps,
-                    .defaultStep = scale.step});
-    }
-    GetItem(W1)->SetNoKeypad(true);
-    DisableW1();
+    const auto wedge = [](Item item, int id, const char* name, Text label, float mm, float inches,
+                          unsigned traits = 0) {
+        const ParamScale metric{0, 250, mm, 2, {0.01f, 0.1f, 1, 5, 10}, 1};
+        const ParamScale inch{0, 10, inches, 2, {0.001f, 0.01f, 0.05f, 0.1f, 0.5f}, 1};
+        return ParamRow{item, id, name, label, Unit::Length, metric, inch, traits};
+    };
+    // clang-format off
+    DefineRows({
+        wedge(W1, 1083, "ProbeW1", Text::W1, 26.2f, 1.03f, ParamRow::Disabled | ParamRow::NoKeypad),
+        wedge(W2, 1084, "ProbeW2", Text::W2, 79.5f, 3.13f),
+        wedge(H1, 1038, "ProbeH1", Text::H1, 37.2f, 1.46f),
+        wedge(H2, 1039, "ProbeH2", Text::H2, 5.3f, 0.21f),
+        {ProbeAngle, 1048, "ProbeAngle", Text::Angle, Text::Degrees, {0, 85, 30.9f, 2, {0.1f, 1, 5, 10}, 1}},
+        {NumOfElem, 1043, "NumOfElem", Text::NumberOfElements, {}, {8, 64, 64, 1, {1}}},
+        {ProtectorDelay, 1059, "ProtectorDelay", Text::ProtectorDelay, Text::Microseconds,
+         {0.01f, 5.5f, 0.3f, 3, {0.01f, 0.1f, 1}, 1}},
+        {ProbeU, 1079, "ProbeU", Text::U, Unit::Length,
+         {0, 250, 3, 2, {0.1f, 1, 5, 10}, 1}, {{0, 10, 0.12f, 2, {0.01f, 0.05f, 0.1f, 0.5f}, 1}}},
+        {ProbeOffset, 1051, "ProbeOffset", Text::ProbeOffset, Unit::Length,
+         {0.01f, 1000, 4.85f, 3, {0.01f, 0.1f, 1}, 1}, {{0.001f, 50, 0.19f, 4, {0.001f, 0.002f, 0.01f, 0.02f, 0.1f}, 1}}},
+        {ProbePitch, 1054, "ProbePitch", Text::ProbePitch, Unit::Length,
+         {0.1f, 20, 0.8f, 3, {0.01f, 0.1f, 1}, 1}, {{0.004f, 5, 0.031f, 4, {0.001f, 0.002f, 0.01f}, 1}}},
+        {WedgeVel, 1085, "WedgeVel", Text::WedgeVelocity, Unit::Velocity,
+         {100, 20000, 2350, 1, {1, 10, 50}, 1}, {{3.93f, 787.4f, 92.5f, 2, {0.01f, 0.1f, 1, 2}, 1}}},
+    });
+    // clang-format on
     ComputeElementPositions();
 }
 
@@ -176,7 +119,8 @@ float CProbeInc::Millimetres(int index) const {
 bool CProbeInc::ApplyValues(std::span<const float> values) const {
     if (static_cast<int>(values.size()) != GetCount()) return false;
     for (int i = 0; i < GetCount(); ++i)
-        if (!(std::abs(GetValue(i) - values[static_cast<size_t>(i)]) <= GetItem(i)->GetDefinedMax() / 1000)) return false;
+        if (!(std::abs(GetValue(i) - values[static_cast<size_t>(i)]) <= GetItem(i)->GetDefinedMax() / 1000))
+            return false;
     return true;
 }
 

@@ -219,20 +219,15 @@ void CPulrec::FollowDacMode() {
 }
 
 void CPulrec::LimitReadoutText() {
-    const int decimals = GetOwner()->IsInch() ? 3 : GetValue(Range) < 20 ? 2 : 1;
-    Measure().SetLengthDecimals(decimals);
+    Measure().SetLengthDecimals(LengthDecimals(IsInch(), GetValue(Range)));
 }
 
-// In RF a gate may look below the centre line. An FFT has no gates: theirs wait for the display to come back.
+// An FFT has no gates: theirs wait for the display to come back.
 void CPulrec::LimitThresholds() {
     const int display = GetIntValue(Display);
     if (display == DisplayFft) return;
-    for (const int index : {int{CBaseMeasure::aThreshold}, int{CBaseMeasure::bThreshold}}) {
-        CPulrecParam* level = Measure().GetItem(index);
-        if (!level) continue;
-        if (display != DisplayRf && level->GetValue() < 0) level->SetLoadedValue(-level->GetValue());
-        level->SetMin(display == DisplayRf ? -95 : 1, true);
-    }
+    for (const int index : {CBaseMeasure::aThreshold, CBaseMeasure::bThreshold})
+        LimitGateLevel(*Measure().GetItem(index), display == DisplayRf, CBaseMeasure::LeastLevel);
 }
 
 // --- Beam record

@@ -11,6 +11,7 @@
 #include "setup/DeviceLink.h"
 #include "setup/ParamCollection.h"
 #include "setup/PulrecCurve.h"
+#include "setup/PulserRules.h"
 
 class CBaseFocalLaw2D;
 class CBaseMeasure;
@@ -23,7 +24,7 @@ struct FFT_MARKER {
 };
 static_assert(sizeof(FFT_MARKER) == 12);
 
-class CPulrec : public CParamCollection {
+class CPulrec : public CParamCollection, public PulserModes {
  public:
     enum Item {
         AttDisp,
@@ -49,8 +50,6 @@ class CPulrec : public CParamCollection {
         Curve3,
         ItemCount
     };
-    enum DacModeValue { DacOff, DacOn, DacTcg, DacUpdate };
-    enum DisplayValue { DisplayFull, DisplayPosHalf, DisplayNegHalf, DisplayRf, DisplayFft };
     enum FreezeValue { FreezeLive, FreezeFrozen, FreezeHeld };
     // Ids announced to the notify window besides those of the items.
     enum Announced { IdFreeze = 1036, IdPulserMode = 1060, IdAlarmA = 1003, IdAlarmB = 1004, IdMeasValue = 1042 };
@@ -189,12 +188,12 @@ class CPulrec : public CParamCollection {
     void StoreRecord();
     void AnnounceAll();
 
-    void DefineDisplayItems();
+    void DefineTraceItems();
     void DefineDacItems();
     void DefineDeviceItems();
 
     // Around a step of the operator.
-    bool StepDacMode();
+    bool StepDacMode(bool up);
     bool StepDisplay(bool up);
     void OnAfterStep(int index, float oldValue);
     void OnDacModeChanged();

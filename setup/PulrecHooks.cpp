@@ -8,20 +8,14 @@ namespace {
 constexpr float LeastBand = 0.1f;  // MHz, between the edges of the filter and of the FFT
 }
 
-// Without a curve there is nothing to show or to correct with: the modes between OFF and Update are left out.
-bool CPulrec::StepDacMode() {
+bool CPulrec::StepDacMode(bool up) {
     const int mode = GetIntValue(DacMode);
     if (mode == DacOn && !IsSigned()) SaveCurveGains();
-    if (GetIntValue(DacPoints) >= 2 || (mode != DacOff && mode != DacUpdate)) return false;
-    SetItemValue(DacMode, mode == DacOff ? DacUpdate : DacOff);
-    return true;
+    return JumpTo(DacMode, JumpToDacMode(mode, up, GetIntValue(DacPoints) >= 2, false));
 }
 
-// FFT is left out while the trace isn't fit for it.
 bool CPulrec::StepDisplay(bool up) {
-    if (IsFftAllowed() || GetIntValue(Display) != (up ? DisplayRf : DisplayFull)) return false;
-    SetItemValue(Display, up ? DisplayFull : DisplayRf);
-    return true;
+    return JumpTo(Display, JumpToDisplay(GetIntValue(Display), up, IsFftAllowed()));
 }
 
 bool CPulrec::OnBeforeDecrease(int index) {
@@ -30,7 +24,7 @@ bool CPulrec::OnBeforeDecrease(int index) {
         case DacCurve:
             return GetIntValue(DacMode) != DacOn || IsSigned() || GetIntValue(DacCurve) == 1;
         case DacMode:
-            return StepDacMode();
+            return StepDacMode(false);
         case DacPoints:
             return UsesDbPerMm();
         case Display:
@@ -46,7 +40,7 @@ bool CPulrec::OnBeforeIncrease(int index) {
         case DacCurve:
             return GetIntValue(DacMode) != DacOn || IsSigned();
         case DacMode:
-            return StepDacMode();
+            return StepDacMode(true);
         case DacPoints:
             return !RecordDacPoint();
         case Display:

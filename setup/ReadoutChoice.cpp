@@ -2,15 +2,22 @@
 
 #include "base/LDBReader.h"
 
-std::vector<QString> GetReadoutNames() {
-    constexpr int Off = 77;
-    std::vector<QString> names{LangText(Off)};
+std::vector<QString> GetReadoutNames(bool dual) {
+    std::vector<QString> names{LangText(Text::Off)};
     for (const char gate : {'A', 'B'})
-        for (const char* quantity : {"T", "s", "t", "a", "V", "H"})
+        for (const char* quantity : {"T", "s", dual ? "Tt" : "t", dual ? "St" : "a", "V", "H"})
             names.push_back(QStringLiteral("%1(%2)").arg(QLatin1String(quantity)).arg(QLatin1Char(gate)));
     for (const char* quantity : {"T", "s", "t", "a", "V", "VC(A)", "VC(B)"})
         names.push_back(QChar(0x0394) + QLatin1String(quantity));
     return names;
+}
+
+int CodeOfChoice(int choice, bool dual) {
+    static constexpr int single[ReadoutChoices] = {0,  1,  2,  5,  6,  7,  8,  9,  10, 13,
+                                                   14, 15, 16, 17, 18, 19, 20, 21, 22, 23};
+    if (choice < 0 || choice >= ReadoutChoices) return 0;
+    const int code = single[choice];
+    return dual && (code == 5 || code == 6 || code == 13 || code == 14) ? code - 2 : code;
 }
 
 bool ReadoutNeedsGate(int choice, int gate) {

@@ -7,10 +7,8 @@
 namespace {
 constexpr int Increments = 6;
 constexpr std::array<float, Increments> increments{0.1f, 0.2f, 0.5f, 1, 2, 5};
-constexpr std::array<const char*, Increments> incrementTexts{"0.1", "0.2", "0.5", "1", "2", "5"};
 constexpr float FirstAngle = 10, LastAngle = 87;
 constexpr int MaxBeams = 250;
-constexpr int Degree = 92;  // language text
 }  // namespace
 
 float CScanParamsSector::GetAngleIncValue() const {
@@ -29,36 +27,16 @@ void CScanParamsSector::SetAngleIncByValue(float degrees) {
 }
 
 void CScanParamsSector::SetDefaults() {
-    PARAM_DEFINITION angle{.index = MinAngle,
-                           .id = 1099,
-                           .name = QStringLiteral("MinAngle"),
-                           .label = 369,
-                           .unit = Degree,
-                           .minimum = FirstAngle,
-                           .maximum = LastAngle,
-                           .defaultValue = 10,
-                           .decimals = 1,
-                           .steps = {increments.begin(), increments.end()},
-                           .defaultStep = 3};
-    CreateItems(3);
-    DefineItem(angle);
-
-    angle.index = MaxAngle;
-    angle.id = 1100;
-    angle.name = QStringLiteral("MaxAngle");
-    angle.label = 370;
-    angle.defaultValue = 80;
-    DefineItem(angle);
-
+    const ParamSteps steps(increments.begin(), increments.end());
     std::vector<QString> choices;
-    for (const char* text : incrementTexts) choices.push_back(QLatin1String(text) + LangText(Degree));
-    DefineItem({.index = AngleInc,
-                .id = 1101,
-                .name = QStringLiteral("AngleInc"),
-                .kind = ParamChoice,
-                .label = 371,
-                .defaultValue = 2,
-                .choices = std::move(choices)});
+    for (const float step : steps)
+        choices.push_back(QString::number(static_cast<double>(step)) + LangText(Text::Degrees));
+    CreateItems(3);
+    DefineRows({
+        {MinAngle, 1099, "MinAngle", Text::MinAngle, Text::Degrees, {FirstAngle, LastAngle, 10, 1, steps, 3}},
+        {MaxAngle, 1100, "MaxAngle", Text::MaxAngle, Text::Degrees, {FirstAngle, LastAngle, 80, 1, steps, 3}},
+        ChoiceRow(AngleInc, 1101, "AngleInc", Text::AngleIncrement, choices, 0, 2),
+    });
 }
 
 void CScanParamsSector::Update(bool) {

@@ -98,13 +98,7 @@ class TestLaw : public CPlainFocalLaw {
         CreateItems(5);
         const float values[] = {45, 10, 1, 0, 1};
         for (int16_t i = 0; i < 5; ++i)
-            DefineItem({.index = i,
-                        .id = int16_t(2000 + i),
-                        .name = QStringLiteral("Law%1").arg(i),
-                        .maximum = 500,
-                        .defaultValue = values[i],
-                        .decimals = 2,
-                        .steps = {1, 2}});
+            DefineRow({i, 2000 + i, QStringLiteral("Law%1").arg(i), {}, {}, {0, 500, values[i], 2, {1, 2}}});
     }
     void Recalculate() override {
         ++computed;

@@ -32,8 +32,8 @@ class PadTyping {
     QTimer m_timer;
 };
 
-PARAM_DEFINITION Number(float maximum, float value, std::vector<float> steps) {
-    return {.index = 3, .id = 77, .maximum = maximum, .defaultValue = value, .decimals = 2, .steps = std::move(steps)};
+ParamRow Number(float maximum, float value, std::vector<float> steps) {
+    return {3, 77, {}, {}, {}, {0, maximum, value, 2, std::move(steps)}};
 }
 
 class ControlHost : public Host {
@@ -52,7 +52,7 @@ class ControlHost : public Host {
 
 TEST(ParamControl, StepsItsItemAndTellsTheDialog) {
     CPulrecParam item;
-    item.Define(Number(20, 19, {0.5f, 2}));
+    item.DefineRow(Number(20, 19, {0.5f, 2}));
     ControlHost host;
     host.control.SetKeyIcon(2);
     host.Bind(item);
@@ -86,7 +86,7 @@ TEST(ParamControl, TakesTypedValuesInWholeSteps) {
     for (const Case& c : cases) {
         SCOPED_TRACE(c.typed);
         CPulrecParam item;
-        item.Define(Number(7500, 3, c.steps));
+        item.DefineRow(Number(7500, 3, c.steps));
         host.Bind(item);
         PadTyping typing(c.typed);
         host.control.Send(WMU_PARAM_STEP);
@@ -98,13 +98,13 @@ TEST(ParamControl, TakesTypedValuesInWholeSteps) {
 
 TEST(ParamControl, ADoubleTapOpensThePadOnlyWhereTypingIsAllowed) {
     CPulrecParam number, choice, locked, aperture;
-    number.Define(Number(20, 5, {1, 2}));
-    choice.Define({.kind = ParamChoice, .choices = {"OFF", "ON"}});
-    locked.Define(Number(20, 5, {1, 2}));
+    number.DefineRow(Number(20, 5, {1, 2}));
+    choice.DefineRow(ChoiceRow(0, -1, {}, {}, {"OFF", "ON"}));
+    locked.DefineRow(Number(20, 5, {1, 2}));
     locked.SetNoKeypad(true);
-    PARAM_DEFINITION definition = Number(20, 5, {1, 2});
+    ParamRow definition = Number(20, 5, {1, 2});
     definition.id = 1020;
-    aperture.Define(definition);
+    aperture.DefineRow(definition);
     ControlHost host;
     for (CPulrecParam* item : {&choice, &locked, &aperture, &number}) {
         host.Bind(*item);

@@ -6,6 +6,7 @@
 #include "platform/File.h"
 #include "platform/Registry.h"
 #include "platform/Window.h"
+#include "setup/CommonRows.h"
 #include "setup/ParamCollection.h"
 #include "tests/setup/Fakes.h"
 
@@ -22,48 +23,26 @@ class Listener : public CWnd {
     }
 };
 
-PARAM_DEFINITION Numeric(float minimum, float maximum, float value, std::vector<float> steps, int16_t step = 0) {
-    return {.index = 0,
-            .id = 1047,
-            .name = QStringLiteral("Value"),
-            .minimum = minimum,
-            .maximum = maximum,
-            .defaultValue = value,
-            .decimals = 1,
-            .steps = std::move(steps),
-            .defaultStep = step};
+ParamRow Numeric(float minimum, float maximum, float value, ParamSteps steps, int step = 0, unsigned traits = 0) {
+    return {0, 1047, "Value", {}, {}, {minimum, maximum, value, 1, std::move(steps), step}, {}, traits};
 }
 
-PARAM_DEFINITION Wrapping(float value) {
-    PARAM_DEFINITION d = Numeric(0, 360, value, {5});
-    d.wrap = true;
-    return d;
+ParamRow Wrapping(float value) {
+    return Numeric(0, 360, value, {5}, 0, ParamRow::Wraps);
 }
 
-PARAM_DEFINITION Choice(int count, float value, bool wrap) {
-    return {.index = 0,
-            .id = 5,
-            .name = QStringLiteral("Choice"),
-            .kind = ParamChoice,
-            .defaultValue = value,
-            .choices = std::vector<QString>(size_t(count), QStringLiteral("x")),
-            .wrap = wrap};
+ParamRow Choice(size_t count, int value, bool wrap) {
+    return ChoiceRow(0, 5, "Choice", {}, std::vector<QString>(count, "x"), wrap ? unsigned{ParamRow::Wraps} : 0, value);
 }
 
-PARAM_DEFINITION RangeMm(float value, int16_t step) {
-    PARAM_DEFINITION d = Numeric(0.5f, 20000, value, {0.1f, 0.2f, 0.5f, 1, 2, 5, 10, 20, 50, 100}, step);
-    d.decimals = 0;
-    d.lowerDecimals = 1;
-    d.twoRange = true;
-    d.rangeThreshold = 100;
-    d.stepFloor = 2;
-    return d;
+ParamRow RangeMm(float value, int step) {
+    ParamRow row = RangeRow({0, 1047, "Value"}, value);
+    row.metric.defaultStep = step;
+    return row;
 }
 
-PARAM_DEFINITION Disabled() {
-    PARAM_DEFINITION d = Numeric(0, 10, 5, {1});
-    d.enabled = false;
-    return d;
+ParamRow Disabled() {
+    return Numeric(0, 10, 5, {1}, 0, ParamRow::Disabled);
 }
 
 using Act = void (*)(CPulrecParam&);
@@ -72,7 +51,7 @@ constexpr Act Down = [](CPulrecParam& p) { p.StepDown(); };
 
 struct ItemCase {
     const char* what;
-    PARAM_DEFINITION definition;
+    ParamRow definition;
     Act act;
     float value;
     bool canIncrease, canDecrease;
@@ -116,7 +95,7 @@ TEST(Param, StepsAndSets) {
     for (const ItemCase& c : cases) {
         SCOPED_TRACE(c.what);
         CPulrecParam item;
-        item.Define(c.definition);
+        item.DefineRow(c.definition);
         item.AttachWindow(window.Handle());
         EXPECT_EQ(window.heard, "vse");
         window.heard.clear();
@@ -135,7 +114,7 @@ TEST(Param, FormatsWithAPointWhateverTheLocale) {
     for (const QLocale::Language language : {QLocale::German, QLocale::C}) {
         QLocale::setDefault(QLocale(language));
         CPulrecParam item;
-        item.Define(Numeric(-100, 100, 0, {0.25f, 1}));
+        item.DefineRow(Numeric(-100, 100, 0, {0.25f, 1}));
         const auto text = [&item](float value) {
             item.SetValue(value);
             return item.GetValueText().toStdString();
@@ -150,10 +129,10 @@ TEST(Param, FormatsWithAPointWhateverTheLocale) {
         EXPECT_EQ(text(-0.04f), "0");
         EXPECT_EQ(text(-7), "-7");
         EXPECT_EQ(text(0.1f), "+0.1");
-        PARAM_DEFINITION fine = Numeric(-1, 1, 0.01f, {0.01f});
-        fine.decimals = 2;
+        ParamRow fine = Numeric(-1, 1, 0.01f, {0.01f});
+        fine.metric.decimals = 2;
         CPulrecParam smallest;
-        smallest.Define(fine);
+        smallest.DefineRow(fine);
         smallest.SetSignedFormat(true);
         EXPECT_EQ(smallest.FormatValue(), QStringLiteral("+0.01"));
 
@@ -177,7 +156,7 @@ TEST(Param, FormatsWithAPointWhateverTheLocale) {
 
 TEST(Param, FileHoldsTheWantedUnit) {
     CPulrecParam item;
-    item.Define(Numeric(0, 100, 1, {1, 2}, 1));
+    item.DefineRow(Numeric(0, 100, 1, {1, 2}, 1));
     FileWriter out;
     item.Write(out, true, 1, 0);  // an inch into a file of millimetres
     FileReader raw(out.Bytes());
@@ -197,23 +176,23 @@ TEST(Param, FileHoldsTheWantedUnit) {
 
 TEST(Param, SendsToTheInstrumentOnlyWhenLive) {
     RecordingLink link;
-    PARAM_DEFINITION prf = Numeric(16, 5000, 1500, {1});
-    prf.deviceCommand = true;
+    ParamRow prf = Numeric(16, 5000, 1500, {1});
+    prf.traits = ParamRow::ToDevice;
     CPulrecParam item;
-    item.Define(prf);
+    item.DefineRow(prf);
     item.SetValue(1000);
     EXPECT_TRUE(link.commands.empty());
 
     item.SetLive(true);
     item.SetValue(1000);
     prf.id = 1034;  // the firing level counts from 0 in the instrument
-    item.Define(prf);
+    item.DefineRow(prf);
     {
         const SendBlock block;
         item.SetValue(20);
     }
     prf.id = 1037;  // the gain travels in the beam records
-    item.Define(prf);
+    item.DefineRow(prf);
     EXPECT_EQ(link.commands, (std::vector<RecordingLink::Command>{{0x1004, QByteArray::fromHex("e803")},
                                                                   {0x1005, QByteArray::fromHex("db05")}}));
 }
@@ -223,11 +202,11 @@ class Recorder : public CParamCollection {
  public:
     Recorder() {
         CreateItems(2);
-        DefineItem(Numeric(0, 10, 10, {1}));
-        PARAM_DEFINITION anonymous = Numeric(0, 10, 5, {1});
+        DefineRow(Numeric(0, 10, 10, {1}));
+        ParamRow anonymous = Numeric(0, 10, 5, {1});
         anonymous.index = 1;
         anonymous.id = -1;
-        DefineItem(anonymous);
+        DefineRow(anonymous);
     }
     void OnAfterDecrease(int, float old) override { log += "-" + std::to_string(int(old)); }
     void OnAfterIncrease(int, float old) override { log += "+" + std::to_string(int(old)); }

@@ -1,0 +1,30 @@
+#include "setup/PulserRules.h"
+
+#include <cstdlib>
+
+#include "setup/PulrecParam.h"
+
+using Modes = PulserModes;
+
+std::optional<int> JumpToDisplay(int display, bool up, bool fftAllowed) {
+    if (fftAllowed || display != (up ? Modes::DisplayRf : Modes::DisplayFull)) return {};
+    return up ? Modes::DisplayFull : Modes::DisplayRf;
+}
+
+std::optional<int> JumpToDacMode(int mode, bool up, bool hasCurve, bool listsDgs) {
+    if (mode != Modes::DacOff && mode != Modes::DacUpdate) return {};
+    const bool nextIsDgs = listsDgs && mode == (up ? Modes::DacUpdate : Modes::DacOff);
+    if (hasCurve && !nextIsDgs) return {};
+    return mode == Modes::DacOff ? Modes::DacUpdate : Modes::DacOff;
+}
+
+bool LimitGateLevel(CPulrecParam& level, bool rf, int leastRectified) {
+    const float before = level.GetValue();
+    if (!rf && before < 0) level.SetLoadedValue(-before);
+    level.SetMin(static_cast<float>(rf ? -HighestGateLevel : leastRectified), true);
+    return level.GetValue() != before;
+}
+
+void KeepClearOfCentre(CPulrecParam& level, bool up) {
+    if (std::abs(level.GetIntValue()) < LeastRfGateLevel) level.SetValue(up ? LeastRfGateLevel : -LeastRfGateLevel);
+}

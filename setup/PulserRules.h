@@ -1,0 +1,33 @@
+// Modes of a pulser-receiver, and the rules by which the operator steps through them. The same for phased-array set-ups
+// and conventional channels, which call these from their hooks.
+#pragma once
+
+#include <optional>
+
+class CPulrecParam;
+
+struct PulserModes {
+    enum DisplayValue { DisplayFull, DisplayPosHalf, DisplayNegHalf, DisplayRf, DisplayFft };
+    enum DacModeValue {
+        DacOff,
+        DacOn,
+        DacTcg,
+        DacUpdate,
+        DacDgs
+    };  // DGS: only from the file of a conventional channel
+};
+
+// Where a step goes that has to jump; none when the next choice will do.
+std::optional<int> JumpToDisplay(int display, bool up, bool fftAllowed);
+// The modes between OFF and Update need a curve, and DGS can't be stepped to.
+std::optional<int> JumpToDacMode(int mode, bool up, bool hasCurve, bool listsDgs);
+
+// In percent of screen height.
+inline constexpr int HighestGateLevel = 95;
+inline constexpr int LeastRfGateLevel = 5;  // closer to the centre line noise would reach it
+
+// In RF a gate may look below the centre line; in other displays it keeps that height above it. True: the level
+// changed.
+bool LimitGateLevel(CPulrecParam& level, bool rf, int leastRectified);
+// After a step in RF: a level in the noise around the centre line goes on to the first one beyond it.
+void KeepClearOfCentre(CPulrecParam& level, bool up);

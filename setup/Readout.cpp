@@ -1,0 +1,132 @@
+#include "setup/Readout.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/LDBReader.h"
+#include "base/Numbers.h"
+#include "setup/ReadoutChoice.h"
+
+namespace {
+
+// Amplitudes stand last. Total time and path are those of a dual pulser, there and back.
+enum class Quantity { None, Time, Path, TotalTime, TotalPath, Depth, Distance, Level, Height, Curve };
+enum Gate { A, B, Difference };  // B - A
+
+struct Kind {
+    Quantity quantity;
+    Gate gate;
+};
+
+Kind KindOf(int code) {
+    using enum Quantity;
+    static constexpr Kind kinds[] = {
+        {None, A},  // then eight of gate A, eight of gate B, five differences, two against the curve
+        {Time, A},           {Path, A},          {TotalTime, A},     {TotalPath, A},      {Depth, A},
+        {Distance, A},       {Level, A},         {Height, A},        {Time, B},           {Path, B},
+        {TotalTime, B},      {TotalPath, B},     {Depth, B},         {Distance, B},       {Level, B},
+        {Height, B},         {Time, Difference}, {Path, Difference}, {Depth, Difference}, {Distance, Difference},
+        {Level, Difference}, {Curve, A},         {Curve, B}};
+    return code >= 0 && code < std::ssize(kinds) ? kinds[code] : kinds[0];
+}
+
+Readout WithUnit(float value, int decimals, Text unit) {
+    return {value, FormatNumber(static_cast<double>(value), decimals) + QLatin1Char(' ') + LangText(unit)};
+}
+
+// Modes that look at tops fall back to the flank where the top is cut off.
+EchoPoint PlaceOf(const GateEvaluation& result, int mode) {
+    constexpr float CutOff = 2;  // of screen height
+    const EchoPoint& top = mode == MeasureTop ? result.maximum : result.firstPeak;
+    const bool atTop = mode == MeasureTop || mode == MeasureTopFirst;
+    return atTop && std::abs(top.amplitude) < CutOff ? top : result.crossing;
+}
+
+EchoPoint TopOf(const GateEvaluation& result, int mode) {
+    return mode >= MeasureFlankFirst ? result.firstPeak : result.maximum;
+}
+
+float ValueAt(float position, Kind kind, const ReadoutSource& source) {
+    const TraceAxis& axis = source.axis;
+    const float speed = axis.GetSpeed();
+    const bool mayBeNegative = kind.gate == Difference && source.rules.spansBeforeSurface;
+    const float path = mayBeNegative ? axis.PathAt(position) : std::max(0.f, axis.PathAt(position));
+    switch (kind.quantity) {
+        case Quantity::Time:
+            return speed > 0 ? path / speed : 0;
+        case Quantity::TotalTime:
+            return speed > 0 ? axis.displayDelay + axis.range * position / speed : 0;
+        case Quantity::TotalPath:
+            return 2 * path;
+        case Quantity::Depth:
+            return source.projection ? source.projection->Y(path) : path;
+        case Quantity::Distance:
+            return source.projection ? source.projection->X(path) : 0;
+        default:
+            return path;
+    }
+}
+
+Readout FormatPosition(Kind kind, const ReadoutSource& source) {
+    const EchoPoint echo = PlaceOf(source.results[kind.gate == A ? A : B], source.mode);
+    const EchoPoint from = kind.gate == Difference ? PlaceOf(source.results[A], source.mode) : echo;
+    if (!echo.Exists() || !from.Exists()) return NoEchoReadout();
+
+    float value = ValueAt(echo.position, kind, source);
+    if (kind.gate == Difference) value -= ValueAt(from.position, kind, source);
+    if (kind.quantity == Quantity::Time || kind.quantity == Quantity::TotalTime)
+        return WithUnit(value, 2, Text::Microseconds);
+    return WithUnit(value, source.lengthDecimals, source.inch ? Text::Inches : Text::Millimetres);
+}
+
+float CurveHeightAt(float position, std::span<const int16_t> curve) {
+    constexpr float FullHeight = 511;
+    const int last = static_cast<int>(curve.size()) - 1;
+    const int column = std::clamp(RoundHalfAway(static_cast<double>(position) * last), 0, last);
+    return curve[static_cast<size_t>(column)] / FullHeight;
+}
+
+Readout FormatAmplitude(Kind kind, const ReadoutSource& source) {
+    const EchoPoint echo = TopOf(source.results[kind.gate == A ? A : B], source.mode);
+    const EchoPoint from = kind.gate == Difference ? TopOf(source.results[A], source.mode) : echo;
+    if (!echo.Exists() || !from.Exists()) return NoEchoReadout();
+    const float height = std::abs(echo.amplitude), fromHeight = std::abs(from.amplitude);
+    if (std::min(height, fromHeight) <= 0 && !source.rules.zeroIsAHeight) return NoEchoReadout();
+    if (std::max(height, fromHeight) >= static_cast<float>(source.rules.highestPercent) / 100)
+        return TooHighReadout(source.rules);
+    if (kind.quantity == Quantity::Height)
+        return {height * 100, FormatNumber(static_cast<double>(height) * 100, 1) + QLatin1Char('%')};
+
+    float reference = fromHeight;
+    if (kind.quantity == Quantity::Curve)
+        reference = CurveHeightAt(echo.position, source.dacCurve);
+    else if (kind.gate != Difference)
+        reference = std::abs(static_cast<float>(source.gates[kind.gate].level)) / 100;
+    if (height <= 0 || reference <= 0) return NoEchoReadout();
+    return WithUnit(20 * std::log10(height / reference), 1, Text::Decibel);
+}
+
+}  // namespace
+
+Readout FormatReadout(int code, const ReadoutSource& source) {
+    const Kind kind = KindOf(code);
+    if (kind.quantity == Quantity::None) return {};
+    return IsAmplitudeReadout(code) ? FormatAmplitude(kind, source) : FormatPosition(kind, source);
+}
+
+bool IsAmplitudeReadout(int code) {
+    return KindOf(code).quantity >= Quantity::Level;
+}
+
+Readout NoEchoReadout() {
+    return {-1, LangText(Text::BelowThreshold)};
+}
+
+Readout TooHighReadout(const ReadoutRules& rules) {
+    return {1000, QStringLiteral("> %1%").arg(rules.highestPercent)};
+}
+
+int LengthDecimals(bool inch, float range) {
+    constexpr float FinerBelow = 20;  // mm
+    return inch ? 3 : range < FinerBelow ? 2 : 1;
+}

@@ -1,0 +1,42 @@
+// What is read off the gates, as number and text: times, lengths and amplitudes of the echoes in A and B and their
+// differences. The measure of a set-up and the conventional channels each say what they have, and in what they differ.
+#pragma once
+
+#include <QString>
+#include <array>
+#include <optional>
+
+#include "setup/GateEvaluation.h"
+#include "setup/SoundProjection.h"
+
+struct Readout {
+    float value = 0;  // -1: no echo, 1000: too high
+    QString text;
+};
+
+struct ReadoutRules {
+    int highestPercent;       // amplitudes from here on aren't measured
+    bool zeroIsAHeight;       // else a flat trace has no echo
+    bool spansBeforeSurface;  // a difference counts the path before the surface, too; else that is 0
+};
+
+// Made for one call.
+struct ReadoutSource {
+    ReadoutRules rules;
+    const std::array<GateRecord, 2>& gates;
+    const std::array<GateEvaluation, 2>& results;
+    int mode;  // MeasureMode
+    TraceAxis axis;
+    std::optional<SoundProjection> projection;  // none: the beam goes straight down
+    std::span<const int16_t> dacCurve;          // across the trace
+    bool inch;
+    int lengthDecimals;
+};
+
+// Codes 0 to 23, as CodeOfChoice gives them; others have no text.
+Readout FormatReadout(int code, const ReadoutSource& source);
+bool IsAmplitudeReadout(int code);
+Readout NoEchoReadout();
+Readout TooHighReadout(const ReadoutRules& rules);
+
+int LengthDecimals(bool inch, float range);
