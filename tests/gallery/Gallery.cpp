@@ -26,6 +26,7 @@
 #include "ui/FingerStyle.h"
 #include "base/KeyHook.h"
 #include "ListsDialog.h"
+#include "PanelSamples.h"
 
 namespace {
 
@@ -59,7 +60,8 @@ constexpr MenuRow Menu[] = {
     {1, FirstDialogId + 4, "Open File"},
     {1, FirstDialogId + 5, "Save File"},
     {1, FirstDialogId + 6, "Lists and Marks"},
-    {1, FirstDialogId + 7, "Message"},
+    {1, FirstDialogId + 7, "Small Views"},
+    {1, FirstDialogId + 8, "Message"},
 };
 
 std::unique_ptr<CFileDialogEx> MakeFileDialog(CWnd& page, bool open) {
@@ -101,6 +103,7 @@ const DialogSample Dialogs[] = {
     {"open", [](CWnd& page) -> std::unique_ptr<CBaseDialog> { return MakeFileDialog(page, true); }},
     {"save", [](CWnd& page) -> std::unique_ptr<CBaseDialog> { return MakeFileDialog(page, false); }},
     {"lists", MakeListsDialog},
+    {"panels", MakePanelsDialog},
 };
 
 void AskInBox(CWnd& page) {
@@ -266,6 +269,7 @@ void SaveDialogs(CWnd& page, const QString& folder) {
     };
     for (const DialogSample& sample : Dialogs) SaveDialog(page, *sample.make(page), file(sample.file));
     SaveMessageBox(page, file("box"));
+    PictureEachPanel(page, [&](const QImage& picture, const QString& name) { picture.save(file(qPrintable(name))); });
 }
 
 void SavePictures(const QString& folder) {

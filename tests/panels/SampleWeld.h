@@ -21,7 +21,7 @@ inline std::unique_ptr<ScanSetup> MakeSampleWeld(ScanSetupOptions options, bool 
     weld.Set(WeldValue::SidesSpace, length(2));
     for (const Plate plate : BothPlates) {
         const bool west = plate == Plate::West;
-        weld.Set(WeldValue::Thickness, length(west ? 20 : 25), plate);
+        weld.Set(WeldValue::Thickness, length(west ? 23 : 20), plate);
         weld.Set(WeldValue::CapWidth, length(west ? 14 : 17), plate);
         weld.Set(WeldValue::RootWidth, length(6), plate);
         weld.Set(WeldValue::CapOffset, length(2), plate);
