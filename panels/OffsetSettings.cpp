@@ -1,5 +1,6 @@
 #include "panels/OffsetSettings.h"
 
+#include "base/DialogFonts.h"
 #include "base/LDBReader.h"
 #include "link/AcquisitionHub.h"
 #include "platform/Paths.h"
@@ -23,10 +24,11 @@ constexpr int FirstTofdPlace = AcquisitionHub::PulseEchoSlots;
 constexpr int LabelHeight = 20;
 
 ParamRow OffsetRow() {
-    return {.label = Text::Offset,
-            .unit = Unit::Length,
-            .metric = {-200, 200, 0, 0, {1, 2, 5, 10, 20, 50}, 1},
-            .inch = {{-7.87f, 7.87f, 0, 2, {0.001f, 0.002f, 0.005f, 0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2, 5}, 3}}};
+    return {
+        .label = Text::Offset,
+        .unit = Unit::Length,
+        .metric = {-200, 200, 0, 0, {1, 2, 5, 10, 20, 50}, 1},
+        .inch = {{-7.87f, 7.87f, 0, 2, {0.001f, 0.002f, 0.005f, 0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2, 5}, 3}}};
 }
 }  // namespace
 
@@ -36,7 +38,8 @@ CDLG_OffsetSettings::CDLG_OffsetSettings(const AcquisitionHub& hub) : CDialogNC(
         m_places[size_t(place)].name = kind + QStringLiteral(" - ") + Paths::FileName(path);
     };
     for (int slot = 0; slot < AcquisitionHub::PulseEchoSlots; ++slot)
-        take(slot, hub.GetPulseEchoChannel(slot), LangText(Text::Conventional), hub.GetPulseEchoChannelName(slot, true));
+        take(slot, hub.GetPulseEchoChannel(slot), LangText(Text::Conventional),
+             hub.GetPulseEchoChannelName(slot, true));
     for (int slot = 0, place = FirstTofdPlace; slot < AcquisitionHub::DiffractionSlots; ++slot) {
         if (CConvPulrec* channel = hub.GetDiffractionChannel(slot))
             take(place++, channel, LangText(Text::Tofd) + u' ' + QString::number(slot + 1),
@@ -63,6 +66,7 @@ bool CDLG_OffsetSettings::OnInitDialog() {
         place.offset.DefineRow(OffsetRow(), place.channel->IsInch());
         place.offset.SetValue(place.channel->GetOffset());
         place.label.SetText(place.name);
+        place.label.setFont(DialogBoldFont());
         place.label.ShowWindow(true);
         place.control.SetOwnerCollection(nullptr);
         place.control.SetParam(&place.offset);

@@ -131,9 +131,12 @@ void PictureEachPanel(CWnd& page, const std::function<void(const QImage&, const 
         save(panels.GetPanel().Render(), name(Readouts));
         for (const int button : {Gate, Report, Probe, Offsets}) {
             QTimer::singleShot(0, [&] {
-                auto& dialog = dynamic_cast<CDialog&>(*QApplication::activeModalWidget());
-                save(dialog.Render(), name(button));
-                dialog.OnCancel();
+                for (QWidget* window : QApplication::topLevelWidgets()) {
+                    auto* dialog = dynamic_cast<CDialog*>(window);
+                    if (!dialog || !dialog->IsModal()) continue;
+                    save(dialog->Render(), name(button));
+                    return dialog->OnCancel();
+                }
             });
             panels.Press(button);
         }
