@@ -89,6 +89,9 @@ TEST_F(AcquisitionHubTest, TellsTheInstrumentTheNumberOfBeamsBeforeTheirTables) 
     EXPECT_TRUE(m_hub.IsCompleteFrame(record));
     record.samples.resize(96);
     EXPECT_FALSE(m_hub.IsCompleteFrame(record));
+    record.samples.resize(97);
+    m_hub.EndRun();
+    EXPECT_FALSE(m_hub.IsCompleteFrame(record)) << "from before the stop";
 
     extra.reset();  // takes itself out; the next table is shorter
     m_hub.SendBeamRecords();
@@ -96,6 +99,19 @@ TEST_F(AcquisitionHubTest, TellsTheInstrumentTheNumberOfBeamsBeforeTheirTables) 
     first.reset();
     EXPECT_EQ(m_link.Take(), "1000:2 ");
     EXPECT_EQ(m_hub.GetSetup(0), second.get());
+    EXPECT_EQ(m_hub.GetSetupSampleOffset(second.get()), -1) << "its old place is another one's";
+}
+
+TEST_F(AcquisitionHubTest, ASetupStandsInOneHubOnly) {
+    auto setup = MakeSetup(2);
+    AcquisitionHub other;
+    m_hub.AppendSetup(setup.get());
+    other.AppendSetup(setup.get());
+    other.AppendSetup(setup.get());
+    EXPECT_EQ(m_hub.GetSetupCount(), 0);
+    EXPECT_EQ(other.GetSetupCount(), 1);
+    setup.reset();
+    EXPECT_EQ(other.GetSetupCount(), 0);
 }
 
 TEST_F(AcquisitionHubTest, PrivateHubsSendNothingAndLeaveNoDeadEnds) {

@@ -183,6 +183,18 @@ TEST_F(ConnectScreen, ANewUnitDropsTheStoredSetups) {
     SaveMeasureUnit(UnitMillimetre);
 }
 
+TEST_F(ConnectScreen, SaysOnceThatThePortOfTheSearchIsTaken) {
+    QUdpSocket other;
+    ASSERT_TRUE(other.bind(QHostAddress::AnyIPv4, 11027));
+    Reader reader;
+    Open();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !reader.texts.isEmpty(); }));
+    m_screen->PassSearchCycle();
+    Open();
+    QTest::qWait(50);
+    EXPECT_EQ(reader.texts, QStringList{LangText(Text::SearchPortTaken)});
+}
+
 TEST_F(ConnectScreen, ConnectsAfterAnInstrumentThatDidNotAnswer) {
     Simulator instrument({"--model", "m600t"});
     Reader reader;

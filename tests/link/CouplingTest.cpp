@@ -81,6 +81,19 @@ TEST_F(Coupling, GatesEndWithTheTrace) {
     EXPECT_FALSE(Check(10, 500));
 }
 
+TEST_F(Coupling, GateBOfAFileCanBeSwitchedOff) {
+    Tune();
+    QByteArray bytes = Saved(*m_check, &CCoupling::SaveBody);
+    bytes[bytes.size() - 16] = 1;  // gate B is on
+    FileReader file(bytes);
+    m_check->LoadBody(file);
+    m_check->ApplySettings();
+    const std::vector<int16_t> samples(400, 500);
+    EXPECT_GE(m_check->FindGateBEcho(samples), 0);
+    m_check->SwitchGateBOff();
+    EXPECT_EQ(m_check->FindGateBEcho(samples), -1);
+}
+
 TEST_F(Coupling, EveryFileFormKeepsTheCheck) {
     Tune(CPulrec::DisplayRf);
     Check(150, 300);

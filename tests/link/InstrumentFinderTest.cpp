@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <QTest>
 #include <random>
 
 #include "link/EncoderNames.h"
 #include "link/InstrumentFinder.h"
+#include "tests/support/Simulator.h"
 
 namespace {
 
@@ -64,6 +66,31 @@ TEST(InstrumentFinder, KnowsTheInstrumentThatItRunsOn) {
     finder.OnMessage({"10.0.0.1", 11026}, 0x2000, Reply(u"A", 0));
     EXPECT_EQ(List(finder), "A 127.0.0.1 M900 idle;");
     EXPECT_EQ(finder.GetEntries().front().id, id);
+}
+
+// Driven as the model before, it would fire other elements.
+TEST(InstrumentFinder, ListsAnotherModelAtTheSameAddressAsThatModel) {
+    struct Case {
+        QStringList options;
+        const char* listed;
+        int optionByte;
+    };
+    const Case cases[] = {{{"--model", "m900"}, "SIM1 127.0.0.1 M900 idle;", 0},
+                          {{"--model", "m900", "--old-port"}, "SIM1 127.0.0.1 M900v idle;", 0},
+                          {{"--model", "m600t"}, "SIM1 127.0.0.1 M600T idle;", 0},
+                          {{"--model", "m600t", "--option-byte", "5"}, "SIM1 127.0.0.1 M600T idle;", 5}};
+    int changes = 0;
+    InstrumentFinder finder({.targets = {"127.0.0.1"}}, [&] { ++changes; });
+    ASSERT_TRUE(finder.Open());
+    for (const Case& c : cases) {
+        const Simulator instrument(c.options);
+        changes = 0;
+        finder.Cycle();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return changes > 0; })) << c.listed;
+        EXPECT_EQ(List(finder), c.listed);
+        EXPECT_EQ(finder.GetEntries().front().optionByte, c.optionByte);
+        EXPECT_EQ(finder.GetEntries().front().id, 1);
+    }
 }
 
 TEST(InstrumentFinder, IgnoresDamagedReplies) {

@@ -21,7 +21,6 @@ TEST(InstrumentSession, DirectModeFromConnectingToLeaving) {
     screen.Upload();
     EXPECT_EQ(screen.GetExtraBeam().GetBeamIndex(), 5);
     session.StartAcquisition(2);
-    session.Send(CmdNextFrame, {});
     ASSERT_TRUE(screen.WaitForFrames(100));
     EXPECT_EQ(screen.badFrames, 0);
 
@@ -30,7 +29,7 @@ TEST(InstrumentSession, DirectModeFromConnectingToLeaving) {
     screen.GetSetups()[1]->GetShotTable().SetShotGain(0, 70);
     screen.GetSetups()[1]->GetShotTable().SetCurrentShot(0);
     session.GetHub().SendBeamRecords();
-    session.StartAcquisition(3);  // the first frame comes unasked
+    session.StartAcquisition(3);
     EXPECT_TRUE(screen.WaitForFrames(10));
     EXPECT_EQ(screen.badFrames, 0);
 
@@ -101,13 +100,11 @@ TEST(InstrumentSession, QueuedModeWithConventionalChannels) {
 TEST(InstrumentSession, GetsOverTheFaultsOfRunningData) {
     struct Case {
         const char* fault;
-        bool loses;
+        std::optional<LinkLoss> loss = {};
     };
     const Case cases[] = {
-        {"split:1:for=3", false},   {"split:3", false},        {"split:8", false},         {"odd", false},
-        {"short-tail", false},      {"wrong-size", false},     {"wrong-size:more", false}, {"unknown-code", false},
-        {"slow-reader:300", false}, {"cut-head", true},        {"cut-payload", true},      {"reset", true},
-        {"huge:0xFFFFFFF8", true},  {"huge:0xFFFFFFFF", true}, {"huge:0x7FFFFFFF", true},
+{"split:1:for=3"}, {"split:3"}, {"split:8"}, {"odd"}, {"short-tail"}, {"wrong-size"}, {"wrong-size:more"}, {"unknown-code"}, {"slow-reader:300"},
+{"cut-head", LinkLoss::Closed}, {"cut-payload", LinkLoss::Closed}, {"reset", LinkLoss::Closed}, {"huge:0xFFFFFFF8", LinkLoss::Damaged}, {"huge:0xFFFFFFFF", LinkLoss::Damaged}, {"huge:0x7FFFFFFF", LinkLoss::Damaged},
     };
     Simulator instrument;
     InstrumentSession session;
@@ -125,9 +122,10 @@ TEST(InstrumentSession, GetsOverTheFaultsOfRunningData) {
         ASSERT_TRUE(screen.WaitForFrames(3));
         losses = 0;
         instrument.Ask(QStringLiteral("fault ") + c.fault);
-        if (c.loses) {
+        if (c.loss) {
             EXPECT_TRUE(QTest::qWaitFor([&] { return losses > 0; }));
             EXPECT_FALSE(session.IsUp());
+            EXPECT_EQ(session.GetLoss(), c.loss);
             session.RequestInstrumentMode(0);  // a screen that wants to leave now must not wait for ever
             const int answers = screen.GetWindow().Count(WMU_DEVICE_STOPPED);
             EXPECT_TRUE(QTest::qWaitFor([&] { return screen.GetWindow().Count(WMU_DEVICE_STOPPED) > answers; }));
@@ -213,6 +211,7 @@ TEST(InstrumentSession, ReleasesTheScreenWhenNoAnswerComes) {
     session.RequestInstrumentMode(0);
     EXPECT_TRUE(QTest::qWaitFor([&] { return screen.GetWindow().Count(WMU_DEVICE_STOPPED) > answers; }, 20000));
     EXPECT_TRUE(QTest::qWaitFor([&] { return losses == 1; }));
+    EXPECT_EQ(session.GetLoss(), LinkLoss::NoAnswer);
     EXPECT_FALSE(session.IsUp());
     EXPECT_TRUE(instrument.IsClean());
 }

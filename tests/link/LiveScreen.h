@@ -28,8 +28,8 @@ class LiveScreen : public CLinkScreen {
     }
 
     // Up to the point where the connect screen would give way to the menu. False: the link came to nothing.
-    bool Connect() {
-        InstrumentFinder finder({.targets = {"127.0.0.1"}}, [] {});
+    bool Connect(const QStringList& targets = {"127.0.0.1"}) {
+        InstrumentFinder finder({.targets = targets}, [] {});
         EXPECT_TRUE(finder.Open());
         EXPECT_TRUE(QTest::qWaitFor([&] { return !finder.GetEntries().empty(); }));
         m_session.ChooseInstrument(finder.GetEntries().front());
@@ -54,9 +54,9 @@ class LiveScreen : public CLinkScreen {
     }
 
     // One set-up for each list of cells, one beam for each cell count, then one more beam at the end.
-    void MakeBeams(const std::vector<std::vector<int>>& cells) {
+    void MakeBeams(const std::vector<std::vector<int>>& cells, const ScanSetupOptions& options = {}) {
         for (const auto& beams : cells) {
-            m_setups.push_back(std::make_unique<ScanSetup>(ScanSetupOptions{}));
+            m_setups.push_back(std::make_unique<ScanSetup>(options));
             m_hub.AppendSetup(m_setups.back().get());
             ShotTable& shots = m_setups.back()->GetShotTable();
             shots.Resize(int(beams.size()));
@@ -88,6 +88,7 @@ class LiveScreen : public CLinkScreen {
     int badFrames = 0;   // complete, but with wrong samples
     int convFrames = 0;  // likewise for the conventional channels
     int linkFailures = 0;
+    std::function<void(const INCOMING_DATA&)> onFrame;  // each complete one
     std::optional<size_t> encoders;  // in the last answer about them
 
  private:
@@ -129,6 +130,7 @@ class LiveScreen : public CLinkScreen {
     // False: a frame of another length, which a screen drops without asking for the next one.
     bool Check(const INCOMING_DATA& record) {
         if (!m_hub.IsCompleteFrame(record)) return false;
+        if (onFrame) onFrame(record);
         const int first = record.samples[0];  // 13 x the frame's number; the other beams follow from it
         int beam = 0;
         bool good = true;

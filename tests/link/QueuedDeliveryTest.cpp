@@ -106,3 +106,22 @@ TEST_F(QueuedDeliveryTest, KeepsConventionalRecordsUntilThereIsAScreen) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_convSum == 5; }));
     EXPECT_EQ(m_target->Count(WMU_PA_ASCAN_SYNC), 0);  // what nobody could see is not shown later
 }
+
+TEST_F(QueuedDeliveryTest, OffersNoMoreConventionalRecordsToAScreenThatLeftOneUnanswered) {
+    Serve();
+    const auto serve = m_target->onMessage;
+    m_target->onMessage = [&](const TestTarget::Message& message) {
+        if (message.message == WMU_PA_ASCAN_SYNC) serve(message);
+    };
+    const auto stream = [&](const std::function<bool()>& until) {
+        return QTest::qWaitFor([&] { return m_delivery.PushConv(Record(1)), m_delivery.PushPa(Record(1)), until(); }, 30000);
+    };
+    ASSERT_TRUE(stream([&] { return m_target->Count(WMU_PA_ASCAN_SYNC) > 20; }));
+    ASSERT_TRUE(m_delivery.Drain(std::chrono::milliseconds(5000)));  // is no answer
+    ASSERT_TRUE(stream([&] { return m_target->Count(WMU_PA_ASCAN_SYNC) > 40; }));
+    EXPECT_EQ(m_target->Count(WMU_CONV_ASCAN_SYNC), 1);
+
+    m_target->onMessage = serve;
+    m_live.convDataProcessed.Set();  // it was only slow
+    EXPECT_TRUE(stream([&] { return m_convSum > 2; }));
+}
