@@ -41,6 +41,9 @@ class MainDialogTest : public testing::Test {
         TestScreen::made.clear();
         TestScreen::heard.clear();
         TestScreen::mayClose = true;
+        // The main window of the test before has ended the program: until that is over, every loop returns at once.
+        QTimer::singleShot(0, [] { QCoreApplication::exit(); });
+        QCoreApplication::exec();
         EXPECT_TRUE(m_dialog.Open());
     }
     ~MainDialogTest() override { m_dialog.DestroyWindow(); }
