@@ -5,10 +5,10 @@
 
 namespace {
 
-constexpr int kFarthestColumn = 16384;  // gates and markers far outside stay there, and sums of columns stay in range
+constexpr int FarthestColumn = 16384;  // gates and markers far outside stay there, and sums of columns stay in range
 
 int ColumnOf(int lastColumn, double fraction) {
-    return std::clamp(RoundHalfAway(lastColumn * fraction), -kFarthestColumn, kFarthestColumn);
+    return std::clamp(RoundHalfAway(lastColumn * fraction), -FarthestColumn, FarthestColumn);
 }
 
 // Joins `count` points, spread over the whole width, by lines. Points that share a column become one run from the
@@ -114,7 +114,7 @@ void CAScanCanvas::SetCentredSamples(bool centred) {
     m_centred = centred;
 }
 
-void CAScanCanvas::SetCurve(int curve, std::span<const int16_t, kCurveLength> samples) {
+void CAScanCanvas::SetCurve(int curve, std::span<const int16_t, CurveLength> samples) {
     if (curve < 0 || curve > 3) return;
     Curve& target = m_curves[static_cast<size_t>(curve)];
     if (std::ranges::equal(target.samples, samples)) return;
@@ -181,7 +181,7 @@ void CAScanCanvas::SetMarker(int marker, float position, float height) {
 }
 
 void CAScanCanvas::SetSamples(const int16_t* samples, int count) {
-    m_sampleCount = samples == nullptr ? 0 : std::clamp(count, 0, kMaxSamples);
+    m_sampleCount = samples == nullptr ? 0 : std::clamp(count, 0, MostSamples);
     if (m_sampleCount > 0 && samples != m_samples.data()) {
         std::memmove(m_samples.data(), samples, static_cast<size_t>(m_sampleCount) * sizeof(int16_t));
     }
@@ -202,8 +202,8 @@ const ByteImage& CAScanCanvas::Composite() {
 void CAScanCanvas::DrawCurves() {
     const int zero = ScaleRow(), centre = CentreRow();
     auto draw = [&](const Curve& curve, int base, double height, uint8_t entry) {
-        DrawChain(m_composite, PlotRect(), LastColumn(), kCurveLength, entry, [&](int i) {
-            return base - RoundHalfAway(height * curve.samples[static_cast<size_t>(i)] / kCurveFullScale);
+        DrawChain(m_composite, PlotRect(), LastColumn(), CurveLength, entry, [&](int i) {
+            return base - RoundHalfAway(height * curve.samples[static_cast<size_t>(i)] / CurveFullScale);
         });
     };
     if (IsRF()) {
@@ -260,7 +260,7 @@ void CAScanCanvas::DrawTrace(ByteImage& picture) const {
 }
 
 void CAScanCanvas::DrawMarkers(ByteImage& picture) const {
-    constexpr int kHalfWidths[] = {0, 1, 2, 3, 2, 1, 0};
+    constexpr int HalfWidths[] = {0, 1, 2, 3, 2, 1, 0};
     for (const Marker& marker : m_markers) {
         if (!std::isfinite(marker.position) || !std::isfinite(marker.height)) continue;
         const double lowest = IsRF() ? -2 : -0.001;
@@ -269,7 +269,7 @@ void CAScanCanvas::DrawMarkers(ByteImage& picture) const {
         const int y = IsRF() ? CentreRow() - RoundHalfAway(ScaleRow() * marker.height / 2.0)
                              : ScaleRow() - RoundHalfAway(TopSampleHeight() * marker.height / 2.0);
         for (int i = 0; i < 7; ++i) {
-            DrawByteRow(picture, PlotRect(), y - 3 + i, x - kHalfWidths[i], x + kHalfWidths[i], AScanCurve0);
+            DrawByteRow(picture, PlotRect(), y - 3 + i, x - HalfWidths[i], x + HalfWidths[i], AScanCurve0);
         }
     }
 }

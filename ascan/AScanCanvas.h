@@ -44,17 +44,17 @@ struct AScanGateLine {
 
 class CAScanCanvas {
  public:
-    static constexpr int kCurveLength = 400;
-    static constexpr int kCurveFullScale = 511;
-    static constexpr int kMaxSamples = 4096;
-    static constexpr int kSmallWidth = 200;
+    static constexpr int CurveLength = 400;
+    static constexpr int CurveFullScale = 511;
+    static constexpr int MostSamples = 4096;
+    static constexpr int SmallWidth = 200;
 
     CAScanCanvas();
 
     // --- Layout: 200 x 160 or 400 x 210 pixels
     void SetSmall(bool small);
     bool IsSmall() const { return m_small; }
-    int Width() const { return m_small ? kSmallWidth : 400; }
+    int Width() const { return m_small ? SmallWidth : 400; }
     int Height() const { return m_small ? 160 : 210; }
     QRect PlotRect() const { return m_small ? QRect(0, 0, 200, 150) : QRect(0, 0, 400, 199); }
     int LastColumn() const { return Width() - 1; }
@@ -71,7 +71,7 @@ class CAScanCanvas {
     bool DrawsTrace() const { return m_mode >= AScanRectified && m_mode <= AScanRF; }
     void SetCentredSamples(bool centred);  // RF samples lie about 511 as the instrument sends them, else about 0
 
-    void SetCurve(int curve, std::span<const int16_t, kCurveLength> samples);
+    void SetCurve(int curve, std::span<const int16_t, CurveLength> samples);
     void SetCurveGain(int curve, int16_t dB);  // curve 1 to 3 becomes curve 0 raised by that; 0: no copy
     int16_t GetCurveGain(int curve) const { return m_curves[static_cast<size_t>(curve)].gain; }
     void ShowCurve(int curve, bool shown);
@@ -88,7 +88,7 @@ class CAScanCanvas {
     void SetCursorSample(int sample) { m_cursorSample = sample; }                        // -1: none
     void SetCursorLines(float first, float second) { m_cursorLines = {first, second}; }  // RF only; negative: none
 
-    // A copy is kept; what is beyond kMaxSamples is cut. No samples clear the trace.
+    // A copy is kept; what is beyond MostSamples is cut. No samples clear the trace.
     void SetSamples(const int16_t* samples, int count);
     std::span<const int16_t> GetSamples() const { return {m_samples.data(), static_cast<size_t>(m_sampleCount)}; }
     bool HasSamples() const { return m_sampleCount > 0; }
@@ -102,7 +102,7 @@ class CAScanCanvas {
 
  private:
     struct Curve {
-        std::array<int16_t, kCurveLength> samples{};
+        std::array<int16_t, CurveLength> samples{};
         int16_t gain = 0;
         bool shown = false;
     };
@@ -133,7 +133,7 @@ class CAScanCanvas {
     bool m_markersShown = true;
     int m_cursorSample = -1;
     std::array<float, 2> m_cursorLines{-1, -1};
-    std::array<int16_t, kMaxSamples> m_samples{};
+    std::array<int16_t, MostSamples> m_samples{};
     int m_sampleCount = 0;
 
     ByteImage m_caption, m_background, m_composite, m_trace;

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int kNoAScanMark = 671, kSettingsScanMode = 3, kDacRecording = 3;
+constexpr int SettingsScanMode = 3, DacRecording = 3;
 
 Palette MakePalette(bool report) {
     Palette palette;
@@ -39,7 +39,7 @@ CAScanPainter::CAScanPainter() {
 void CAScanPainter::OnAttach() {
     m_wasCreated = true;
     m_source = {};
-    m_noticeText = kNoAScanMark;
+    m_noticeText = Text::NoAScanMark;
     CAScanWindow::OnAttach();
 }
 
@@ -73,7 +73,7 @@ void CAScanPainter::SetCurveGain(int curve, int16_t dB, bool redraw) {
     if (curve < 1 || curve > 3) return;
     const CAScanSource* source = m_source.Get();
     // A curve that is being recorded has no copies on the live screens.
-    if (source && source->GetScanMode() != kSettingsScanMode && source->GetDacMode() == kDacRecording) dB = 0;
+    if (source && source->GetScanMode() != SettingsScanMode && source->GetDacMode() == DacRecording) dB = 0;
     m_canvas.SetCurveGain(curve, dB);
     if (dB == 0) m_canvas.ShowCurve(curve, false);
     if (redraw) ReshowWhenFrozen();
@@ -115,7 +115,7 @@ void CAScanPainter::EnableGateDrag(bool enable) {
     if (!enable) CancelDrag();
 }
 
-void CAScanPainter::SetNoticeText(int text) {
+void CAScanPainter::SetNoticeText(Text text) {
     m_noticeText = text;
     if (!m_canvas.HasSamples()) Reshow();
 }
@@ -151,7 +151,7 @@ void CAScanPainter::OnLButtonDblClk(QPoint p) {
 // Echo markers belong to the settings dialogs, where gates are set up.
 void CAScanPainter::ChooseMarkers() {
     const CAScanSource* source = m_source.Get();
-    m_canvas.ShowMarkers(source && source->GetScanMode() == kSettingsScanMode);
+    m_canvas.ShowMarkers(source && source->GetScanMode() == SettingsScanMode);
 }
 
 void CAScanPainter::Compose(Surface& surface) {
@@ -167,12 +167,12 @@ void CAScanPainter::Compose(Surface& surface) {
 
 // The sign lies under the trace: it must not hide an echo.
 void CAScanPainter::DrawFreezeSign(Surface& surface) {
-    constexpr int kSize = 32, kFrozenSign = 162, kPeaksSign = 163;
-    const QPixmap sign = LoadIcon(m_rawState == 2 ? kPeaksSign : kFrozenSign, QSize(kSize, kSize));
+    constexpr int SignSize = 32, FrozenSign = 162, PeaksSign = 163;
+    const QPixmap sign = LoadIcon(m_rawState == 2 ? PeaksSign : FrozenSign, QSize(SignSize, SignSize));
     QPainter(&surface.Image()).drawPixmap(0, 0, sign);
     const ByteImage& picture = m_canvas.TracePicture();
-    for (int y = 0; y < kSize && m_canvas.HasSamples(); ++y) {
-        for (int x = 0; x < kSize; ++x) {
+    for (int y = 0; y < SignSize && m_canvas.HasSamples(); ++y) {
+        for (int x = 0; x < SignSize; ++x) {
             if (const uint8_t entry = picture.Get(x, y); entry != AScanBackground)
                 surface.Image().setPixel(x, y, m_palette[entry]);
         }
@@ -180,10 +180,10 @@ void CAScanPainter::DrawFreezeSign(Surface& surface) {
 }
 
 void CAScanPainter::DrawNotice(Surface& surface) const {
-    constexpr ColorRef kGreen = Rgb(0, 255, 0);
+    constexpr ColorRef Green = Rgb(0, 255, 0);
     TextStyle style;
     style.font = TouchStyle::Font(8);
-    style.color = kGreen;
+    style.color = Green;
     style.x = TextX::Center;
     style.y = TextY::Baseline;
     const QString text = LangText(m_noticeText);
@@ -192,7 +192,7 @@ void CAScanPainter::DrawNotice(Surface& surface) const {
     const QPoint centre(surface.Width() / 2, surface.Height() / 2);
     const QRect box(centre.x() - width / 2 - 1, centre.y() - height / 2, width + 2, height / 2 * 2 + 2);
     surface.FillRect(box, Rgb(0, 0, 0));
-    surface.FrameRect(box, Pen{kGreen});
+    surface.FrameRect(box, Pen{Green});
     surface.Text(QPoint(centre.x(), centre.y() + height / 4), text, style);
 }
 

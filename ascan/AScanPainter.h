@@ -4,6 +4,7 @@
 #pragma once
 
 #include "ascan/AScanWindow.h"
+#include "base/Texts.h"
 #include "setup/AScanLink.h"
 
 class CAScanPainter : public CAScanWindow, public CAScanView {
@@ -30,7 +31,7 @@ class CAScanPainter : public CAScanWindow, public CAScanView {
     // True: RF samples lie about 511 as the instrument sends them. After the binding, which sets it back.
     void SetRawSampleFormat(bool centred) { m_canvas.SetCentredSamples(centred); }
     void EnableGateDrag(bool enable);
-    void SetNoticeText(int text);  // language text, shown while there is no trace
+    void SetNoticeText(Text text);  // shown while there is no trace
 
     QImage CreatePrintBitmap() override;
 
@@ -49,6 +50,6 @@ class CAScanPainter : public CAScanWindow, public CAScanView {
 
     AScanRef<CAScanSource> m_source;
     bool m_gateDrag = false;
-    int m_noticeText = 0;
+    Text m_noticeText = Text::NoAScanMark;
     bool m_wasCreated = false;
 };

@@ -9,7 +9,7 @@ namespace {
 struct Scheme {
     QRgb background, trace, gateB, curve2, curve3, outline;
 };
-constexpr Scheme kSchemes[] = {
+constexpr Scheme Schemes[] = {
     {qRgb(0, 0, 0), qRgb(0, 255, 0), qRgb(64, 64, 255), qRgb(255, 255, 255), qRgb(255, 0, 255), qRgb(128, 128, 128)},
     {qRgb(128, 128, 128), qRgb(255, 255, 0), qRgb(255, 0, 255), qRgb(255, 255, 255), qRgb(0, 255, 0),
      qRgb(192, 192, 192)},
@@ -42,13 +42,13 @@ Palette ReportPalette() {
 int StoredScheme() {
     const auto key = Registry::Open(ViewRegistryKey);
     const uint32_t scheme = key ? key->Dword(QStringLiteral("AScanColor")) : 0;
-    return scheme < std::size(kSchemes) ? static_cast<int>(scheme) : 0;
+    return scheme < std::size(Schemes) ? static_cast<int>(scheme) : 0;
 }
 
 }  // namespace
 
 CAScanPainter2::CAScanPainter2() {
-    m_palette = MakePalette(kSchemes[0]);
+    m_palette = MakePalette(Schemes[0]);
 }
 
 void CAScanPainter2::OnAttach() {
@@ -64,8 +64,8 @@ void CAScanPainter2::OnSize(int width, int height) {
 }
 
 void CAScanPainter2::SetColorScheme(int scheme) {
-    if (scheme < 0 || scheme >= static_cast<int>(std::size(kSchemes))) return;
-    m_palette = MakePalette(kSchemes[scheme]);
+    if (scheme < 0 || scheme >= static_cast<int>(std::size(Schemes))) return;
+    m_palette = MakePalette(Schemes[scheme]);
     Recompose();
 }
 

@@ -20,13 +20,13 @@ void CAScanWindow::StartAnew(bool small) {
 void CAScanWindow::OnAttach() {
     setAttribute(Qt::WA_OpaquePaintEvent);
     m_pointer.reset();
-    StartAnew(ClientRect().width() == CAScanCanvas::kSmallWidth);
+    StartAnew(ClientRect().width() == CAScanCanvas::SmallWidth);
     const QPoint place = RectInParent().topLeft();
     MoveWindow(place.x(), place.y(), m_canvas.Width(), m_canvas.Height());
 }
 
 void CAScanWindow::OnSize(int width, int) {
-    const bool small = width == CAScanCanvas::kSmallWidth;
+    const bool small = width == CAScanCanvas::SmallWidth;
     if (small == m_canvas.IsSmall()) return;
     CancelDrag();
     m_canvas.SetSmall(small);
@@ -38,6 +38,7 @@ void CAScanWindow::ChangeDisplayMode(int mode) {
     CancelDrag();
     m_canvas.SetMode(mode);
     if (!IsWindow()) return;
+    Invalidate();  // in a review no trace comes that would do it
     const QRect rect = RectInParent();
     if (rect.height() != m_canvas.Height()) MoveWindow(rect.x(), rect.y(), rect.width(), m_canvas.Height());
 }
@@ -106,8 +107,8 @@ CAScanWindow::Hit CAScanWindow::HitTest(QPoint p, bool finger) const {
 void CAScanWindow::ShowPointer(GatePart part) {
     if (m_pointer == part) return;
     m_pointer = part;
-    constexpr int kMove = 164, kOrdinary = 165, kStretch = 166;
-    setCursor(LoadPointer(part == GatePart::None ? kOrdinary : part == GatePart::Body ? kMove : kStretch));
+    constexpr int MovePointer = 164, OrdinaryPointer = 165, StretchPointer = 166;
+    setCursor(LoadPointer(part == GatePart::None ? OrdinaryPointer : part == GatePart::Body ? MovePointer : StretchPointer));
 }
 
 bool CAScanWindow::event(QEvent* event) {
@@ -196,10 +197,10 @@ std::optional<CAScanWindow::DraggedGate> CAScanWindow::DragResult(const Drag& dr
 // Gates stay clear of the edges and, in the RF display, of the zero line.
 int16_t CAScanWindow::LevelOfRow(int row) const {
     const int zero = m_canvas.LevelRow();
-    constexpr int kLeast = 5, kHighest = 95;  // percent
+    constexpr int LowestLevel = 5, HighestLevel = 95;  // percent
     const int level = RoundHalfAway((zero - row) * 100.0 / zero);
-    if (!m_canvas.IsRF()) return static_cast<int16_t>(std::clamp(level, kLeast, kHighest));
-    const int size = std::clamp(std::abs(level), kLeast, kHighest);
+    if (!m_canvas.IsRF()) return static_cast<int16_t>(std::clamp(level, LowestLevel, HighestLevel));
+    const int size = std::clamp(std::abs(level), LowestLevel, HighestLevel);
     return static_cast<int16_t>(level < 0 ? -size : size);
 }
 

@@ -12,7 +12,7 @@
 
 #include "setup/Vector3D.h"
 
-inline constexpr int kMaxElements = 64;
+inline constexpr int MostElements = 64;
 
 struct PlanePoint {
     double x = 0;
@@ -21,7 +21,7 @@ struct PlanePoint {
 
 // One probe on its wedge.
 struct WedgeProbe {
-    std::array<PlanePoint, kMaxElements> elements{};
+    std::array<PlanePoint, MostElements> elements{};
     int elementCount = 0;
     double wedgeVelocity = 0;
     double wedgeLength = 0;  // of the contact face; only pipes ask for it
@@ -59,8 +59,8 @@ struct BeamEntry {
 // What one side's computation gives. Not valid: nothing fires, the paths are empty.
 struct SideLaw {
     bool valid = false;
-    std::array<float, kMaxElements> delays;          // by element; -1 = takes no part; the first to fire has 0
-    std::array<PlanePoint, kMaxElements> entries{};  // by element: where its ray enters the part
+    std::array<float, MostElements> delays;          // by element; -1 = takes no part; the first to fire has 0
+    std::array<PlanePoint, MostElements> entries{};  // by element: where its ray enters the part
     PlanePoint focus;                                // reflections unfolded: all elements aim here through one surface
     std::vector<Vector3D> ray, edgeRay1, edgeRay2;   // aperture or element, entry, reflections, focus
     std::vector<float> legLengths;                   // entry i = from point i - 1 to point i, from i = 2 on

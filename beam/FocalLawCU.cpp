@@ -13,21 +13,12 @@ CFocalLawCU::CFocalLawCU(ScanSetup* owner)
                              .velocity = USVelocity}) {}
 
 void CFocalLawCU::SetDefaults() {
-    const bool metric = GetOwner()->IsMetric();
+    const ParamScale diameter{50, 2000, 400, 0, {1, 5, 10, 20, 50, 100, 200}, 2};
+    const ParamScale diameterInch{2, 80, 16, 2, {0.05f, 0.1f, 0.5f, 1, 2, 5, 10}, 3};
     CreateItems(ItemCount);
-    DefineCommonItems(1.5f, 35);
-    GetItem(ProbeDelay)->SetNoKeypad(true);
-    DefineItem(VelocityDefinition());
-    PARAM_DEFINITION diameter{.index = TKYDiameter, .id = 1046, .name = "TKYDiameter", .label = 111};
-    diameter.unit = metric ? 16 : 21;
-    diameter.minimum = metric ? 50 : 2;
-    diameter.maximum = metric ? 2000 : 80;
-    diameter.defaultValue = metric ? 400 : 16;
-    diameter.decimals = metric ? 0 : 2;
-    diameter.steps =
-        metric ? std::vector<float>{1, 5, 10, 20, 50, 100, 200} : std::vector<float>{0.05f, 0.1f, 0.5f, 1, 2, 5, 10};
-    diameter.defaultStep = metric ? 2 : 3;
-    DefineItem(diameter);
+    DefineSideItems(1.5f, 35);
+    DefineCommonItems(ParamRow::NoKeypad);
+    DefineRow({TKYDiameter, 1046, "TKYDiameter", Text::Diameter, Unit::Length, diameter, diameterInch});
 }
 
 // ---------------------------------------------------------------------------------------------- the part

@@ -2,10 +2,10 @@
 
 #include <cmath>
 
-#include "base/LDBReader.h"
 #include "beam/GeoMavron.h"
 #include "beam/PlaneGeometry.h"
 #include "platform/File.h"
+#include "setup/ChoiceTexts.h"
 #include "setup/ScanSetup.h"
 
 CFocalLawInc::CFocalLawInc(ScanSetup* owner)
@@ -18,21 +18,12 @@ CFocalLawInc::CFocalLawInc(ScanSetup* owner)
 
 void CFocalLawInc::SetDefaults() {
     CreateItems(ItemCount);
-    DefineCommonItems(3, 60);
-    DefineItem({.index = UseThickness,
-                .id = 1080,
-                .name = "UseThickness",
-                .kind = ParamChoice,
-                .label = 198,
-                .defaultValue = 1,
-                .choices = {LangText(Text::Off), LangText(Text::On)},
-                .wrap = true});
-    PARAM_DEFINITION velocity = VelocityDefinition();
-    DefineItem(velocity);
-    velocity.index = SecondUS;
-    velocity.id = 1075;
-    velocity.name = "SecondUS";
-    DefineItem(velocity);
+    DefineSideItems(3, 60);
+    DefineCommonItems({});
+    DefineRows({
+        ChoiceRow(UseThickness, 1080, "UseThickness", Text::ThicknessCorrection, OffOn(), ParamRow::Wraps, 1),
+        VelocityRow(SecondUS, 1075, "SecondUS"),
+    });
     EnableThickness(UsesThickness());
 }
 
@@ -68,7 +59,7 @@ void CFocalLawInc::BuildPartContour(CGeoContour& contour) const {
 }
 
 RayPath CFocalLawInc::TracePath(CGeoContour& contour, const BeamEntry& entry, const BeamSide& side) const {
-    constexpr double kDown = 1.5 * kPi;
+    constexpr double Down = 1.5 * Pi;
     const double angle = ToRadians(side.incidence);
     const int legs = UsesThickness() ? side.legs : 1;
     const auto point = [](double x, double y) { return Vector3D{static_cast<float>(x), static_cast<float>(y), 0}; };
@@ -76,11 +67,11 @@ RayPath CFocalLawInc::TracePath(CGeoContour& contour, const BeamEntry& entry, co
 
     const CGeometryColl* weld = GetOwner()->GetGeometry();
     const auto plate = weld ? weld->GetProbePlate() : std::nullopt;
-    if (!plate) return TraceBeam(contour, centre, point(entry.point.x, 0), kDown - angle, legs);
+    if (!plate) return TraceBeam(contour, centre, point(entry.point.x, 0), Down - angle, legs);
     // The joint's frame is centred on the weld; the probe looks at it from its own plate.
     const double x = Millimetres(weld->GetProbeToCentre()) + entry.point.x;
-    if (plate == Plate::West) return TraceBeam(contour, centre, point(-x, 0), kDown + angle, legs);
-    return TraceBeam(contour, centre, point(x, -Millimetres(*weld->Get(WeldValue::HighLow))), kDown - angle, legs);
+    if (plate == Plate::West) return TraceBeam(contour, centre, point(-x, 0), Down + angle, legs);
+    return TraceBeam(contour, centre, point(x, -Millimetres(*weld->Get(WeldValue::HighLow))), Down - angle, legs);
 }
 
 // ---------------------------------------------------------------------------------------------- thickness correction

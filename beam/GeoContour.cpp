@@ -7,11 +7,11 @@
 
 namespace {
 
-constexpr double kRayLength = 10000;  // mm
-constexpr double kMinHit = 0.0005;    // hits nearer than this belong to the start point
-constexpr double kMinHitSame = 0.05;  // the same on the segment that reflected the last leg
-constexpr double kVertical = 0.01;    // largest extent in x of a line that counts as vertical
-constexpr double kOnLine = 0.001;     // a point this near lies on the line
+constexpr double RayLength = 10000;  // mm
+constexpr double NearestHit = 0.0005;    // hits nearer than this belong to the start point
+constexpr double NearestHitOnSame = 0.05;  // the same on the segment that reflected the last leg
+constexpr double VerticalWidth = 0.01;    // largest extent in x of a line that counts as vertical
+constexpr double OnLine = 0.001;     // a point this near lies on the line
 
 }  // namespace
 
@@ -23,7 +23,7 @@ struct CGeoContour::Ray {
 
     Ray(const Vector3D& from, double towards)
         : start(from), direction(towards), dx(std::cos(towards)), dy(std::sin(towards)) {
-        end = {static_cast<float>(from.x + kRayLength * dx), static_cast<float>(from.y + kRayLength * dy), 0};
+        end = {static_cast<float>(from.x + RayLength * dx), static_cast<float>(from.y + RayLength * dy), 0};
     }
 
     bool Reaches(const Vector3D& p) const { return PointInSegmentBox(p, start, end, false); }
@@ -103,13 +103,13 @@ bool CGeoContour::Meets(const Segment& segment, const Ray& ray, double minimum, 
 template <class Accept>
 int CGeoContour::Trace(int leg, const Vector3D& start, double& direction, Vector3D& hit, int* hitIndex, Accept accept) {
     const Ray ray(start, direction);
-    const int sameSegment = leg == m_lastLeg + 1 ? m_lastIndex : kNoHit;
-    int best = kNoHit;
+    const int sameSegment = leg == m_lastLeg + 1 ? m_lastIndex : NoHit;
+    int best = NoHit;
     Vector3D bestHit, candidate;
     for (int i = 0; i < GetCount(); ++i) {
         const Segment& segment = m_segments[static_cast<size_t>(i)];
-        if (!accept(segment) || !Meets(segment, ray, i == sameSegment ? kMinHitSame : kMinHit, candidate)) continue;
-        if (best != kNoHit && !IsNearer(start, candidate, bestHit)) continue;
+        if (!accept(segment) || !Meets(segment, ray, i == sameSegment ? NearestHitOnSame : NearestHit, candidate)) continue;
+        if (best != NoHit && !IsNearer(start, candidate, bestHit)) continue;
         best = i;
         bestHit = candidate;
     }
@@ -117,7 +117,7 @@ int CGeoContour::Trace(int leg, const Vector3D& start, double& direction, Vector
     m_lastLeg = leg;
     if (hitIndex) *hitIndex = best;
     hit = bestHit;
-    if (best == kNoHit) return kNoHit;
+    if (best == NoHit) return NoHit;
     const Segment& segment = m_segments[static_cast<size_t>(best)];
     if (!segment.marked) ReflectDirection(direction, best, bestHit);
     return segment.group;
@@ -144,7 +144,7 @@ int CGeoContour::FindNearestLine(const Vector3D& point, Vector3D& foot, float& d
         const bool isFirst = &line == &m_segments.front();
         const double dx = double(point.x) - line.start.x;
         const double dy = double(point.y) - line.start.y;
-        const bool vertical = std::abs(line.end.x - line.start.x) < kVertical;
+        const bool vertical = std::abs(line.end.x - line.start.x) < VerticalWidth;
         double away = 0;
         Vector3D at;
         if (horizontal) {
@@ -159,19 +159,19 @@ int CGeoContour::FindNearestLine(const Vector3D& point, Vector3D& foot, float& d
             at = {static_cast<float>(line.start.x + along * line.dirX),
                   static_cast<float>(line.start.y + along * line.dirY), 0};
         }
-        if (away >= best && away >= kOnLine) continue;
-        best = away < kOnLine ? 0 : away;
+        if (away >= best && away >= OnLine) continue;
+        best = away < OnLine ? 0 : away;
         winner = &line;
         foot = at;
     }
     distance = static_cast<float>(best);
-    return winner ? winner->group : kNoHit;
+    return winner ? winner->group : NoHit;
 }
 
 void CGeoContour::ReflectDirection(double& direction, int index, const Vector3D& point) const {
     if (index < 0 || index >= GetCount()) return;
     const Segment& segment = m_segments[static_cast<size_t>(index)];
     const double normal =
-        segment.kind == Kind::Line ? std::atan2(segment.dirY, segment.dirX) - kPi / 2 : ArcAngle(point, segment.centre);
-    direction = std::remainder(2 * normal - direction - kPi, 2 * kPi);
+        segment.kind == Kind::Line ? std::atan2(segment.dirY, segment.dirX) - Pi / 2 : ArcAngle(point, segment.centre);
+    direction = std::remainder(2 * normal - direction - Pi, 2 * Pi);
 }

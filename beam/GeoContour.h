@@ -10,7 +10,7 @@
 // unless it is forced, and never reflect; a marked segment of group 0 gets group -2, so that a hit differs from a miss.
 class CGeoContour {
  public:
-    static constexpr int kNoHit = -1;
+    static constexpr int NoHit = -1;
 
     void Clear() { m_segments.clear(); }
     void Reserve(int count);
@@ -25,7 +25,7 @@ class CGeoContour {
                 bool major, bool marked = false);
     void AddCircle(const Vector3D& centre, double radius, int group, bool marked = false);
 
-    // Group of the nearest segment that the ray meets, or kNoHit. Directions are radians, counter-clockwise from +x. A
+    // Group of the nearest segment that the ray meets, or NoHit. Directions are radians, counter-clockwise from +x. A
     // hit writes the point and turns the direction by the reflection there; a miss writes (0, 0) and leaves it alone.
     // Legs of one beam are numbered 1, 2, 3...: the next leg doesn't stumble over the segment that it starts on.
     int TraceRay(int leg, const Vector3D& start, double& direction, Vector3D& hit, bool force = false,
@@ -33,7 +33,7 @@ class CGeoContour {
     // The same over the unmarked segments whose group ends in this digit.
     int TraceRayInGroup(int leg, const Vector3D& start, double& direction, Vector3D& hit, int groupDigit);
 
-    // Group of the straight segment nearest to the point, or kNoHit, with the foot point on it. Horizontally, only the
+    // Group of the straight segment nearest to the point, or NoHit, with the foot point on it. Horizontally, only the
     // distance at the point's height counts, and only segments on the point's left, the contour's first one, or those
     // within half the width. Digit -1 takes every group.
     int FindNearestLine(const Vector3D& point, Vector3D& foot, float& distance, bool horizontal, float width,
@@ -68,6 +68,6 @@ class CGeoContour {
     int Trace(int leg, const Vector3D& start, double& direction, Vector3D& hit, int* hitIndex, Accept accept);
 
     std::vector<Segment> m_segments;
-    int m_lastIndex = kNoHit;
+    int m_lastIndex = NoHit;
     int m_lastLeg = -1;
 };

@@ -3,44 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "beam/GeometryItem.h"
 #include "beam/PlaneGeometry.h"
+#include "beam/WeldRows.h"
 #include "setup/ScanSetup.h"
 
 namespace {
 
-constexpr float kWidthStepsInch[] = {0.01f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 5};
-constexpr float kGapSteps[] = {0.1f, 0.2f, 0.5f, 1, 2};
-constexpr float kGapStepsInch[] = {0.001f, 0.005f, 0.01f, 0.05f, 0.1f};
-constexpr float kBackSteps[] = {0.1f, 0.5f, 1, 5, 10, 50};
-
-constexpr GeometryRange Angle(float maximum, float defaultValue) {
-    return {0, maximum, defaultValue, 1, kAngleSteps, 3};
-}
-
 using G = CGeoMavron;
-const GeometryItem kItems[] = {
-    ProbePosItem(G::ProbePos),
-    {G::WeldWidth, 1087, "WeldWidth", 289, "", {5, 750, 40, 1, kWidthSteps, 5}, {0.2f, 30, 2, 2, kWidthStepsInch, 5}},
-    {G::BottomWeldWidth,
-     1088,
-     "BottomWeldWidth",
-     292,
-     "",
-     {5, 750, 20, 1, kWidthSteps, 5},
-     {0.2f, 30, 1, 2, kWidthStepsInch, 5}},
-    {G::CapOffset, 1089, "CapOffset", 290, "", {0, 50, 10, 1, kOffsetSteps, 3}, {0, 2, 0.5f, 2, kOffsetStepsInch, 3}},
-    {G::RootOffset, 1090, "RootOffset", 291, "", {0, 50, 10, 1, kOffsetSteps, 3}, {0, 2, 0.5f, 2, kOffsetStepsInch, 3}},
-    {G::BevelP, 1091, "BevelP", -1, "P", {0, 10, 0.5f, 1, kGapSteps, 3}, {0, 0.4f, 0.02f, 3, kGapStepsInch, 3}},
-    {G::BevelT, 1092, "BevelT", -1, "T", {1, 200, 4, 1, kBevelSteps, 3}, {0.039f, 8, 0.157f, 3, kBevelStepsInch, 3}},
-    {G::BevelN, 1093, "BevelN", -1, "N", {0, 200, 17, 1, kBevelSteps, 3}, {0, 8, 0.67f, 3, kBevelStepsInch, 3}},
-    {G::BevelC, 1094, "BevelC", -1, "C", {0, 200, 2, 1, kBackSteps, 2}, {0, 8, 0.079f, 3, kBevelStepsInch, 2}},
-    {G::BevelAlpha, 1095, "BevelAlpha", -1, "α", Angle(60, 4), Angle(60, 4), true},
-    {G::BevelBeta, 1096, "BevelBeta", -1, "β", Angle(45, 5), Angle(45, 5), true},
-    {G::BevelGamma, 1097, "BevelGamma", -1, "γ", Angle(45, 45), Angle(45, 45), true},
-    ExtendedROIItem(G::ExtendedROI),
-};
-
 constexpr std::pair<WeldValue, int> Places[] = {
     {WeldValue::ProbePos, G::ProbePos}, {WeldValue::Width, G::WeldWidth}, {WeldValue::BottomWidth, G::BottomWeldWidth},
     {WeldValue::CapOffset, G::CapOffset}, {WeldValue::RootOffset, G::RootOffset}, {WeldValue::BevelP, G::BevelP},
@@ -49,7 +18,7 @@ constexpr std::pair<WeldValue, int> Places[] = {
     {WeldValue::ExtendedROI, G::ExtendedROI},
 };
 
-constexpr double kViewMargin = 20;  // mm
+constexpr double ViewMargin = 20;  // mm
 
 Vector3D Point(double x, double y) {
     return {static_cast<float>(x), static_cast<float>(y), 0};
@@ -57,7 +26,7 @@ Vector3D Point(double x, double y) {
 
 // x of a point of a circle at that arc length from its top. Beyond a quarter turn the view needn't grow again.
 double Reach(double arc, double radius) {
-    return radius * std::sin(std::clamp(arc / radius, -kPi / 2, kPi / 2));
+    return radius * std::sin(std::clamp(arc / radius, -Pi / 2, Pi / 2));
 }
 
 }  // namespace
@@ -70,12 +39,26 @@ SymmetricWeld ReadSymmetricWeld(const CGeometryColl* weld) {
 }
 
 void CGeoMavron::SetDefaults() {
-    const bool metric = GetOwner()->IsMetric();
+    using namespace WeldRows;
+    const ParamSteps widthStepsInch{0.01f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 5};
+    const ParamScale offset{0, 50, 10, 1, OffsetSteps, 3}, offsetInch{0, 2, 0.5f, 2, OffsetStepsInch, 3};
     CreateItems(ItemCount);
-    for (const GeometryItem& item : kItems) {
-        if (item.index == ExtendedROI) DefineItem(MakeBevelSwitch(BevelOn), true);
-        DefineItem(MakeGeometryDefinition(item, metric));
-    }
+    DefineRows({
+        ProbePosRow(ProbePos),
+        LengthRow(WeldWidth, 1087, "WeldWidth", Text::WeldWidth, {5, 750, 40, 1, WidthSteps, 5}, {0.2f, 30, 2, 2, widthStepsInch, 5}),
+        LengthRow(BottomWeldWidth, 1088, "BottomWeldWidth", Text::BottomWeldWidth, {5, 750, 20, 1, WidthSteps, 5}, {0.2f, 30, 1, 2, widthStepsInch, 5}),
+        LengthRow(CapOffset, 1089, "CapOffset", Text::CapOffset, offset, offsetInch),
+        LengthRow(RootOffset, 1090, "RootOffset", Text::RootOffset, offset, offsetInch),
+        LengthRow(BevelP, 1091, "BevelP", "P", {0, 10, 0.5f, 1, {0.1f, 0.2f, 0.5f, 1, 2}, 3}, {0, 0.4f, 0.02f, 3, {0.001f, 0.005f, 0.01f, 0.05f, 0.1f}, 3}),
+        LengthRow(BevelT, 1092, "BevelT", "T", {1, 200, 4, 1, BevelSteps, 3}, {0.039f, 8, 0.157f, 3, BevelStepsInch, 3}),
+        LengthRow(BevelN, 1093, "BevelN", "N", {0, 200, 17, 1, BevelSteps, 3}, {0, 8, 0.67f, 3, BevelStepsInch, 3}),
+        LengthRow(BevelC, 1094, "BevelC", "C", {0, 200, 2, 1, {0.1f, 0.5f, 1, 5, 10, 50}, 2}, {0, 8, 0.079f, 3, BevelStepsInch, 2}),
+        AngleRow(BevelAlpha, 1095, "BevelAlpha", "α", 0, 60, 4),
+        AngleRow(BevelBeta, 1096, "BevelBeta", "β", 0, 45, 5),
+        AngleRow(BevelGamma, 1097, "BevelGamma", "γ", 0, 45, 45),
+        BevelSwitchRow(BevelOn),
+        ExtendedROIRow(ExtendedROI),
+    });
 }
 
 double CGeoMavron::Millimetres(int index) const {
@@ -125,7 +108,7 @@ void CGeoMavron::ApplyLimits() {
     std::optional<float> mostRoot, mostPos;
     if (diameter) {
         mostRoot = atMost(RootOffset, std::max(0.0f, *diameter / 2 - thickness));
-        mostPos = atMost(ProbePos, static_cast<float>(*diameter * kPi / 4));
+        mostPos = atMost(ProbePos, static_cast<float>(*diameter * Pi / 4));
     }
     Limit(RootOffset, {}, mostRoot);
     Limit(ProbePos, MayStandOnWeld() ? -GetValue(WeldWidth) : 0, mostPos);
@@ -185,10 +168,10 @@ std::optional<WeldExtent> CGeoMavron::GetViewExtent(float extraWidth) const {
     const double outer = pipe->radius, bore = std::max(outer - pipe->thickness, 0.01);
     const double cap = Millimetres(WeldWidth) / 2, root = Millimetres(BottomWeldWidth) / 2;
     const bool withProbe = extraWidth >= 0;
-    const double margin = withProbe ? kViewMargin : 0;
+    const double margin = withProbe ? ViewMargin : 0;
     const double toProbe = cap + Millimetres(ProbePos) + extraWidth;
     const auto lowest = [&](double arc) {
-        const double c = std::cos(std::min(arc / outer, kPi));
+        const double c = std::cos(std::min(arc / outer, Pi));
         return std::min(outer * c, bore * c) - outer;
     };
 
@@ -214,13 +197,13 @@ std::optional<WeldExtent> CGeoMavron::GetViewExtentForProbe(const CBaseProbe& ot
         const double height = probe.GetValue(CProbeInc::H1) * unit;
         const double front = (cap + position) / outer;
         const double back = front + probe.GetValue(CProbeInc::W2) * unit / outer;
-        return Side{(height + outer) * std::sin(std::min(back, kPi / 2)),
+        return Side{(height + outer) * std::sin(std::min(back, Pi / 2)),
                     outer * std::cos(front) + height * std::cos(back) - outer,
                     std::min(outer * std::cos(back), bore * std::cos(back)) - outer};
     };
     const Side right = measure(Millimetres(ProbePos), *GetOwner()->GetProbe());
     const Side left = measure(otherPos * unit, other);
-    const double margin = std::cos((cap + kViewMargin) / outer);
+    const double margin = std::cos((cap + ViewMargin) / outer);
     const double top = std::max({right.top, left.top, Millimetres(CapOffset)});
     const double bottom =
         std::min({right.bottom, left.bottom, outer * margin - outer, bore * margin - outer, double(m_corners[6].y)});

@@ -4,92 +4,15 @@
 #include <cmath>
 
 #include "base/LDBReader.h"
-#include "beam/GeometryItem.h"
 #include "beam/PlaneGeometry.h"
+#include "beam/WeldRows.h"
 #include "setup/ScanSetup.h"
 
 namespace {
 
-constexpr float kWidthStepsInch[] = {0.01f, 0.05f, 0.1f, 0.2f, 0.5f, 1};
-
 using G = CGeoMavronAsym;
 using enum Plate;
-
-const GeometryItem kCommonItems[] = {
-    ProbePosItem(G::ProbePos),
-    {G::SidesSpace, 1132, "SidesSpace", -1, "P", {0, 100, 0, 1, kPosSteps, 1}, {0, 4, 0, 2, kPosStepsInch, 1}},
-    {G::HighLow, 1133, "HighLow", 711, "", {-100, 100, 0, 1, kOffsetSteps, 1}, {-4, 4, 0, 2, kPosStepsInch, 1}},
-};
-
-constexpr GeometryRange Angle(float limit, float defaultValue) {
-    return {-limit, limit, defaultValue, 1, kAngleSteps, 3};
-}
-
-// West items; the East ones differ by the next id and the next label.
-const GeometryItem kPlateItems[] = {
-    {G::WestThickness,
-     1134,
-     "Thickness",
-     712,
-     "",
-     {2.8f, 300, 30, 1, kWidthSteps, 4},
-     {0.1f, 12, 1, 2, kPosStepsInch, 4}},
-    {G::WestCapWeldWidth,
-     1136,
-     "CapWeldWidth",
-     714,
-     "",
-     {0, 150, 10, 1, kWidthSteps, 2},
-     {0, 6, 0.4f, 2, kWidthStepsInch, 2}},
-    {G::WestRootWeldWidth,
-     1138,
-     "RootWeldWidth",
-     716,
-     "",
-     {0, 150, 10, 1, kWidthSteps, 2},
-     {0, 6, 0.4f, 2, kWidthStepsInch, 2}},
-    {G::WestCapOffset,
-     1140,
-     "CapOffset",
-     718,
-     "",
-     {-10, 80, 10, 1, kOffsetSteps, 3},
-     {-0.4f, 3.2f, 0.5f, 2, kOffsetStepsInch, 3}},
-    {G::WestRootOffset,
-     1142,
-     "RootOffset",
-     720,
-     "",
-     {-10, 30, 10, 1, kOffsetSteps, 3},
-     {-0.4f, 1.2f, 0.5f, 2, kOffsetStepsInch, 3}},
-    {G::WestBevelT,
-     1146,
-     "BevelT",
-     -1,
-     "T",
-     {1, 200, 4, 1, kBevelSteps, 3},
-     {0.039f, 8, 0.157f, 3, kBevelStepsInch, 3}},
-    {G::WestBevelN, 1144, "BevelN", -1, "N", {0, 200, 17, 1, kBevelSteps, 3}, {0, 8, 0.67f, 3, kBevelStepsInch, 3}},
-    {G::WestBevelC,
-     1148,
-     "BevelC",
-     -1,
-     "C",
-     {1, 200, 4, 1, kBevelSteps, 2},
-     {0.039f, 8, 0.157f, 3, kBevelStepsInch, 2}},
-    {G::WestBevelG, 1150, "BevelG", -1, "G", {0, 200, 17, 1, kBevelSteps, 2}, {0, 8, 0.67f, 3, kBevelStepsInch, 2}},
-    {G::WestBevelAlpha, 1152, "BevelAlpha", -1, "α", Angle(60, 4), Angle(60, 4), true},
-    {G::WestBevelBeta, 1154, "BevelBeta", -1, "β", Angle(45, 5), Angle(45, 5), true},
-    {G::WestBevelGamma, 1156, "BevelGamma", -1, "γ", Angle(45, 5), Angle(45, 5), true},
-    {G::WestBevelTheta, 1158, "BevelTheta", -1, "θ", Angle(60, 10), Angle(60, 10), true},
-    {G::WestHazOffset,
-     1160,
-     "HazOffset",
-     722,
-     "",
-     {0, 50, 20, 1, kOffsetSteps, 3},
-     {0, 2, 0.75f, 2, kOffsetStepsInch, 3}},
-};
+using namespace WeldRows;
 
 constexpr std::pair<WeldValue, int> CommonPlaces[] = {
     {WeldValue::ProbePos, G::ProbePos}, {WeldValue::SidesSpace, G::SidesSpace}, {WeldValue::HighLow, G::HighLow},
@@ -100,8 +23,8 @@ constexpr std::pair<WeldValue, int> WestPlaces[] = {
 {WeldValue::CapOffset, G::WestCapOffset}, {WeldValue::RootOffset, G::WestRootOffset}, {WeldValue::BevelT, G::WestBevelT}, {WeldValue::BevelN, G::WestBevelN}, {WeldValue::BevelC, G::WestBevelC}, {WeldValue::BevelG, G::WestBevelG}, {WeldValue::BevelAlpha, G::WestBevelAlpha}, {WeldValue::BevelBeta, G::WestBevelBeta}, {WeldValue::BevelGamma, G::WestBevelGamma}, {WeldValue::BevelTheta, G::WestBevelTheta}, {WeldValue::HazOffset, G::WestHazOffset}, 
 };
 
-constexpr int kProbePlaceId = 1106;
-constexpr double kMinRoom = 20;  // mm beside the weld that a view always shows
+constexpr int ProbePlaceId = 1106;
+constexpr double LeastRoom = 20;  // mm beside the weld that a view always shows
 
 Vector3D Point(double x, double y) {
     return {static_cast<float>(x), static_cast<float>(y), 0};
@@ -116,31 +39,48 @@ struct CGeoMavronAsym::BevelShape {
 };
 
 void CGeoMavronAsym::SetDefaults() {
-    const bool metric = GetOwner()->IsMetric();
     CreateItems(ItemCount);
-    for (const GeometryItem& item : kCommonItems) DefineItem(MakeGeometryDefinition(item, metric));
-    DefineItem({.index = ProbePlace,
-                .id = kProbePlaceId,
-                .name = "ProbePlace",
-                .kind = ParamChoice,
-                .label = 724,
-                .choices = {LangText(Text::WestPlate), LangText(Text::EastPlate)},
-                .wrap = true});
-    DefineItem(MakeBevelSwitch(BevelOn), true);
-    for (const GeometryItem& item : kPlateItems) {
-        for (const Plate plate : BothPlates) {
-            PARAM_DEFINITION definition = MakeGeometryDefinition(item, metric);
-            definition.index = static_cast<int16_t>(Of(plate, item.index));
-            definition.id = static_cast<int16_t>(item.id + static_cast<int>(plate));
-            definition.name.prepend(plate == West ? "West" : "East");
-            if (item.label > 0) definition.label += static_cast<int>(plate);
-            DefineItem(definition);
-        }
-    }
-    DefineItem(MakeGeometryDefinition(ExtendedROIItem(ExtendedROI), metric));
+    DefineRows({
+        ProbePosRow(ProbePos),
+        ChoiceRow(ProbePlace, ProbePlaceId, "ProbePlace", Text::ScanningSurface, {LangText(Text::WestPlate), LangText(Text::EastPlate)}, ParamRow::Wraps),
+        LengthRow(SidesSpace, 1132, "SidesSpace", "P", {0, 100, 0, 1, PosSteps, 1}, {0, 4, 0, 2, PosStepsInch, 1}),
+        LengthRow(HighLow, 1133, "HighLow", Text::SidesHighLow, {-100, 100, 0, 1, OffsetSteps, 1}, {-4, 4, 0, 2, PosStepsInch, 1}),
+        BevelSwitchRow(BevelOn),
+        ExtendedROIRow(ExtendedROI),
+    });
+    for (const Plate plate : BothPlates) DefinePlate(plate);
 }
 
-double CGeoMavronAsym::Unit() const {
+// The rows name the West items; each East one has the next id.
+void CGeoMavronAsym::DefinePlate(Plate plate) {
+    const auto label = [plate](Text west, Text east) { return plate == West ? west : east; };
+    const ParamScale width{0, 150, 10, 1, WidthSteps, 2};
+    const ParamScale widthInch{0, 6, 0.4f, 2, {0.01f, 0.05f, 0.1f, 0.2f, 0.5f, 1}, 2};
+    ParamRow rows[] = {
+        LengthRow(WestThickness, 1134, "Thickness", label(Text::WestWallThickness, Text::EastWallThickness), {2.8f, 300, 30, 1, WidthSteps, 4}, {0.1f, 12, 1, 2, PosStepsInch, 4}),
+        LengthRow(WestCapWeldWidth, 1136, "CapWeldWidth", label(Text::WestWallTopWeldWidth, Text::EastWallTopWeldWidth), width, widthInch),
+        LengthRow(WestRootWeldWidth, 1138, "RootWeldWidth", label(Text::WestWallBottomWeldWidth, Text::EastWallBottomWeldWidth), width, widthInch),
+        LengthRow(WestCapOffset, 1140, "CapOffset", label(Text::WestWallCapOffset, Text::EastWallCapOffset), {-10, 80, 10, 1, OffsetSteps, 3}, {-0.4f, 3.2f, 0.5f, 2, OffsetStepsInch, 3}),
+        LengthRow(WestRootOffset, 1142, "RootOffset", label(Text::WestWallRootOffset, Text::EastWallRootOffset), {-10, 30, 10, 1, OffsetSteps, 3}, {-0.4f, 1.2f, 0.5f, 2, OffsetStepsInch, 3}),
+        LengthRow(WestBevelT, 1146, "BevelT", "T", {1, 200, 4, 1, BevelSteps, 3}, {0.039f, 8, 0.157f, 3, BevelStepsInch, 3}),
+        LengthRow(WestBevelN, 1144, "BevelN", "N", {0, 200, 17, 1, BevelSteps, 3}, {0, 8, 0.67f, 3, BevelStepsInch, 3}),
+        LengthRow(WestBevelC, 1148, "BevelC", "C", {1, 200, 4, 1, BevelSteps, 2}, {0.039f, 8, 0.157f, 3, BevelStepsInch, 2}),
+        LengthRow(WestBevelG, 1150, "BevelG", "G", {0, 200, 17, 1, BevelSteps, 2}, {0, 8, 0.67f, 3, BevelStepsInch, 2}),
+        AngleRow(WestBevelAlpha, 1152, "BevelAlpha", "α", -60, 60, 4),
+        AngleRow(WestBevelBeta, 1154, "BevelBeta", "β", -45, 45, 5),
+        AngleRow(WestBevelGamma, 1156, "BevelGamma", "γ", -45, 45, 5),
+        AngleRow(WestBevelTheta, 1158, "BevelTheta", "θ", -60, 60, 10),
+        LengthRow(WestHazOffset, 1160, "HazOffset", label(Text::WestWallHaz, Text::EastWallHaz), {0, 50, 20, 1, OffsetSteps, 3}, {0, 2, 0.75f, 2, OffsetStepsInch, 3}),
+    };
+    for (ParamRow& row : rows) {
+        row.index = Of(plate, row.index);
+        row.id += plate == East;
+        row.name.prepend(plate == West ? "West" : "East");
+        DefineRow(row);
+    }
+}
+
+double CGeoMavronAsym::UnitLength() const {
     return GetOwner()->GetUnitLength();
 }
 
@@ -184,7 +124,7 @@ void CGeoMavronAsym::Update(bool) {
     RebuildShapes();
     CheckBevel();
     HandThicknessToLaw();
-    OnParameterChanged(kProbePlaceId);
+    OnParameterChanged(ProbePlaceId);
 }
 
 // A bevel that doesn't fit the weld is switched off.
@@ -308,10 +248,10 @@ void CGeoMavronAsym::RebuildShapes() {
 }
 
 void CGeoMavronAsym::BuildProfilePoints(Plate plate) {
-    const BevelShape s = MeasureBevel(plate, Unit());
+    const BevelShape s = MeasureBevel(plate, UnitLength());
     const int side = plate == West ? -1 : 1;
-    const double thickness = PlateValue(plate, WestThickness) * Unit();
-    const double bottom = -thickness - (plate == East ? GetValue(HighLow) * Unit() : 0);
+    const double thickness = PlateValue(plate, WestThickness) * UnitLength();
+    const double bottom = -thickness - (plate == East ? GetValue(HighLow) * UnitLength() : 0);
     m_profiles[static_cast<size_t>(plate)] = {Point(side * s.bottom, bottom),
                                               Point(side * s.lower, bottom + s.lowerHeight),
                                               Point(side * s.land, bottom + s.landFrom),
@@ -321,9 +261,9 @@ void CGeoMavronAsym::BuildProfilePoints(Plate plate) {
 }
 
 void CGeoMavronAsym::BuildOutline(Plate plate) {
-    const auto length = [&](int westItem) { return PlateValue(plate, westItem) * Unit(); };
+    const auto length = [&](int westItem) { return PlateValue(plate, westItem) * UnitLength(); };
     const int side = plate == West ? -1 : 1;
-    const double surface = plate == West ? 0 : -GetValue(HighLow) * Unit();
+    const double surface = plate == West ? 0 : -GetValue(HighLow) * UnitLength();
     const double back = surface - length(WestThickness);
     const double cap = side * length(WestCapWeldWidth);
     const double root = side * length(WestRootWeldWidth);
@@ -336,12 +276,12 @@ void CGeoMavronAsym::BuildOutline(Plate plate) {
 
 bool CGeoMavronAsym::IsBevelValid() const {
     if (!IsBevelOn()) return true;
-    constexpr float kFar = 1000;  // the plates go on
-    constexpr float kTolerance = 0.1f;
+    constexpr float Far = 1000;  // the plates go on
+    constexpr float Tolerance = 0.1f;
     const auto& c = m_corners;
     const auto line = [&](size_t edge, size_t end) {
-        return std::vector<Vector3D>{{c[edge].x - kFar, c[edge].y},        c[edge], c[end], c[end + 1], c[edge + 1],
-                                     {c[edge + 1].x + kFar, c[edge + 1].y}};
+        return std::vector<Vector3D>{{c[edge].x - Far, c[edge].y},        c[edge], c[end], c[end + 1], c[edge + 1],
+                                     {c[edge + 1].x + Far, c[edge + 1].y}};
     };
     const auto points = [](const std::array<Vector3D, 6>& profile) {
         return std::vector<Vector3D>(profile.begin(), profile.end());
@@ -355,13 +295,13 @@ bool CGeoMavronAsym::IsBevelValid() const {
         const float side = plate == West ? -1 : 1;
         const auto& profile = m_profiles[p];
         const Vector3D &cap = c[p], &root = c[2 + p], &capTop = c[4 + p], &rootBottom = c[6 + p];
-        if (side * (profile[5].x - cap.x) > kTolerance || side * (profile[0].x - root.x) > kTolerance) return false;
+        if (side * (profile[5].x - cap.x) > Tolerance || side * (profile[0].x - root.x) > Tolerance) return false;
         // Where cap or root is hollow, no part of the plate may stand out between the weld's edges.
         for (const Vector3D& point : profile) {
-            const bool insideCap = side * (cap.x - point.x) > kTolerance;
-            const bool insideRoot = side * (root.x - point.x) > kTolerance;
-            if (PlateValue(plate, WestCapOffset) < 0 && insideCap && point.y > capTop.y + kTolerance) return false;
-            if (PlateValue(plate, WestRootOffset) < 0 && insideRoot && point.y < rootBottom.y - kTolerance)
+            const bool insideCap = side * (cap.x - point.x) > Tolerance;
+            const bool insideRoot = side * (root.x - point.x) > Tolerance;
+            if (PlateValue(plate, WestCapOffset) < 0 && insideCap && point.y > capTop.y + Tolerance) return false;
+            if (PlateValue(plate, WestRootOffset) < 0 && insideRoot && point.y < rootBottom.y - Tolerance)
                 return false;
         }
     }
@@ -371,11 +311,11 @@ bool CGeoMavronAsym::IsBevelValid() const {
 std::optional<WeldExtent> CGeoMavronAsym::GetTwoSidedViewExtent(std::optional<float> probePos) const {
     const ScanSetup& setup = *GetOwner();
     const double room =
-        setup.IsReviewCopy() ? kMinRoom : (probePos.value_or(GetProbePos()) + setup.GetProbe()->GetW2()) * Unit();
+        setup.IsReviewCopy() ? LeastRoom : (probePos.value_or(GetProbePos()) + setup.GetProbe()->GetW2()) * UnitLength();
     const auto reach = [&](Plate plate) {
-        const auto length = [&](int westItem) { return PlateValue(plate, westItem) * Unit(); };
+        const auto length = [&](int westItem) { return PlateValue(plate, westItem) * UnitLength(); };
         const double cap = length(WestCapWeldWidth), root = length(WestRootWeldWidth);
-        return std::max({std::max(cap, root) + std::max(length(WestHazOffset), kMinRoom), root, cap + room});
+        return std::max({std::max(cap, root) + std::max(length(WestHazOffset), LeastRoom), root, cap + room});
     };
     const auto& c = m_corners;
     return WeldExtent{Point(-reach(West), std::max({c[0].y, c[1].y, c[4].y, c[5].y})),

@@ -86,9 +86,10 @@ class CGeoMavronAsym : public CGeometryColl {
     }
     float PlateValue(Plate plate, int westItem) const { return GetValue(Of(plate, westItem)); }
     Plate ProbesPlate() const { return GetIntValue(ProbePlace) == 0 ? Plate::West : Plate::East; }
-    double Unit() const;  // millimetres in the set-up's unit
+    double UnitLength() const;  // millimetres in the set-up's unit
     BevelShape MeasureBevel(Plate plate, double unit) const;
 
+    void DefinePlate(Plate plate);
     void OnAfterStep(int index);
     void HandThicknessToLaw();
     void ApplyLimits();

@@ -7,23 +7,23 @@
 
 namespace {
 
-constexpr double kShortest = 0.001;  // shorter lines have no direction
-constexpr double kFlatCap = 0.01;
-constexpr double kMinRadius = 0.01;
+constexpr double Shortest = 0.001;  // shorter lines have no direction
+constexpr double FlatCap = 0.01;
+constexpr double LeastRadius = 0.01;
 
 // A closed segment of the outline.
 void AddFace(CGeoContour& contour, PlanePoint a, PlanePoint b, PartSurface surface) {
-    if (std::hypot(a.x - b.x, a.y - b.y) < kShortest) return;
+    if (std::hypot(a.x - b.x, a.y - b.y) < Shortest) return;
     contour.AddLine2D(a.x, a.y, true, b.x, b.y, true, surface);
 }
 
 // A level surface that begins at a corner and has no other end; way is 1 or -1.
 void AddSurfaceFrom(CGeoContour& contour, PlanePoint corner, int way) {
-    contour.AddLine2D(corner.x, corner.y, true, corner.x + way, corner.y, false, kWall);
+    contour.AddLine2D(corner.x, corner.y, true, corner.x + way, corner.y, false, WallSurface);
 }
 
 void AddEndlessSurface(CGeoContour& contour, double y) {
-    contour.AddLine2D(0, y, false, 1, y, false, kWall);
+    contour.AddLine2D(0, y, false, 1, y, false, WallSurface);
 }
 
 // An arc about the pipe's centre; angles run clockwise from its top.
@@ -33,12 +33,12 @@ class PipeArcs {
         : m_contour(contour), m_centre{0, static_cast<float>(-outerRadius), 0} {}
 
     void Add(double radius, double from, double to, PartSurface surface) {
-        radius = std::max(radius, kMinRadius);
-        if ((to - from) * radius < kShortest) return;
-        m_contour.AddArc(m_centre, radius, Point(radius, from), Point(radius, to), surface, to - from > kPi);
+        radius = std::max(radius, LeastRadius);
+        if ((to - from) * radius < Shortest) return;
+        m_contour.AddArc(m_centre, radius, Point(radius, from), Point(radius, to), surface, to - from > Pi);
     }
     void AddCircle(double radius, PartSurface surface) {
-        m_contour.AddCircle(m_centre, std::max(radius, kMinRadius), surface);
+        m_contour.AddCircle(m_centre, std::max(radius, LeastRadius), surface);
     }
 
  private:
@@ -53,8 +53,8 @@ class PipeArcs {
 
 // Cap or root: the side away from the probe is the only one that a beam can meet from within.
 void AddReinforcement(CGeoContour& contour, double nearX, double farX, double surfaceY, double crownY) {
-    AddFace(contour, {nearX, crownY}, {farX, crownY}, kWeldSurface);
-    AddFace(contour, {farX, crownY}, {farX, surfaceY}, kWeldSurface);
+    AddFace(contour, {nearX, crownY}, {farX, crownY}, WeldSurface);
+    AddFace(contour, {farX, crownY}, {farX, surfaceY}, WeldSurface);
 }
 
 }  // namespace
@@ -96,15 +96,15 @@ void AddAsymmetricJoint(CGeoContour& contour, const AsymmetricWeld& weld) {
     const PlanePoint nearCap{out * near.capWidth, nearTop};
     const PlanePoint farCap{-out * far.capWidth, farTop};
     AddSurfaceFrom(contour, nearCap, out);
-    if (std::abs(near.capOffset) < kFlatCap && std::abs(far.capOffset) < kFlatCap &&
-        std::abs(weld.highLow) < kFlatCap) {
-        AddFace(contour, nearCap, {farCap.x, nearCap.y}, kWall);
+    if (std::abs(near.capOffset) < FlatCap && std::abs(far.capOffset) < FlatCap &&
+        std::abs(weld.highLow) < FlatCap) {
+        AddFace(contour, nearCap, {farCap.x, nearCap.y}, WallSurface);
     } else {
         const PlanePoint nearCrown{nearCap.x, nearTop + near.capOffset};
         const PlanePoint farCrown{farCap.x, farTop + far.capOffset};
-        AddFace(contour, nearCap, nearCrown, kWeldSurface);
-        AddFace(contour, nearCrown, farCrown, kWeldSurface);
-        AddFace(contour, farCrown, farCap, kWeldSurface);
+        AddFace(contour, nearCap, nearCrown, WeldSurface);
+        AddFace(contour, nearCrown, farCrown, WeldSurface);
+        AddFace(contour, farCrown, farCap, WeldSurface);
     }
     AddSurfaceFrom(contour, farCap, -out);
 
@@ -113,43 +113,43 @@ void AddAsymmetricJoint(CGeoContour& contour, const AsymmetricWeld& weld) {
     const PlanePoint nearBottom{nearRoot.x, nearRoot.y - near.rootOffset};
     const PlanePoint farBottom{farRoot.x, farRoot.y - far.rootOffset};
     AddSurfaceFrom(contour, nearRoot, out);
-    AddFace(contour, nearRoot, nearBottom, kWeldSurface);
-    AddFace(contour, nearBottom, farBottom, std::abs(nearBottom.y - farBottom.y) < kShortest ? kWall : kWeldSurface);
-    AddFace(contour, farBottom, farRoot, kWeldSurface);
+    AddFace(contour, nearRoot, nearBottom, WeldSurface);
+    AddFace(contour, nearBottom, farBottom, std::abs(nearBottom.y - farBottom.y) < Shortest ? WallSurface : WeldSurface);
+    AddFace(contour, farBottom, farRoot, WeldSurface);
     AddSurfaceFrom(contour, farRoot, -out);
 }
 
 void AddPipeWithWeld(CGeoContour& contour, const PipePart& part, const SymmetricWeld& weld, double wedgeLength,
                      int legs) {
     const double outer = part.radius;
-    const double bore = std::max(part.radius - part.thickness, kMinRadius);
+    const double bore = std::max(part.radius - part.thickness, LeastRadius);
     const PipeCorners corners = ComputePipeCorners(part, weld);
-    const auto face = [&](const PlanePoint& a, const PlanePoint& b) { AddFace(contour, a, b, kWeldSurface); };
+    const auto face = [&](const PlanePoint& a, const PlanePoint& b) { AddFace(contour, a, b, WeldSurface); };
     PipeArcs arcs(contour, outer);
 
-    const double cap = std::min(weld.capWidth / 2 / outer, kPi);
-    const double leaves = weld.capOffset > 0 ? 2 * kPi - cap : 2 * kPi + cap;
+    const double cap = std::min(weld.capWidth / 2 / outer, Pi);
+    const double leaves = weld.capOffset > 0 ? 2 * Pi - cap : 2 * Pi + cap;
     if (legs == 3) {
         const double wedgeEnd = cap + weld.probePos / outer + 2 * std::asin(std::min(1.0, wedgeLength / 2 / outer));
-        arcs.Add(outer, cap, wedgeEnd, kEntrySurface);
-        arcs.Add(outer, wedgeEnd, leaves, kOuterSurface);
+        arcs.Add(outer, cap, wedgeEnd, EntrySurface);
+        arcs.Add(outer, wedgeEnd, leaves, OuterSurface);
     } else if (weld.capOffset > 0) {
-        arcs.Add(outer, cap, leaves, kOuterSurface);
+        arcs.Add(outer, cap, leaves, OuterSurface);
     } else {
-        arcs.AddCircle(outer, kOuterSurface);
+        arcs.AddCircle(outer, OuterSurface);
     }
     if (weld.capOffset > 0) {
-        arcs.Add(outer + weld.capOffset, -cap, cap, kWeldSurface);
+        arcs.Add(outer + weld.capOffset, -cap, cap, WeldSurface);
         face(corners.capTop[1], corners.cap[1]);
     }
 
-    const double root = std::min(weld.rootWidth / 2 / bore, kPi);
+    const double root = std::min(weld.rootWidth / 2 / bore, Pi);
     if (weld.rootOffset > 0) {
-        arcs.Add(bore, root, 2 * kPi - root, kWall);
-        arcs.Add(bore - weld.rootOffset, -root, root, kWeldSurface);
+        arcs.Add(bore, root, 2 * Pi - root, WallSurface);
+        arcs.Add(bore - weld.rootOffset, -root, root, WeldSurface);
         face(corners.rootBottom[1], corners.root[1]);
     } else {
-        arcs.AddCircle(bore, kWall);
+        arcs.AddCircle(bore, WallSurface);
     }
 }
 
@@ -159,9 +159,9 @@ RayPath TraceBeam(CGeoContour& contour, const Vector3D& centre, const Vector3D& 
     for (int leg = 1; leg <= legs; ++leg) {
         Vector3D hit;
         const int surface = contour.TraceRay(leg, path.points.back(), direction, hit);
-        if (surface == CGeoContour::kNoHit || (surface == kEntrySurface && leg != legs - 1)) break;
+        if (surface == CGeoContour::NoHit || (surface == EntrySurface && leg != legs - 1)) break;
         path.points.push_back(hit);
-        if (surface == kWeldSurface || surface == kOuterSurface) break;
+        if (surface == WeldSurface || surface == OuterSurface) break;
     }
     path.legLengths.assign(path.points.size(), 0);
     for (size_t i = 2; i < path.points.size(); ++i) {

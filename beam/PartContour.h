@@ -9,11 +9,11 @@
 
 // Groups of the outlines' segments: what a beam does there.
 enum PartSurface : int {
-    kWall = 0,          // is reflected
-    kWeldSurface = 1,   // ends on the weld's cap or root
-    kOuterSurface = 2,  // ends where it leaves the pipe
-    kEntrySurface =
-        4  // pipe's surface between probe and weld: is reflected before the last leg, can't be reached on others
+    WallSurface = 0,          // is reflected
+    WeldSurface = 1,   // ends on the weld's cap or root
+    OuterSurface = 2,  // ends where it leaves the pipe
+    // A pipe's surface between probe and weld: is reflected before the last leg, can't be reached on others.
+    EntrySurface = 4
 };
 
 struct AsymmetricWeld {

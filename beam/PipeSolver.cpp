@@ -5,9 +5,9 @@ using namespace solver;
 
 namespace {
 
-constexpr int kMaxLegs = 3;
-constexpr double kSectorTolerance = 0.001;  // radians
-constexpr double kMinBore = 0.01;           // mm
+constexpr int MostLegs = 3;
+constexpr double SectorTolerance = 0.001;  // radians
+constexpr double LeastBore = 0.01;           // mm
 
 struct Direction {
     double x, y;
@@ -37,18 +37,18 @@ std::optional<PlanePoint> MeetCircle(const PlanePoint& p, const Direction& u, co
     return PlanePoint{p.x + length * u.x, p.y + length * u.y};
 }
 
-constexpr int kEnter = -1;
-constexpr int kLeave = 1;
+constexpr int Entering = -1;
+constexpr int Leaving = 1;
 
 std::optional<PlanePoint> CrossSegments(const PlanePoint& a, const PlanePoint& b, const PlanePoint& c,
                                         const PlanePoint& d) {
-    constexpr double kEnd = 1e-6;
+    constexpr double EndTolerance = 1e-6;
     const double px = b.x - a.x, py = b.y - a.y, qx = d.x - c.x, qy = d.y - c.y;
     const double cross = px * qy - py * qx;
     if (std::abs(cross) < 1e-9) return std::nullopt;
     const double t = ((c.x - a.x) * qy - (c.y - a.y) * qx) / cross;
     const double s = ((c.x - a.x) * py - (c.y - a.y) * px) / cross;
-    if (t < -kEnd || t > 1 + kEnd || s < -kEnd || s > 1 + kEnd) return std::nullopt;
+    if (t < -EndTolerance || t > 1 + EndTolerance || s < -EndTolerance || s > 1 + EndTolerance) return std::nullopt;
     return PlanePoint{a.x + t * px, a.y + t * py};
 }
 
@@ -69,21 +69,21 @@ class WeldObstacle {
           m_bore(part.radius - part.thickness),
           m_weld(weld),
           m_corners(ComputePipeCorners(part, weld)),
-          m_capAngle(FromTop(m_corners.cap[0]) + kSectorTolerance),
-          m_rootAngle(FromTop(m_corners.root[0]) + kSectorTolerance) {}
+          m_capAngle(FromTop(m_corners.cap[0]) + SectorTolerance),
+          m_rootAngle(FromTop(m_corners.root[0]) + SectorTolerance) {}
 
     bool IsUnderCap(const PlanePoint& p) const { return m_weld.capOffset > 0 && FromTop(p) <= m_capAngle; }
     bool IsAboveRoot(const PlanePoint& p) const { return m_weld.rootOffset > 0 && FromTop(p) <= m_rootAngle; }
 
     PlanePoint EndInCap(const PlanePoint& from, const Direction& u) const {
-        const PlanePoint crown = MeetCircle(from, u, m_centre, m_outer + m_weld.capOffset, kLeave).value_or(from);
+        const PlanePoint crown = MeetCircle(from, u, m_centre, m_outer + m_weld.capOffset, Leaving).value_or(from);
         return MeetSides(from, crown, m_corners.cap, m_corners.capTop).value_or(crown);
     }
 
     // On the root's crown or on one of its sides; nothing when the ray comes back into the wall.
     std::optional<PlanePoint> EndInRoot(const PlanePoint& from, const Direction& u) const {
-        const auto crown = MeetCircle(from, u, m_centre, m_bore - m_weld.rootOffset, kEnter);
-        const PlanePoint end = crown ? *crown : MeetCircle(from, u, m_centre, m_bore, kLeave).value_or(from);
+        const auto crown = MeetCircle(from, u, m_centre, m_bore - m_weld.rootOffset, Entering);
+        const PlanePoint end = crown ? *crown : MeetCircle(from, u, m_centre, m_bore, Leaving).value_or(from);
         const auto side = MeetSides(from, end, m_corners.root, m_corners.rootBottom);
         return side ? side : crown;
     }
@@ -144,7 +144,7 @@ class WallTracer {
         const Direction u = Towards(angle);
         std::optional<PlanePoint> inner;
         if (inwards || toFocus) {
-            inner = MeetCircle(from, u, m_centre, toFocus ? m_focal : m_bore, inwards ? kEnter : kLeave);
+            inner = MeetCircle(from, u, m_centre, toFocus ? m_focal : m_bore, inwards ? Entering : Leaving);
         }
         if (inner && !toFocus && m_weld && m_weld->IsAboveRoot(*inner)) {
             if (const auto end = m_weld->EndInRoot(from, u)) return {*end, Surface::Inner, true};
@@ -153,12 +153,12 @@ class WallTracer {
         if (inner) return {*inner, Surface::Inner, toFocus};
 
         // A ray that missed the bore or the focus ends on the outer surface.
-        const PlanePoint outer = MeetCircle(from, u, m_centre, m_outer, kLeave).value_or(from);
+        const PlanePoint outer = MeetCircle(from, u, m_centre, m_outer, Leaving).value_or(from);
         if (m_weld && m_weld->IsUnderCap(outer)) return {m_weld->EndInCap(from, u), Surface::Outer, true};
         return {outer, Surface::Outer, inwards || toFocus};
     }
 
-    double Reflect(double angle, const PlanePoint& at) const { return 2 * Polar(at, m_centre) - kPi - angle; }
+    double Reflect(double angle, const PlanePoint& at) const { return 2 * Polar(at, m_centre) - Pi - angle; }
 
     PlanePoint m_centre;
     double m_outer, m_bore, m_focal;
@@ -175,7 +175,7 @@ double FindEntry(const PlanePoint& centre, double radius, const PlanePoint& elem
     double low = above - seen;
     double high = above + seen;
     double polar = std::clamp(guess, low, high);
-    while ((high - low) * radius > kEntryStop) {
+    while ((high - low) * radius > EntryStop) {
         const Direction normal = Towards(polar);
         const PlanePoint x = OnCircle(centre, radius, polar);
         double slope = 0;
@@ -192,7 +192,7 @@ double FindEntry(const PlanePoint& centre, double radius, const PlanePoint& elem
         (slope > 0 ? high : low) = polar;
         double next = polar - slope / bend;
         if (!(next > low && next < high)) next = (low + high) / 2;
-        if (std::abs(next - polar) * radius < kEntryStop) return next;
+        if (std::abs(next - polar) * radius < EntryStop) return next;
         polar = next;
     }
     return polar;
@@ -202,16 +202,16 @@ bool IsPossiblePipe(const WedgeProbe& probe, const BeamSide& side, const PipePar
     if (!std::isfinite(part.radius) || !std::isfinite(part.thickness) || !std::isfinite(probe.wedgeLength))
         return false;
     return part.thickness > 0 && part.thickness <= part.radius && probe.wedgeLength >= 0 &&
-           part.radius >= probe.wedgeLength / 2 && side.legs >= 1 && side.legs <= kMaxLegs;
+           part.radius >= probe.wedgeLength / 2 && side.legs >= 1 && side.legs <= MostLegs;
 }
 
 double ClampDepth(const BeamSide& side, const PipePart& part) {
-    return std::min(std::max(side.focalDepth, kMinDepth), part.thickness);
+    return std::min(std::max(side.focalDepth, LeastDepth), part.thickness);
 }
 
 // Refracted direction of the central ray at its entry point: the inward normal turned towards smaller x.
 double RefractedDirection(const PlanePoint& entry, const PlanePoint& centre, const BeamSide& side) {
-    return Polar(entry, centre) - kPi - ToRadians(side.incidence);
+    return Polar(entry, centre) - Pi - ToRadians(side.incidence);
 }
 
 void StorePath(SideLaw& law, const PlanePoint& start, const PlanePoint& entry, std::span<const PathPoint> path) {
@@ -234,7 +234,7 @@ void AimElements(SideLaw& law, const WedgeProbe& probe, const BeamSide& side, co
     law.wedgeTime = Distance(entry.centre, entry.point) * 1000 / probe.wedgeVelocity;
 
     const ElementWindow window = CutWindow(probe, side);
-    std::array<double, kMaxElements> times;
+    std::array<double, MostElements> times;
     double guess = Polar(entry.point, centre);
     for (int i = window.first; i < window.first + window.count; ++i) {
         const size_t index = static_cast<size_t>(i);
@@ -315,12 +315,12 @@ SideLaw SolvePipe(const WedgeProbe& probe, const BeamSide& side, const PipePart&
 
 PipeCorners ComputePipeCorners(const PipePart& part, const SymmetricWeld& weld) {
     const auto pair = [&](PlanePoint(&points)[2], double radius, double halfWidth, double on) {
-        const double angle = std::min(halfWidth / std::max(on, kMinBore), kPi);
+        const double angle = std::min(halfWidth / std::max(on, LeastBore), Pi);
         points[0] = {radius * std::sin(angle), radius * std::cos(angle) - part.radius};
         points[1] = {-points[0].x, points[0].y};
     };
     const double outer = part.radius;
-    const double bore = std::max(part.radius - part.thickness, kMinBore);
+    const double bore = std::max(part.radius - part.thickness, LeastBore);
     PipeCorners corners;
     pair(corners.cap, outer, weld.capWidth / 2, outer);
     pair(corners.root, bore, weld.rootWidth / 2, bore);

@@ -5,11 +5,11 @@
 
 namespace {
 
-constexpr double kBoxTolerance = 0.001;
-constexpr double kArcTolerance = 0.001;    // radians
-constexpr double kVertical = 0.0001;       // largest extent in x of a vertical line
-constexpr double kTangent = 0.0001;        // a line that misses a circle by less touches it
-constexpr double kParallelSlope = 0.0001;  // lines whose slopes differ by less are parallel
+constexpr double BoxTolerance = 0.001;
+constexpr double ArcTolerance = 0.001;    // radians
+constexpr double VerticalWidth = 0.0001;       // largest extent in x of a vertical line
+constexpr double TangentGap = 0.0001;        // a line that misses a circle by less touches it
+constexpr double ParallelSlope = 0.0001;  // lines whose slopes differ by less are parallel
 
 double SquareDistance(const Vector3D& a, const Vector3D& b) {
     const double dx = double(b.x) - a.x;
@@ -95,7 +95,7 @@ bool IntersectLineCircle(double radius, const Vector3D& onLine, double direction
     const double dx = double(onLine.x) - centre.x;
     const double dy = double(onLine.y) - centre.y;
     const double offset = ux * dy - uy * dx;  // of the line from the centre
-    if (!(std::abs(offset) <= radius + kTangent)) return false;
+    if (!(std::abs(offset) <= radius + TangentGap)) return false;
 
     const double half = std::sqrt(std::max(0.0, radius * radius - offset * offset));
     const double footX = centre.x - offset * uy;
@@ -114,10 +114,10 @@ bool IntersectLines(const Vector3D& p1, const Vector3D& p2, const Vector3D& q1, 
     double qx = double(q2.x) - q1.x;
     const double py = double(p2.y) - p1.y;
     const double qy = double(q2.y) - q1.y;
-    if (std::abs(px) < kVertical) px = 0;
-    if (std::abs(qx) < kVertical) qx = 0;
+    if (std::abs(px) < VerticalWidth) px = 0;
+    if (std::abs(qx) < VerticalWidth) qx = 0;
     const double cross = px * qy - py * qx;
-    if (cross == 0 || std::abs(cross) < kParallelSlope * std::abs(px * qx)) return false;
+    if (cross == 0 || std::abs(cross) < ParallelSlope * std::abs(px * qx)) return false;
 
     const double t = ((double(q1.x) - p1.x) * qy - (double(q1.y) - p1.y) * qx) / cross;
     const Vector3D hit = FlatPoint(p1.x + t * px, p1.y + t * py);
@@ -135,7 +135,7 @@ bool PointInSegmentBox(const Vector3D& p, const Vector3D& a, const Vector3D& b, 
             from = -from;
             to = -to;
         }
-        return v >= from - kBoxTolerance && (ray || v <= to + kBoxTolerance);
+        return v >= from - BoxTolerance && (ray || v <= to + BoxTolerance);
     };
     return within(p.x, a.x, b.x) && within(p.y, a.y, b.y);
 }
@@ -146,10 +146,10 @@ double ArcAngle(const Vector3D& p, const Vector3D& centre) {
 
 bool PointInArcSpan(const Vector3D& p, double startAngle, double endAngle, const Vector3D& centre, bool major) {
     const double angle = ArcAngle(p, centre);
-    if (major == (endAngle - startAngle > kPi)) {
-        return angle >= startAngle - kArcTolerance && angle <= endAngle + kArcTolerance;
+    if (major == (endAngle - startAngle > Pi)) {
+        return angle >= startAngle - ArcTolerance && angle <= endAngle + ArcTolerance;
     }
-    return angle <= startAngle + kArcTolerance || angle >= endAngle - kArcTolerance;
+    return angle <= startAngle + ArcTolerance || angle >= endAngle - ArcTolerance;
 }
 
 bool PointInArcSpanByEnds(const Vector3D& p, const Vector3D& a, const Vector3D& b, const Vector3D& centre, bool major) {
@@ -159,7 +159,7 @@ bool PointInArcSpanByEnds(const Vector3D& p, const Vector3D& a, const Vector3D& 
 
 int IntersectSegments3D(const Vector3D& p1, const Vector3D& p2, const Vector3D& q1, const Vector3D& q2, Vector3D& first,
                         Vector3D& second) {
-    constexpr double kParallel = 1e-8;
+    constexpr double ParallelLimit = 1e-8;
     const double px = double(p2.x) - p1.x, py = double(p2.y) - p1.y, pz = double(p2.z) - p1.z;
     const double qx = double(q2.x) - q1.x, qy = double(q2.y) - q1.y;
     const double dx = double(q1.x) - p1.x, dy = double(q1.y) - p1.y;
@@ -169,7 +169,7 @@ int IntersectSegments3D(const Vector3D& p1, const Vector3D& p2, const Vector3D& 
     };
 
     const double cross = px * qy - py * qx;
-    if (std::abs(cross) >= kParallel) {
+    if (std::abs(cross) >= ParallelLimit) {
         const double t = (dx * qy - dy * qx) / cross;
         const double s = (dx * py - dy * px) / cross;
         if (t < 0 || t > 1 || s < 0 || s > 1) return 0;
@@ -178,14 +178,14 @@ int IntersectSegments3D(const Vector3D& p1, const Vector3D& p2, const Vector3D& 
     }
 
     const double square = px * px + py * py;
-    if (square < kParallel) {  // the first one is a point: it meets the second one when it lies on it
+    if (square < ParallelLimit) {  // the first one is a point: it meets the second one when it lies on it
         const double other = qx * qx + qy * qy;
-        const double s = other < kParallel ? 0 : -(dx * qx + dy * qy) / other;
+        const double s = other < ParallelLimit ? 0 : -(dx * qx + dy * qy) / other;
         if (s < 0 || s > 1 || std::hypot(dx + s * qx, dy + s * qy) > 1e-4) return 0;
         first = second = p1;
         return 1;
     }
-    if (std::abs(dx * py - dy * px) >= kParallel * std::max(1.0, square)) return 0;
+    if (std::abs(dx * py - dy * px) >= ParallelLimit * std::max(1.0, square)) return 0;
     double from = (dx * px + dy * py) / square;
     double to = from + (qx * px + qy * py) / square;
     if (from > to) std::swap(from, to);

@@ -9,11 +9,11 @@
 
 #include "setup/Vector3D.h"
 
-inline constexpr double kPi = std::numbers::pi;
+inline constexpr double Pi = std::numbers::pi;
 
 // Degrees to radians.
 inline constexpr double ToRadians(double degrees) {
-    return degrees * kPi / 180;
+    return degrees * Pi / 180;
 }
 
 float PointDistance(const Vector3D& a, const Vector3D& b);

@@ -5,9 +5,9 @@ using namespace solver;
 
 namespace {
 
-constexpr int kMaxLegs = 6;
-constexpr double kMaxReach = 100000;  // mm
-constexpr double kTouching = 0.0001;  // mm: an element on the part itself
+constexpr int MostLegs = 6;
+constexpr double FarthestReach = 100000;  // mm
+constexpr double Touching = 0.0001;  // mm: an element on the part itself
 
 // Entry point of the quickest way from an element above the surface y = 0 to a point below it. Along the surface the
 // travel time has one minimum, between the two; its slope changes sign there.
@@ -16,7 +16,7 @@ double FindEntry(const PlanePoint& element, double wedgeVelocity, const PlanePoi
     double low = std::min(element.x, focus.x);
     double high = std::max(element.x, focus.x);
     double x = std::clamp(guess, low, high);
-    while (high - low > kEntryStop) {
+    while (high - low > EntryStop) {
         const double toElement = std::hypot(element.x - x, element.y);
         const double toFocus = std::hypot(focus.x - x, focus.y);
         const double slope = (x - element.x) / (toElement * wedgeVelocity) + (x - focus.x) / (toFocus * velocity);
@@ -25,7 +25,7 @@ double FindEntry(const PlanePoint& element, double wedgeVelocity, const PlanePoi
         (slope > 0 ? high : low) = x;
         double next = x - slope / bend;
         if (!(next > low && next < high)) next = (low + high) / 2;
-        if (std::abs(next - x) < kEntryStop) return next;
+        if (std::abs(next - x) < EntryStop) return next;
         x = next;
     }
     return x;
@@ -33,7 +33,7 @@ double FindEntry(const PlanePoint& element, double wedgeVelocity, const PlanePoi
 
 bool IsPossiblePart(const PlatePart& part, const BeamSide& side) {
     if (!part.usesThickness) return true;
-    return std::isfinite(part.thickness) && part.thickness > 0 && side.legs >= 1 && side.legs <= kMaxLegs;
+    return std::isfinite(part.thickness) && part.thickness > 0 && side.legs >= 1 && side.legs <= MostLegs;
 }
 
 }  // namespace
@@ -55,7 +55,7 @@ SideLaw SolvePlate(const WedgeProbe& probe, const BeamSide& side, const PlatePar
     const PlanePoint p1 = entry->point;
     const double thickness = part.thickness;
     const int legs = part.usesThickness ? side.legs : 1;
-    double depth = std::max(side.focalDepth, kMinDepth);
+    double depth = std::max(side.focalDepth, LeastDepth);
     double path = depth;
     PlanePoint focus{p1.x - depth * sine, -depth * cosine};
     if (part.usesThickness) {
@@ -63,7 +63,7 @@ SideLaw SolvePlate(const WedgeProbe& probe, const BeamSide& side, const PlatePar
         path = (legs * thickness - (legs % 2 ? thickness - depth : depth)) / cosine;
         focus = {p1.x - path * sine, -depth};
     }
-    if (focus.x < -kMaxReach) return law;
+    if (focus.x < -FarthestReach) return law;
 
     // Straight on through the surfaces that reflect the real beam.
     law.focus = {focus.x, -path * cosine};
@@ -82,12 +82,12 @@ SideLaw SolvePlate(const WedgeProbe& probe, const BeamSide& side, const PlatePar
     FinishLegs(law);
 
     const ElementWindow window = CutWindow(probe, side);
-    std::array<double, kMaxElements> times;
+    std::array<double, MostElements> times;
     double guess = p1.x;
     for (int m = 0; m < window.count; ++m) {
         const size_t index = static_cast<size_t>(window.first + m);
         PlanePoint element = probe.elements[index];
-        element.y = std::max(element.y, kTouching);
+        element.y = std::max(element.y, Touching);
         guess = FindEntry(element, probe.wedgeVelocity, law.focus, part.velocity, guess);
         law.entries[index] = {guess, 0};
         times[index] = FlightTime(probe, element, law.entries[index], law.focus, part.velocity);

@@ -5,18 +5,18 @@
 using solver::Distance;
 
 namespace {
-constexpr double kMaxAngle = 89;  // degrees; beyond it the beam runs along the surface
+constexpr double FlattestAngle = 89;  // degrees; beyond it the beam runs along the surface
 }
 
 ElementWindow CutWindow(const WedgeProbe& probe, const BeamSide& side) {
-    const int count = std::clamp(probe.elementCount, 0, kMaxElements);
+    const int count = std::clamp(probe.elementCount, 0, MostElements);
     if (count < 1 || side.aperture < 1) return {};
     const int first = std::clamp(side.start, 1, count) - 1;
     return {first, std::min(side.aperture, count - first)};
 }
 
 bool solver::IsPossible(const WedgeProbe& probe, const BeamSide& side, const ElementWindow& window, double velocity) {
-    if (window.count < 1 || !std::isfinite(side.focalDepth) || !(std::abs(side.incidence) < kMaxAngle)) return false;
+    if (window.count < 1 || !std::isfinite(side.focalDepth) || !(std::abs(side.incidence) < FlattestAngle)) return false;
     if (!(probe.wedgeVelocity > 0 && velocity > 0)) return false;
     if (!std::isfinite(probe.wedgeVelocity) || !std::isfinite(velocity)) return false;
     if (!(std::abs(probe.wedgeVelocity / velocity * std::sin(ToRadians(side.incidence))) < 1)) return false;
@@ -42,7 +42,7 @@ double solver::FlightTime(const WedgeProbe& probe, const PlanePoint& element, co
     return 1000 * (Distance(element, entry) / probe.wedgeVelocity + Distance(entry, focus) / velocity);
 }
 
-void solver::FinishDelays(SideLaw& law, const ElementWindow& window, const std::array<double, kMaxElements>& times) {
+void solver::FinishDelays(SideLaw& law, const ElementWindow& window, const std::array<double, MostElements>& times) {
     const auto first = times.begin() + window.first;
     const auto [shortest, longest] = std::minmax_element(first, first + window.count);
     law.delaySpread = *longest - *shortest;

@@ -9,124 +9,58 @@
 
 namespace {
 
-constexpr float kTofdDepth = 0.7f;  // mm: a pair's beam is aimed just below the surface
-constexpr float kMinSkip = 0.5f;
-constexpr float kMaxSkip = 3;
-
-enum TextNumber : int {
-    TextMillimetres = 16,
-    TextMetresPerSecond = 17,
-    TextMicroseconds = 19,
-    TextInches = 21,
-    TextInchesPerMillisecond = 23,
-    TextFocalDepth = 199,
-    TextFocalDistance = 378
-};
+constexpr float TofdDepth = 0.7f;  // mm: a pair's beam is aimed just below the surface
+constexpr float LeastSkip = 0.5f;
+constexpr float MostSkip = 3;
 
 }  // namespace
 
 // ---------------------------------------------------------------------------------------------- items
 
-void CWedgeFocalLaw::DefineCommonItems(float maxSkip, float tofdIncidence) {
-    const ScanSetup& setup = *GetOwner();
-    const bool metric = setup.IsMetric();
-    const bool tofd = setup.IsTofdPair();
-    const int length = metric ? TextMillimetres : TextInches;
-    // The two sides share everything but place, id, name and label.
-    const auto define = [this](PARAM_DEFINITION item, int SideItems::*which, std::array<int, 2> ids,
-                               std::array<int, 2> labels, const QString& name) {
-        for (const int side : {Emitting, Receiving}) {
-            const size_t s = static_cast<size_t>(side);
-            item.index = static_cast<int16_t>(Of(side).*which);
-            item.id = static_cast<int16_t>(ids[s]);
-            item.label = labels[s];
-            item.name = (side == Emitting ? "Emit" : "Rcv") + name;
-            DefineItem(item);
-        }
-    };
-
-    const PARAM_DEFINITION element{.minimum = 1, .maximum = 64, .defaultValue = 1, .decimals = 1, .steps = {1}};
-    define(element, &SideItems::start, {1071, 1028}, {151, 151}, "Start");
-
-    PARAM_DEFINITION aperture = element;
-    if (tofd) aperture.defaultValue = static_cast<float>(setup.GetProbe()->GetNumOfElem());
-    define(aperture, &SideItems::aperture, {1063, 1020}, {195, 195}, "Aperture");
-
-    define({.unit = 92,
-            .minimum = tofd ? 35.0f : 10.0f,
-            .maximum = 87,
-            .defaultValue = tofd ? tofdIncidence : 35,
-            .decimals = 2,
-            .steps = {0.01f, 0.1f, 0.5f, 1, 2, 5},
-            .defaultStep = 3},
-           &SideItems::incidence, {1067, 1024}, {197, 197}, "Incidence");
-
-    PARAM_DEFINITION depth{.unit = length, .maximum = 500, .defaultValue = 10, .decimals = 2, .defaultStep = 2};
-    depth.steps = {0.1f, 0.5f, 1, 5, 10};
-    if (!metric) {
-        depth.maximum = 20;
-        depth.defaultValue = 0.5f;
-        depth.decimals = 3;
-        depth.steps = {0.01f, 0.02f, 0.1f, 0.2f, 1};
-    }
-    define(depth, &SideItems::focalDepth, {1066, 1023}, {TextFocalDepth, TextFocalDepth}, "FocalDepth");
-
-    define({.minimum = kMinSkip, .maximum = maxSkip, .defaultValue = 1, .decimals = 1, .steps = {0.5f}},
-           &SideItems::skip, {1070, 1027}, {202, 201}, "Skip");
-
-    PARAM_DEFINITION delay{.index = static_cast<int16_t>(m_items.probeDelay), .id = 1049, .name = "ProbeDelay"};
-    delay.label = 42;
-    delay.unit = TextMicroseconds;
-    delay.maximum = 70;
-    delay.decimals = 2;
-    if (tofd) {
-        delay.steps = {0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2, 5, 10};
-        delay.defaultStep = 3;
-    }
-    DefineItem(delay);
-
-    DefineItem({.index = static_cast<int16_t>(m_items.pulserMode),
-                .id = CPulrec::IdPulserMode,
-                .name = "PulserMode",
-                .kind = ParamChoice,
-                .label = 32,
-                .choices = {LangText(Text::Single), LangText(Text::Dual)},
-                .wrap = true});
-
-    PARAM_DEFINITION thickness{.index = static_cast<int16_t>(m_items.thickness), .id = 1078, .name = "Thickness"};
-    thickness.label = 112;
-    thickness.unit = length;
-    thickness.minimum = metric ? 2.8f : 0.1f;
-    thickness.maximum = depth.maximum;
-    thickness.defaultValue = depth.defaultValue;
-    thickness.decimals = depth.decimals;
-    thickness.steps = metric ? std::vector<float>{0.1f, 0.5f, 1, 2, 5, 10, 20, 50}
-                             : std::vector<float>{0.005f, 0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2};
-    thickness.defaultStep = 4;
-    DefineItem(thickness);
+// The row is the emitting side's, its name without the "Emit".
+void CWedgeFocalLaw::DefineTwins(ParamRow row, int receivingId, Text receivingLabel) {
+    ParamRow twin = row;
+    twin.index = TwinOf(row.index).value();
+    twin.id = receivingId;
+    twin.label = receivingLabel;
+    twin.name.prepend("Rcv");
+    row.name.prepend("Emit");
+    DefineRows({row, twin});
 }
 
-PARAM_DEFINITION CWedgeFocalLaw::VelocityDefinition() const {
-    const ScanSetup& setup = *GetOwner();
-    const bool longitudinal = setup.IsCoupling() || setup.IsTofdPair();
-    PARAM_DEFINITION velocity{.index = static_cast<int16_t>(m_items.velocity), .id = 1081, .name = "USVelocity"};
-    velocity.label = 35;
-    if (setup.IsMetric()) {
-        velocity.unit = TextMetresPerSecond;
-        velocity.minimum = 300;
-        velocity.maximum = 20000;
-        velocity.defaultValue = longitudinal ? 5890 : 3255;
-        velocity.steps = {1, 2, 5, 10, 20, 50, 100, 200, 500, 1000};
-    } else {
-        velocity.unit = TextInchesPerMillisecond;
-        velocity.minimum = 11.8f;
-        velocity.maximum = 787.4f;
-        velocity.defaultValue = longitudinal ? 231.9f : 128.1f;
-        velocity.decimals = 1;
-        velocity.steps = {0.1f, 0.2f, 0.5f, 1, 2, 5, 10, 20, 50};
-    }
-    velocity.defaultStep = 3;
-    return velocity;
+void CWedgeFocalLaw::DefineSideItems(float mostSkip, float tofdIncidence) {
+    const SideItems& items = Of(Emitting);
+    const bool tofd = GetOwner()->IsTofdPair();
+    const auto aperture = static_cast<float>(tofd ? ProbeOf(Emitting).GetNumOfElem() : 1);
+    const ParamScale angle{tofd ? 35.0f : 10.0f, 87, tofd ? tofdIncidence : 35, 2, {0.01f, 0.1f, 0.5f, 1, 2, 5}, 3};
+    const ParamScale depth{0, 500, 10, 2, {0.1f, 0.5f, 1, 5, 10}, 2};
+    const ParamScale depthInch{0, 20, 0.5f, 3, {0.01f, 0.02f, 0.1f, 0.2f, 1}, 2};
+    DefineTwins({items.start, 1028, "Start", Text::Start, {}, {1, 64, 1, 1, {1}}}, 1071, Text::Start);
+    DefineTwins({items.aperture, 1020, "Aperture", Text::Aperture, {}, {1, 64, aperture, 1, {1}}}, 1063, Text::Aperture);
+    DefineTwins({items.incidence, 1024, "Incidence", Text::IncidenceAngle, Text::Degrees, angle}, 1067, Text::IncidenceAngle);
+    DefineTwins({items.focalDepth, 1023, "FocalDepth", Text::FocalDepth, Unit::Length, depth, depthInch}, 1066, Text::FocalDepth);
+    DefineTwins({items.skip, 1027, "Skip", Text::EmitterSkip, {}, {LeastSkip, mostSkip, 1, 1, {0.5f}}}, 1070, Text::ReceiverSkip);
+}
+
+void CWedgeFocalLaw::DefineCommonItems(unsigned probeDelayTraits) {
+    ParamScale delay{0, 70, 0, 2};  // computed, so without steps; that of a pair is the operator's
+    if (GetOwner()->IsTofdPair()) delay = {0, 70, 0, 2, {0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2, 5, 10}, 3};
+    const ParamScale wall{2.8f, 500, 10, 2, {0.1f, 0.5f, 1, 2, 5, 10, 20, 50}, 4};
+    const ParamScale wallInch{0.1f, 20, 0.5f, 3, {0.005f, 0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2}, 4};
+    DefineRows({
+        {m_items.probeDelay, 1049, "ProbeDelay", Text::ProbeDelay, Text::Microseconds, delay, {}, probeDelayTraits},
+        ChoiceRow(m_items.pulserMode, CPulrec::IdPulserMode, "PulserMode", Text::PulserMode, {LangText(Text::Single), LangText(Text::Dual)}, ParamRow::Wraps),
+        {m_items.thickness, 1078, "Thickness", Text::Thickness, Unit::Length, wall, wallInch},
+        VelocityRow(m_items.velocity, 1081, "USVelocity"),
+    });
+}
+
+// Steel: longitudinal waves for coupling checks and pairs, else shear waves.
+ParamRow CWedgeFocalLaw::VelocityRow(int index, int id, const char* name) const {
+    const bool longitudinal = GetOwner()->IsCoupling() || GetOwner()->IsTofdPair();
+    const ParamScale metric{300, 20000, longitudinal ? 5890.0f : 3255.0f, 0, {1, 2, 5, 10, 20, 50, 100, 200, 500, 1000}, 3};
+    const ParamScale inch{11.8f, 787.4f, longitudinal ? 231.9f : 128.1f, 1, {0.1f, 0.2f, 0.5f, 1, 2, 5, 10, 20, 50}, 3};
+    return {index, id, name, Text::UsVelocity, Unit::Velocity, metric, inch};
 }
 
 // ---------------------------------------------------------------------------------------------- reading for the solver
@@ -150,7 +84,7 @@ const CProbeInc& CWedgeFocalLaw::ProbeOf(int side) const {
 WedgeProbe CWedgeFocalLaw::ReadProbe(int side) const {
     const CProbeInc& probe = ProbeOf(side);
     WedgeProbe result;
-    result.elementCount = std::clamp(probe.GetNumOfElem(), 0, kMaxElements);
+    result.elementCount = std::clamp(probe.GetNumOfElem(), 0, MostElements);
     for (int i = 0; i < result.elementCount; ++i) {
         result.elements[static_cast<size_t>(i)] = {probe.GetElementX(i), probe.GetElementZ(i)};
     }
@@ -165,7 +99,7 @@ BeamSide CWedgeFocalLaw::ReadSide(int side) const {
     BeamSide result;
     result.start = GetIntValue(items.start);
     result.aperture = GetIntValue(items.aperture);
-    result.focalDepth = IsTofdBeam() ? kTofdDepth : Millimetres(GetValue(items.focalDepth));
+    result.focalDepth = IsTofdBeam() ? TofdDepth : Millimetres(GetValue(items.focalDepth));
     result.incidence = GetValue(items.incidence);
     result.legs = GetLegs(side);
     result.shortRay = IsTofdBeam() && side == Emitting;
@@ -273,19 +207,19 @@ bool CWedgeFocalLaw::IsBeamValid(bool entryOnly) {
 
 // ---------------------------------------------------------------------------------------------- setters
 
-int CWedgeFocalLaw::TwinOf(int index) const {
+std::optional<int> CWedgeFocalLaw::TwinOf(int index) const {
     for (const int side : {Emitting, Receiving}) {
         for (const auto item : {&SideItems::start, &SideItems::aperture, &SideItems::focalDepth, &SideItems::incidence,
                                 &SideItems::skip}) {
             if (Of(side).*item == index) return Of(1 - side).*item;
         }
     }
-    return -1;
+    return {};
 }
 
 void CWedgeFocalLaw::Mirror(int index) {
-    const int twin = TwinOf(index);
-    if (twin >= 0 && IsSinglePulser()) ForceItemValue(twin, GetValue(index));
+    const auto twin = TwinOf(index);
+    if (twin && IsSinglePulser()) ForceItemValue(*twin, GetValue(index));
 }
 
 void CWedgeFocalLaw::SetAndMirror(int index, float value) {
@@ -339,7 +273,7 @@ void CWedgeFocalLaw::SetIncidence(int side, float value, bool apply) {
 }
 
 void CWedgeFocalLaw::SetSkip(int side, float value, bool apply) {
-    ForceItemValue(Of(side).skip, value > kMinSkip ? std::min(value, kMaxSkip) : kMinSkip);
+    ForceItemValue(Of(side).skip, value > LeastSkip ? std::min(value, MostSkip) : LeastSkip);
     Follow(Of(side).skip, apply);
 }
 
@@ -381,7 +315,7 @@ void CWedgeFocalLaw::EnableThickness(bool on) {
     for (const int index : {emitting.focalDepth, receiving.focalDepth}) {
         CPulrecParam* item = GetItem(index);
         if (!item) continue;
-        item->SetLabel(static_cast<Text>(on ? TextFocalDepth : TextFocalDistance));
+        item->SetLabel(on ? Text::FocalDepth : Text::FocalDistance);
         item->SetLoadedValue(item->GetValue());  // its control shows the label anew
     }
 }
@@ -424,7 +358,7 @@ void CWedgeFocalLaw::OnAfterStep(int index, float oldValue, bool up) {
         const int side = index == Of(Emitting).start ? Emitting : Receiving;
         ForceItemValue(index, LimitToProbe(side, GetIntValue(index), Of(side).aperture));  // it may have been typed
         StepBeamValue(index, oldValue, up != ProbeOf(side).GetFlipElements());  // towards the front
-    } else if (TwinOf(index) >= 0) {
+    } else if (TwinOf(index)) {
         StepBeamValue(index, oldValue, up);
         if (index == Of(Emitting).skip || index == Of(Receiving).skip) UpdateWeld();
     } else {
@@ -446,7 +380,10 @@ void CWedgeFocalLaw::StepThickness(float oldValue, bool up) {
 }
 
 void CWedgeFocalLaw::UpdateWeld() {
-    if (CGeometryColl* weld = GetOwner()->GetGeometry()) weld->Update(true);
+    CGeometryColl* weld = GetOwner()->GetGeometry();
+    if (!weld) return;
+    weld->Update(true);
+    Recalculate();  // a pipe's beam ends at the weld, which may have given way
 }
 
 void CWedgeFocalLaw::StepBeamValue(int index, float oldValue, bool check) {

@@ -76,8 +76,10 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     virtual bool IsThicknessPossible() const { return true; }
     virtual void OnOwnItemStep(int /*index*/, float /*oldValue*/, bool /*up*/) {}  // not one of `Items`
 
-    void DefineCommonItems(float maxSkip, float tofdIncidence);
-    PARAM_DEFINITION VelocityDefinition() const;
+    void DefineSideItems(float mostSkip, float tofdIncidence);
+    void DefineCommonItems(unsigned probeDelayTraits);
+    ParamRow VelocityRow(int index, int id, const char* name) const;
+
     const CProbeInc& ProbeOf(int side) const;  // a TOFD pair receives with its second one
     WedgeProbe ReadProbe(int side) const;
     BeamSide ReadSide(int side) const;
@@ -96,6 +98,8 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     void StepVelocity(int index, float oldValue, bool up);  // the pulser-receiver's range follows
 
  private:
+    void DefineTwins(ParamRow row, int receivingId, Text receivingLabel);
+
     void OnAfterStep(int index, float oldValue, bool up);
     void StepThickness(float oldValue, bool up);
     void StepAperture(int side, float oldValue, bool up);
@@ -109,7 +113,7 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     void SetIncidence(int side, float value, bool apply);
     void SetSkip(int side, float value, bool apply);
     void Follow(int index, bool apply);  // mirrors and recomputes when asked to
-    int TwinOf(int index) const;         // the same item of the other side, -1: none
+    std::optional<int> TwinOf(int index) const;         // the same item of the other side
     void Mirror(int index);              // to the other side, unless the law is dual
     void SetAndMirror(int index, float value);
     void ReceiveLikeEmitting();

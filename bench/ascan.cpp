@@ -125,7 +125,7 @@ double ProcessorSeconds() {
 
 // Nine windows on a real screen, 120 traces in each second, as a live inspection brings them.
 void RunLive(int seconds) {
-    constexpr int kRate = 120;
+    constexpr int Rate = 120;
     CWnd screen;
     screen.Create("", WndTopLevel | WndFrameless | WndVisible, QRect(0, 0, 620, 490), nullptr);
     std::array<CountingWindow, 9> windows;
@@ -141,8 +141,8 @@ void RunLive(int seconds) {
     std::vector<std::vector<int16_t>> traces;
     for (int i = 0; i < 8; ++i) traces.push_back(Noise(400, 0, 40 + 20 * i));
     QObject::connect(&timer, &QTimer::timeout, &loop, [&] {
-        if (clock.elapsed() * kRate < int64_t{1000} * frame) return;
-        if (frame == kRate * seconds) return loop.quit();
+        if (clock.elapsed() * Rate < int64_t{1000} * frame) return;
+        if (frame == Rate * seconds) return loop.quit();
         const auto curve = Curve(++frame);
         const float start = 0.2F + static_cast<float>(frame % 10) / 100;
         for (CountingWindow& window : windows) {

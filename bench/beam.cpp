@@ -11,11 +11,11 @@
 
 namespace {
 
-constexpr int kBeams = 250;
-constexpr double kSteel = 3255;
+constexpr int Beams = 250;
+constexpr double Steel = 3255;
 
 float AngleOf(int beam) {
-    return 35 + 40.0f * beam / kBeams;
+    return 35 + 40.0f * beam / Beams;
 }
 
 WedgeProbe MakeProbe() {
@@ -33,8 +33,8 @@ WedgeProbe MakeProbe() {
 void PlateLaws(benchmark::State& state) {
     const WedgeProbe probe = MakeProbe();
     for (auto _ : state) {
-        for (int i = 0; i < kBeams; ++i) {
-            benchmark::DoNotOptimize(SolvePlate(probe, {1, 64, 10, AngleOf(i), 2}, {20, true, kSteel}));
+        for (int i = 0; i < Beams; ++i) {
+            benchmark::DoNotOptimize(SolvePlate(probe, {1, 64, 10, AngleOf(i), 2}, {20, true, Steel}));
         }
     }
 }
@@ -43,8 +43,8 @@ BENCHMARK(PlateLaws)->Unit(benchmark::kMillisecond);
 void PipeLaws(benchmark::State& state) {
     const WedgeProbe probe = MakeProbe();
     for (auto _ : state) {
-        for (int i = 0; i < kBeams; ++i) {
-            benchmark::DoNotOptimize(SolvePipe(probe, {1, 64, 10, AngleOf(i), 3}, {20, 200, kSteel}));
+        for (int i = 0; i < Beams; ++i) {
+            benchmark::DoNotOptimize(SolvePipe(probe, {1, 64, 10, AngleOf(i), 3}, {20, 200, Steel}));
         }
     }
 }
@@ -58,7 +58,7 @@ void TraceManySegments(benchmark::State& state) {
     }
     Vector3D hit;
     for (auto _ : state) {
-        double direction = kPi;
+        double direction = Pi;
         benchmark::DoNotOptimize(contour.TraceRayInGroup(1, {80, -10}, direction, hit, 3));
     }
 }
@@ -69,7 +69,7 @@ std::unique_ptr<ScanSetup> MakeSetup(int kind) {
     ScanSetupOptions options;
     options.kind = kind;
     auto setup = std::make_unique<ScanSetup>(options);
-    setup->SetShotCount(kBeams);
+    setup->SetShotCount(Beams);
     setup->GetFocalLaw()->SetEmitAperture(32, true);
     return setup;
 }
@@ -78,13 +78,38 @@ void Sector(benchmark::State& state) {
     const auto setup = MakeSetup(static_cast<int>(state.range(0)));
     for (auto _ : state) {
         const PulrecBatch batch(*setup->GetPulrec());
-        for (int i = 0; i < kBeams; ++i) {
+        for (int i = 0; i < Beams; ++i) {
             setup->SetCurrentShot(i);
             ComputeShot(*setup->GetFocalLaw(), AngleOf(i), i == 0);
         }
     }
 }
 BENCHMARK(Sector)->Arg(KindSector)->Arg(KindCurved)->Arg(KindAsymmetric)->Unit(benchmark::kMillisecond);
+
+// What the opening of a live screen computes: six sectors, coarsened to 250 intervals, without and with DAC curves.
+void SixScans(benchmark::State& state) {
+    std::vector<std::unique_ptr<ScanSetup>> owned;
+    std::vector<ScanSetup*> setups;
+    for (const float last : {77.0f, 77.0f, 77.0f, 77.0f, 76.0f, 76.0f}) {
+        ScanSetup& setup = *owned.emplace_back(MakeSetup(static_cast<int>(state.range(0))));
+        setups.push_back(&setup);
+        setup.SetReviewFlag(true);
+        setup.GetScanParams()->SetMinAngle(35);
+        setup.GetScanParams()->SetMaxAngle(last);
+        if (state.range(1) == 0) continue;
+        setup.GetPulrec()->SetDacPointCount(3);
+        setup.GetPulrec()->SetDacPoints({{{5, 30, 480}, {20, 30, 300}, {45, 30, 120}}});
+        setup.GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacOn);
+    }
+    LimitBeams(setups);
+    for (auto _ : state)
+        for (ScanSetup* setup : setups) ComputeShots(*setup);
+    for (const ScanSetup* setup : setups) state.counters["beams"].value += setup->GetShotTable().GetCount();
+}
+BENCHMARK(SixScans)
+    ->ArgNames({"kind", "dac"})
+    ->ArgsProduct({{KindSector, KindCurved, KindAsymmetric}, {0, 1}})
+    ->Unit(benchmark::kMillisecond);
 
 void TouchStep(benchmark::State& state) {
     const auto setup = MakeSetup(static_cast<int>(state.range(0)));

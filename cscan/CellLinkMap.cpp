@@ -79,7 +79,7 @@ Vector3D RayField::GetCentre(const CScanVolume& volume, int index, int depth) co
 
 bool RayField::LiesBetweenRays(const Vector3D& centre, CGeoContour& leg, double direction) const {
     Vector3D hit;
-    double opposite = direction + kPi;
+    double opposite = direction + Pi;
     const int first = leg.TraceRay(0, centre, direction, hit);
     const int second = leg.TraceRay(0, centre, opposite, hit);
     return first >= 0 && second >= 0 && std::abs(first - second) <= 1;
@@ -88,8 +88,8 @@ bool RayField::LiesBetweenRays(const Vector3D& centre, CGeoContour& leg, double 
 // Inside the part, and between two neighbouring rays of the same leg.
 bool RayField::IsCovered(const Vector3D& centre) {
     Vector3D above, below;
-    double up = kPi / 2;
-    double down = -kPi / 2;
+    double up = Pi / 2;
+    double down = -Pi / 2;
     if (m_outline.TraceRay(0, Mirrored(centre), up, above) < 0 ||
         m_outline.TraceRay(0, Mirrored(centre), down, below) < 0) {
         return false;
@@ -104,7 +104,7 @@ bool RayField::IsCovered(const Vector3D& centre) {
         along = -std::atan2(centre.x, centre.y + diameter / 2);
     }
     return std::any_of(m_legs.begin(), m_legs.end(), [&](CGeoContour& leg) {
-        return LiesBetweenRays(centre, leg, along) || LiesBetweenRays(centre, leg, along + kPi / 2);
+        return LiesBetweenRays(centre, leg, along) || LiesBetweenRays(centre, leg, along + Pi / 2);
     });
 }
 
@@ -159,7 +159,7 @@ bool CellLinkMap::Build(const ScanSetup* setup, CScanVolume* volume, bool force)
             for (int leg = 0; leg < field.GetLegCount(); ++leg) {
                 const auto [ray, distance, path] = field.FindNearest(centre, leg);
                 constexpr float OnRay = 0.001F;  // mm
-                if (ray < 0 || distance < OnRay || path < 0 || std::atan2(distance, path) * 180 / float(kPi) > widest) {
+                if (ray < 0 || distance < OnRay || path < 0 || std::atan2(distance, path) * 180 / float(Pi) > widest) {
                     continue;
                 }
                 const Cell real{int16_t(index), int16_t(depth)};

@@ -106,7 +106,7 @@ TEST_P(AScanPictures, HaveTheirPixels) {
     }
 }
 
-const PictureCase kPictures[] = {
+const PictureCase Pictures[] = {
     {"full sample reaches the top row",
      true,
      0,
@@ -281,7 +281,7 @@ const PictureCase kPictures[] = {
      {{33, 149 - 88, 1}, {33, 149 - 29, 1, false}}},
     {"5000 samples are cut", true, 0, [](auto& c) { Show(c, Samples(5000, 300)); }, {{0, 61, 1}, {198, 61, 1}}}};
 
-INSTANTIATE_TEST_SUITE_P(Table, AScanPictures, testing::ValuesIn(kPictures));
+INSTANTIATE_TEST_SUITE_P(Table, AScanPictures, testing::ValuesIn(Pictures));
 
 TEST(AScanCanvas, ManySamplesPerColumnLoseNoEcho) {
     CAScanCanvas canvas;

@@ -47,7 +47,7 @@ void Make(CAScanWindow& window, CWnd& parent, bool small) {
     window.Create("", WndVisible, small ? QRect(10, 10, 200, 160) : QRect(10, 10, 400, 210), &parent, 1022);
 }
 
-const std::vector<int16_t> kTrace(100, 200);
+const std::vector<int16_t> FlatTrace(100, 200);
 
 int CountColor(const QImage& picture, QRgb color) {
     int count = 0;
@@ -57,7 +57,7 @@ int CountColor(const QImage& picture, QRgb color) {
     return count;
 }
 
-constexpr QRgb kGateB = qRgb(64, 64, 255), kOutline = qRgb(128, 128, 128), kMarker = qRgb(255, 0, 0);
+constexpr QRgb GateBColor = qRgb(64, 64, 255), OutlineColor = qRgb(128, 128, 128), MarkerColor = qRgb(255, 0, 0);
 
 struct DragCase {
     const char* name;
@@ -84,17 +84,17 @@ TEST_P(GateDrag, GivesTheMeasureTheNewGate) {
     window.EnableGateDrag(true);
     window.SetDisplayMode(c.mode);
     window.SetGate(1, true, 0.2F, 0.4F, static_cast<int16_t>(c.mode == AScanRF ? -40 : 40));
-    window.ShowRawAScan(kTrace.data(), 100);
+    window.ShowRawAScan(FlatTrace.data(), 100);
     QTest::mousePress(&window, Qt::LeftButton, {}, c.press);
     for (QPoint p : c.moves) QTest::mouseMove(&window, p);
     QTest::mouseRelease(&window, Qt::LeftButton, {}, c.moves.empty() ? c.press : c.moves.back());
     EXPECT_EQ(source.drags.join("; "), c.result);
     EXPECT_FALSE(window.IsConfined());
-    EXPECT_EQ(CountColor(window.Render(), kOutline), 0);
+    EXPECT_EQ(CountColor(window.Render(), OutlineColor), 0);
 }
 
 // Small: columns 40 to 119, row 89, RF row 104. Large: columns 80 to 239, row 119.
-const DragCase kDrags[] = {{"body", true, 0, {80, 89}, {{90, 89}}, "1 0.250 -1.000 40"},
+const DragCase Drags[] = {{"body", true, 0, {80, 89}, {{90, 89}}, "1 0.250 -1.000 40"},
                            {"body to the top", true, 0, {80, 89}, {{80, 0}}, "1 0.200 -1.000 95"},
                            {"body to the bottom", true, 0, {80, 89}, {{80, 149}}, "1 0.200 -1.000 5"},
                            {"start", true, 0, {40, 88}, {{60, 20}}, "1 0.302 0.298 40"},
@@ -105,7 +105,7 @@ const DragCase kDrags[] = {{"body", true, 0, {80, 89}, {{90, 89}}, "1 0.250 -1.0
                            {"tap", true, 0, {80, 89}, {}, ""},
                            {"there and back", true, 0, {80, 89}, {{90, 50}, {80, 89}}, ""},
                            {"beside the gate", true, 0, {80, 95}, {{90, 95}}, ""}};
-INSTANTIATE_TEST_SUITE_P(Table, GateDrag, testing::ValuesIn(kDrags));
+INSTANTIATE_TEST_SUITE_P(Table, GateDrag, testing::ValuesIn(Drags));
 
 TEST(AScanWindow, FingerTakesTheNearestGate) {
     Screen screen;
@@ -116,7 +116,7 @@ TEST(AScanWindow, FingerTakesTheNearestGate) {
     window.EnableGateDrag(true);
     window.SetGate(0, true, 0.2F, 0.4F, 40);  // row 89
     window.SetGate(1, true, 0.2F, 0.4F, 33);  // row 100
-    window.ShowRawAScan(kTrace.data(), 100);
+    window.ShowRawAScan(FlatTrace.data(), 100);
     const QPointingDevice finger("finger", 7, QInputDevice::DeviceType::TouchScreen,
                                  QPointingDevice::PointerType::Finger, QInputDevice::Capability::Position, 1, 0);
     const auto send = [&](QEvent::Type type, QPointF p) {
@@ -148,10 +148,10 @@ TEST(AScanWindow, DragShowsAndEndsWithItsSource) {
     QTest::mousePress(&window, Qt::LeftButton, {}, {80, 89});
     EXPECT_FALSE(window.IsConfined()) << "no gates are on show without a trace";
     QTest::mouseRelease(&window, Qt::LeftButton, {}, {80, 89});
-    window.ShowRawAScan(kTrace.data(), 100);
+    window.ShowRawAScan(FlatTrace.data(), 100);
     QTest::mousePress(&window, Qt::LeftButton, {}, {80, 89});
     QTest::mouseMove(&window, {90, 30});
-    EXPECT_GT(CountColor(window.Render(), kOutline), 60);
+    EXPECT_GT(CountColor(window.Render(), OutlineColor), 60);
     window.SetSource(nullptr);
     EXPECT_FALSE(window.IsConfined());
     QTest::mouseRelease(&window, Qt::LeftButton, {}, {90, 30});
@@ -168,7 +168,7 @@ TEST(AScanWindow, ReviewCopyIsMeasuredAgainAndMayCloseTheWindow) {
     source.view = window.get();
     window->EnableGateDrag(true);
     window->SetGate(0, true, 0.2F, 0.4F, 40);
-    window->ShowRawAScan(kTrace.data(), 100);
+    window->ShowRawAScan(FlatTrace.data(), 100);
     screen.onMessage = [&] { CWnd::Delete(window.release()); };
     CAScanPainter* raw = window.get();
     QTest::mousePress(raw, Qt::LeftButton, {}, {80, 89});
@@ -198,11 +198,11 @@ TEST(AScanWindow, ScreenChangesOnlyWithATraceOrWhileFrozen) {
     window.SetGate(1, true, 0.2F, 0.4F, 40);
     EXPECT_EQ(window.Render(), notice) << "without a trace only the notice shows";
 
-    window.ShowRawAScan(kTrace.data(), 100);
+    window.ShowRawAScan(FlatTrace.data(), 100);
     window.SetMarker(0, 0.5F, 0.8F);
     const QImage trace = window.Render();
-    EXPECT_GT(CountColor(trace, kGateB), 60);
-    EXPECT_GT(CountColor(trace, kMarker), 10) << "set after the trace, in the same handler";
+    EXPECT_GT(CountColor(trace, GateBColor), 60);
+    EXPECT_GT(CountColor(trace, MarkerColor), 10) << "set after the trace, in the same handler";
     window.SetGate(1, false, 0, 0, 0);
     EXPECT_EQ(window.Render(), trace);
 
@@ -213,7 +213,7 @@ TEST(AScanWindow, ScreenChangesOnlyWithATraceOrWhileFrozen) {
     EXPECT_EQ(window.Render(), trace);
     window.SetRawState(1);
     window.SetCurvesVisible(true);
-    EXPECT_GT(CountColor(window.Render(), kMarker), 150);
+    EXPECT_GT(CountColor(window.Render(), MarkerColor), 150);
     window.SetCurveGain(2, 0, true);
     window.ShowCurve(2, true, true);
     EXPECT_LT(CountColor(window.Render(), qRgb(255, 255, 255)), 150) << "a copy without gain stays hidden";
@@ -234,9 +234,9 @@ TEST(AScanWindow, ConventionalWindowHasSchemesCaptionAndBlackFFT) {
     window.SetGate(1, true, 0.2F, 0.4F, 40, true);
     QImage picture = window.Render();
     EXPECT_GT(CountColor(picture.copy(340, 0, 60, 20), qRgb(176, 176, 176)), 20);
-    EXPECT_GT(CountColor(picture, kGateB), 150) << "gates show without a trace";
+    EXPECT_GT(CountColor(picture, GateBColor), 150) << "gates show without a trace";
 
-    window.ShowRawAScan(kTrace.data(), 100);
+    window.ShowRawAScan(FlatTrace.data(), 100);
     window.MoveWindow(0, 0, 200, 160);
     window.SetDisplayMode(AScanFFT);
     EXPECT_GT(CountColor(window.Render(), qRgb(0, 255, 0)), 500) << "the small window keeps the last picture";
@@ -244,6 +244,23 @@ TEST(AScanWindow, ConventionalWindowHasSchemesCaptionAndBlackFFT) {
     window.MoveWindow(0, 0, 400, 210);
     picture = window.Render();
     EXPECT_EQ(CountColor(picture, qRgb(0, 0, 0)), 400 * 210);
+}
+
+TEST(AScanWindow, SwitchingToFFTPaintsWithoutANewTrace) {
+    struct Counting : CAScanPainter2 {
+        void OnPaint(QPainter& painter) override {
+            CAScanPainter2::OnPaint(painter);
+            painted = GetDisplayMode();
+        }
+        std::optional<int> painted;
+    };
+    Screen screen;
+    Counting window;
+    Make(window, screen, false);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return window.painted.has_value(); }));
+    QCoreApplication::processEvents();
+    window.SetDisplayMode(AScanFFT);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window.painted == AScanFFT; }));
 }
 
 TEST(AScanWindow, ReportPicturesNeedNoShownWindow) {
@@ -254,9 +271,9 @@ TEST(AScanWindow, ReportPicturesNeedNoShownWindow) {
     Make(phased, hidden, true);
     Make(conventional, hidden, false);
     phased.SetGate(0, true, 0.2F, 0.4F, 40);
-    phased.ShowRawAScan(kTrace.data(), 100);
+    phased.ShowRawAScan(FlatTrace.data(), 100);
     conventional.SetGate(0, true, 0.2F, 0.4F, 40, false);
-    conventional.ShowRawAScan(kTrace.data(), 100);
+    conventional.ShowRawAScan(FlatTrace.data(), 100);
     const QImage first = phased.CreatePrintBitmap(), second = conventional.CreatePrintBitmap();
     EXPECT_EQ(first.size(), QSize(200, 161));
     EXPECT_EQ(second.size(), QSize(400, 210));
@@ -278,13 +295,13 @@ TEST(AScanWindow, SurvivesItsSourceAndItsOwnClosing) {
     source.reset();
     window->SetCurveGain(1, 6, true);
     window->SetGate(0, true, 0.2F, 0.4F, 40);
-    window->ShowRawAScan(kTrace.data(), 100);
+    window->ShowRawAScan(FlatTrace.data(), 100);
     QTest::mouseClick(window.get(), Qt::LeftButton, {}, {80, 89});
     window->Render();
 
     window->DestroyWindow();
     window->SetDisplayMode(3);
-    window->ShowRawAScan(kTrace.data(), 100);
+    window->ShowRawAScan(FlatTrace.data(), 100);
     EXPECT_FALSE(window->CreatePrintBitmap().isNull());
     Make(*window, screen, false);
     EXPECT_EQ(window->ClientRect().size(), QSize(400, 210));

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr QRgb kCurve = qRgb(255, 0, 0), kFirstCopy = qRgb(64, 64, 255), kGateA = qRgb(0, 255, 0);
+constexpr QRgb CurveColor = qRgb(255, 0, 0), FirstCopyColor = qRgb(64, 64, 255), GateAColor = qRgb(0, 255, 0);
 
 class Tile : public CWnd {
  public:
@@ -50,7 +50,7 @@ TEST(SetupWindow, ShowsTheCurveOfEveryMode) {
     const auto shown = [&] {
         tile.window.ShowRawAScan(trace.data(), CPulrec::TraceSize);
         const QImage picture = tile.window.Render();
-        return std::string(Count(picture, kCurve) > 300 ? "c" : "") + (Count(picture, kFirstCopy) > 200 ? "+" : "");
+        return std::string(Count(picture, CurveColor) > 300 ? "c" : "") + (Count(picture, FirstCopyColor) > 200 ? "+" : "");
     };
     CPulrec& pulrec = world.Pulrec();
     pulrec.Increase(CPulrec::DacMode);
@@ -96,7 +96,7 @@ TEST(SetupWindow, DraggedGateMeasuresTheFrozenTrace) {
     QTest::mouseMove(&tile.window, {300, 199 - 40});
     QTest::mouseRelease(&tile.window, Qt::LeftButton, {}, {300, 199 - 40});
     EXPECT_NEAR(measure.GetGateResults()[0].maximum.amplitude, 150 / 511.0, 0.01);
-    EXPECT_EQ(tile.window.Render().pixel(310, 199 - 40), kGateA);
+    EXPECT_EQ(tile.window.Render().pixel(310, 199 - 40), GateAColor);
 }
 
 // Live C-scan screens lend one window to a set-up, then to a TOFD channel.

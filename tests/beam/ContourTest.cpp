@@ -12,7 +12,7 @@ void ExpectPoint(const Vector3D& p, double x, double y, const char* name) {
 }
 
 bool SameDirection(double a, double b) {
-    return std::abs(std::remainder(a - b, 2 * kPi)) < 1e-4;
+    return std::abs(std::remainder(a - b, 2 * Pi)) < 1e-4;
 }
 
 struct TestRay {
@@ -31,7 +31,7 @@ void ExpectHit(CGeoContour& contour, const TestRay& ray, int group, const TestRa
 }
 
 void ExpectMiss(CGeoContour& contour, const TestRay& ray) {
-    ExpectHit(contour, ray, CGeoContour::kNoHit, {{0, 0}, ray.degrees});
+    ExpectHit(contour, ray, CGeoContour::NoHit, {{0, 0}, ray.degrees});
 }
 
 }  // namespace
@@ -83,20 +83,20 @@ TEST(Contour, CirclesFromAllSides) {
     CGeoContour contour;
     contour.AddCircle({10, 20}, 5, 7);
     for (int i = -24; i <= 24; ++i) {  // three turns each way, as reflected directions come
-        const double angle = i * kPi / 4;
+        const double angle = i * Pi / 4;
         double direction = angle;
         Vector3D hit;
         const Vector3D start{float(10 - 8 * std::cos(angle)), float(20 - 8 * std::sin(angle)), 0};
         ASSERT_EQ(contour.TraceRay(1, start, direction, hit), 7) << i;
         ExpectPoint(hit, 10 - 5 * std::cos(angle), 20 - 5 * std::sin(angle), "near side");
-        EXPECT_TRUE(SameDirection(direction, angle + kPi)) << i;
+        EXPECT_TRUE(SameDirection(direction, angle + Pi)) << i;
     }
     Vector3D a, b;
     EXPECT_TRUE(IntersectLineCircle(5, {-30, 25}, 3.1415925, {10, 20}, a, b)) << "tangent";
     EXPECT_NEAR(a.x, 10, 0.02);
-    EXPECT_TRUE(IntersectLineCircle(5, {0, 20}, -kPi, {10, 20}, a, b));
+    EXPECT_TRUE(IntersectLineCircle(5, {0, 20}, -Pi, {10, 20}, a, b));
     EXPECT_GT(a.x, b.x);
-    EXPECT_TRUE(IntersectLineCircle(5, {10, 0}, -kPi / 2, {10, 20}, a, b));
+    EXPECT_TRUE(IntersectLineCircle(5, {10, 0}, -Pi / 2, {10, 20}, a, b));
     EXPECT_GT(a.y, b.y);
     EXPECT_FALSE(IntersectLineCircle(5, {0, 26}, 0, {10, 20}, a, b));
 }
@@ -107,15 +107,15 @@ TEST(Contour, TheNextLegLeavesTheSurfaceThatItStartsOn) {
     double direction = ToRadians(270 - 45);
     Vector3D at{0, 0}, hit;
     for (int leg = 1; leg <= 6; ++leg) {
-        ASSERT_EQ(contour.TraceRay(leg, at, direction, hit), kWall);
+        ASSERT_EQ(contour.TraceRay(leg, at, direction, hit), WallSurface);
         ExpectPoint(hit, -10.0 * leg, leg % 2 ? -10 : 0, "zigzag");
         at = hit;
     }
     // Out of turn, a hit 0.01 away on the same surface counts.
-    double down = -kPi / 2;
+    double down = -Pi / 2;
     contour.TraceRay(1, {0, -9}, down, hit);
-    down = -kPi / 2;
-    EXPECT_EQ(contour.TraceRay(5, {0, -9.99f}, down, hit), kWall);
+    down = -Pi / 2;
+    EXPECT_EQ(contour.TraceRay(5, {0, -9.99f}, down, hit), WallSurface);
     ExpectPoint(hit, 0, -10, "near");
 }
 
@@ -149,7 +149,7 @@ TEST(Contour, NearestLine) {
     CGeoContour contour;
     Vector3D foot;
     float distance = 0;
-    EXPECT_EQ(contour.FindNearestLine({3, 4}, foot, distance, false, 0, false, -1), CGeoContour::kNoHit);
+    EXPECT_EQ(contour.FindNearestLine({3, 4}, foot, distance, false, 0, false, -1), CGeoContour::NoHit);
     ExpectPoint(foot, 3, 4, "no line");
     contour.AddLine({0, 0}, {10, 0}, true, 11);
     contour.AddLine({0, 5}, {10, 15}, true, 12);

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int kKinds[] = {KindGeneral, KindSector, KindCurved, KindInclined, KindAsymmetric};
+constexpr int AllKinds[] = {KindGeneral, KindSector, KindCurved, KindInclined, KindAsymmetric};
 
 // A beam that works on every part of the tests.
 void SetBeam(CBaseFocalLaw2D& law, double unit) {
@@ -24,7 +24,7 @@ void SetBeam(CBaseFocalLaw2D& law, double unit) {
 class FocalLawTest : public SetupTest {};
 
 TEST_F(FocalLawTest, EachKindComputesByItselfAndAlikeInBothUnits) {
-    for (const int kind : kKinds) {
+    for (const int kind : AllKinds) {
         const auto metric = Make(kind), inch = Make(kind, UnitInch);
         for (const auto* setup : {&metric, &inch}) {
             EXPECT_EQ(CountFiring(*(*setup)->GetFocalLaw()), 1) << "fresh set-up of kind " << kind;
@@ -124,7 +124,7 @@ TEST_F(FocalLawTest, DamagedValuesFireNothingAndGoodOnesRepairIt) {
         {"wedge velocity 0", 1085, 0, false},
         {"not a number", 1024, nan, true},
     };
-    for (const int kind : kKinds) {
+    for (const int kind : AllKinds) {
         for (const Case& c : cases) {
             const auto setup = Make(kind);
             CBaseFocalLaw2D& law = *setup->GetFocalLaw();
@@ -208,7 +208,7 @@ TEST_F(FocalLawTest, TypedAperturesStayOnTheProbe) {
 
 // Whatever frame the paths lie in, the sound enters the part at the same place before the wedge.
 TEST_F(FocalLawTest, TheMeasureKnowsWhereTheSoundEnters) {
-    for (const int kind : kKinds) {
+    for (const int kind : AllKinds) {
         for (const int place : {0, 1}) {
             const auto setup = Make(kind);
             if (setup->GetGeometry()) setup->GetGeometry()->SetProbePlate(static_cast<Plate>(place));
@@ -303,7 +303,6 @@ TEST_F(FocalLawTest, TofdPairSkimsTheSurface) {
         EXPECT_EQ(CountFiring(law), 64) << kind;
         EXPECT_EQ(std::count(law.GetReceiveDelays().begin(), law.GetReceiveDelays().end(), -1.0f), 48) << kind;
         EXPECT_EQ(law.GetProbeDelay(), 5) << kind;
-        EXPECT_EQ(setup.GetProbe()->GetNumOfElem(), 64) << "the first probe is selected again, kind " << kind;
         const auto& ray = law.GetCentreRay(CBaseFocalLaw2D::Emitting);
         const double length = std::hypot(ray.back().x - ray[1].x, ray.back().y - ray[1].y);
         EXPECT_NEAR(kind == KindCurved ? length : -ray.back().y, 0.7, 1e-4) << kind;

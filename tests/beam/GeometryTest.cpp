@@ -1,3 +1,5 @@
+#include <random>
+
 #include "TestSetup.h"
 #include "beam/GeoMavron.h"
 #include "beam/GeoMavronAsym.h"
@@ -14,6 +16,32 @@ void ExpectPoints(std::span<const Vector3D> points, std::initializer_list<std::p
         EXPECT_NEAR(points[i].y, y, tolerance) << "point " << i;
         ++i;
     }
+}
+
+std::vector<std::pair<WeldValue, Plate>> AllValues() {
+    std::vector<std::pair<WeldValue, Plate>> all;
+    for (int value = 0; value < static_cast<int>(WeldValue::Count); ++value)
+        for (const Plate plate : BothPlates) all.emplace_back(static_cast<WeldValue>(value), plate);
+    return all;
+}
+
+bool IsAngle(WeldValue value) {
+    using enum WeldValue;
+    return value == BevelAlpha || value == BevelBeta || value == BevelGamma || value == BevelTheta;
+}
+
+QByteArray BytesOf(const CGeometryColl& weld) {
+    FileWriter file;
+    weld.Write(true, file);
+    return file.Bytes();
+}
+
+std::vector<std::pair<float, float>> ShapesOf(const CGeometryColl& weld) {
+    std::vector<std::pair<float, float>> points;
+    for (const auto shape : {weld.GetProfilePoints(), weld.GetPipeOutlineCorners(), weld.GetOutlineCorners(),
+                             weld.GetBevelProfile(Plate::West), weld.GetBevelProfile(Plate::East)})
+        for (const Vector3D& p : shape) points.emplace_back(p.x, p.y);
+    return points;
 }
 
 }  // namespace
@@ -239,5 +267,103 @@ TEST_F(GeometryTest, FileBlocks) {
         FileWriter plain;
         g.Write(false, plain);
         EXPECT_EQ(plain.Bytes().size(), 4 + c.items * 4 + 4);
+    }
+}
+
+TEST_F(GeometryTest, WhatAWeldLacksIsNotZero) {
+    const auto plate = Make(KindSector), joint = Make(KindAsymmetric);
+    EXPECT_FALSE(plate->GetGeometry()->Get(WeldValue::Thickness));
+    EXPECT_FALSE(plate->GetGeometry()->Set(WeldValue::HighLow, 1));
+    EXPECT_FALSE(plate->GetGeometry()->GetProbePlate());
+    EXPECT_FALSE(plate->GetFocalLaw()->GetDiameter());
+    EXPECT_FALSE(joint->GetGeometry()->Get(WeldValue::Width));
+
+    // Every number has a name.
+    for (CGeometryColl* weld : {plate->GetGeometry(), joint->GetGeometry()}) {
+        float mark = 1000;
+        for (const auto& [value, side] : AllValues()) weld->Set(value, ++mark, side);
+        for (int i = 0; i < weld->GetCount(); ++i)
+            EXPECT_EQ(weld->GetValue(i) > 1000, weld->GetItem(i)->IsNumeric()) << "item " << i;
+    }
+}
+
+// Random welds: copied value by value in any order, copied whole, and passed through a file three times.
+TEST_F(GeometryTest, CopiesAreEqual) {
+    std::mt19937 random(1);
+    const auto between = [&](float from, float to) { return std::uniform_real_distribution(from, to)(random); };
+    for (int round = 0; round < 120; ++round) {
+        const int kind = std::array{KindSector, KindCurved, KindAsymmetric}[static_cast<size_t>(round % 3)];
+        const MeasureUnit unit = round % 2 ? UnitInch : UnitMillimetre;
+        const auto source = Make(kind, unit);
+        CGeometryColl& weld = *source->GetGeometry();
+        const float mm = 1 / source->ToMillimetres(1);
+        source->GetFocalLaw()->SetThickness(between(5, 90) * mm, true);
+        for (const auto& [value, plate] : AllValues()) weld.Set(value, between(-10, 70) * (IsAngle(value) ? 0.3f : mm), plate);
+        if (round % 5 < 2) {  // over a flush weld
+            source->GetFocalLaw()->SetEmitSkip(0.5f, true);
+            for (const Plate plate : BothPlates) weld.Set(WeldValue::CapOffset, 0, plate);
+            weld.Set(WeldValue::HighLow, 0);
+            weld.Set(WeldValue::ProbePos, -15 * mm);
+        }
+        weld.SetProbePlate(BothPlates[random() % 2]);
+        weld.SetBevelOn(true);
+        weld.Update(true);
+        const QByteArray bytes = BytesOf(weld);
+
+        const auto expectEqualAfter = [&](const char* way, const auto& copyTo) {
+            const auto copy = Make(kind, unit);
+            copy->GetFocalLaw()->CopyFrom(*source->GetFocalLaw());
+            copyTo(*copy->GetGeometry());
+            copy->GetGeometry()->Update(true);
+            EXPECT_EQ(BytesOf(*copy->GetGeometry()), bytes) << way << ", round " << round;
+            EXPECT_EQ(ShapesOf(*copy->GetGeometry()), ShapesOf(weld)) << way << ", round " << round;
+            EXPECT_EQ(copy->GetFocalLaw()->GetThickness(), source->GetFocalLaw()->GetThickness()) << way;
+        };
+        expectEqualAfter("value by value", [&](CGeometryColl& to) {
+            auto values = AllValues();
+            std::shuffle(values.begin(), values.end(), random);
+            to.SetBevelOn(weld.IsBevelOn());
+            if (const auto plate = weld.GetProbePlate()) to.SetProbePlate(*plate);
+            for (const auto& [value, plate] : values)
+                if (const auto number = weld.Get(value, plate)) to.Set(value, *number, plate);
+        });
+        expectEqualAfter("whole", [&](CGeometryColl& to) { to.CopyFrom(weld); });
+        expectEqualAfter("files", [&](CGeometryColl& to) {
+            for (int pass = 0; pass < 3; ++pass) {
+                FileReader file(pass == 0 ? bytes : BytesOf(to));
+                to.Read(file, to.GetClassTag());
+                to.Update(true);
+            }
+        });
+    }
+}
+
+TEST_F(GeometryTest, AnOverhangingBevelLeavesTheWidthsAlone) {
+    const auto setup = Make(KindAsymmetric);
+    CGeometryColl& g = *setup->GetGeometry();
+    for (const Plate plate : BothPlates) {
+        g.Set(WeldValue::Thickness, 80, plate);
+        g.Set(WeldValue::BevelAlpha, -45, plate);
+    }
+    for (const WeldValue height : {WeldValue::BevelG, WeldValue::BevelC, WeldValue::BevelT, WeldValue::BevelN})
+        g.Set(height, 70, Plate::East);
+    g.Set(WeldValue::BevelTheta, -45, Plate::East);
+    g.SetBevelOn(true);
+    g.Update(true);
+    EXPECT_EQ(g.Get(WeldValue::CapWidth, Plate::West), 10);
+    EXPECT_EQ(g.Get(WeldValue::RootWidth, Plate::East), 10);
+}
+
+TEST_F(GeometryTest, ARootFaceMayBeThinnerThanAMillimetre) {
+    for (const int kind : {KindSector, KindAsymmetric}) {
+        const auto setup = Make(kind);
+        CGeometryColl& g = *setup->GetGeometry();
+        const bool symmetric = kind == KindSector;
+        if (!symmetric) g.SetValue(CGeoMavronAsym::WestBevelG, 0);
+        g.SetValue(symmetric ? int{CGeoMavron::BevelC} : CGeoMavronAsym::WestBevelC, 0);
+        g.SetValue(symmetric ? int{CGeoMavron::BevelT} : CGeoMavronAsym::WestBevelT, 0.5f);
+        g.Update(true);
+        EXPECT_EQ(g.Get(WeldValue::BevelC), 0) << kind;
+        EXPECT_EQ(g.Get(WeldValue::BevelT), 0.5f) << kind;
     }
 }

@@ -64,7 +64,7 @@ void DrawContour(Canvas& canvas, CBaseFocalLaw2D& law, std::span<const Vector3D>
     law.BuildPartContour(contour);
     for (const Vector3D& from : within) {
         for (int i = 0; i < 1440; ++i) {
-            double direction = i * kPi / 720;
+            double direction = i * Pi / 720;
             Vector3D hit;
             const int surface = contour.TraceRay(0, from, direction, hit);
             if (surface >= 0) canvas.Dot(hit, colors[surface % 5], 3);
@@ -118,10 +118,10 @@ using Path = std::vector<Vector3D>;
 
 // The paths of the beams that enter under the wedge.
 std::vector<Path> ComputeSector(ScanSetup& setup) {
-    constexpr int kBeams = 9;
-    setup.SetShotCount(kBeams);
+    constexpr int Beams = 9;
+    setup.SetShotCount(Beams);
     std::vector<Path> paths;
-    for (int i = 0; i < kBeams; ++i) {
+    for (int i = 0; i < Beams; ++i) {
         setup.SetCurrentShot(i);
         if (!ComputeShot(*setup.GetFocalLaw(), 35 + 5.0f * i, i == 0)) continue;
         paths.push_back(setup.GetRaysManager()->GetRay(i)->points);

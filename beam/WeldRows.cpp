@@ -1,0 +1,28 @@
+#include "beam/WeldRows.h"
+
+#include "setup/ChoiceTexts.h"
+
+namespace WeldRows {
+
+ParamRow LengthRow(int index, int id, QString name, ParamLabel label, ParamScale metric, ParamScale inch) {
+    return {index, id, std::move(name), std::move(label), Unit::Length, std::move(metric), std::move(inch)};
+}
+
+ParamRow AngleRow(int index, int id, QString name, ParamLabel label, float least, float most, float usual) {
+    const ParamScale degrees{least, most, usual, 1, {0.1f, 0.2f, 0.5f, 1, 2, 5}, 3};
+    return {index, id, std::move(name), std::move(label), Text::Degrees, degrees};
+}
+
+ParamRow ProbePosRow(int index) {
+    return LengthRow(index, 1086, "ProbePos", Text::ProbePosition, {0, 200, 40, 1, PosSteps, 4}, {0, 8, 2, 2, PosStepsInch, 4});
+}
+
+ParamRow ExtendedROIRow(int index) {
+    return LengthRow(index, 1162, "ExtendedROI", Text::ExtendedRoi, {0, 100, 0, 1, {0.1f, 0.5f, 1, 2, 5, 10, 20}, 3}, {0, 4, 0, 2, OffsetStepsInch, 3});
+}
+
+ParamRow BevelSwitchRow(int index) {
+    return ChoiceRow(index, 1098, "BevelOn", {}, OffOn(), ParamRow::Wraps | ParamRow::Shared);
+}
+
+}  // namespace WeldRows
