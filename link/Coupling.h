@@ -39,8 +39,9 @@ class CCoupling : public CAppendShots {
 
     // Turns the gates into samples. Needed once before the first frame: until then no echo is found.
     void ApplySettings();
-    bool Check(std::span<const int16_t> samples);  // of this beam; true: coupled
-    bool GetResult() const { return m_coupled; }   // of the last check
+    bool Check(std::span<const int16_t> samples);          // of this beam; true: coupled
+    bool GetResult() const { return m_coupled; }           // of the last check
+    void SetResult(bool coupled) { m_coupled = coupled; }  // as a file has kept it
     // Sound path of the first echo in gate B; 0: no check, -1: gate B is off or empty.
     float FindGateBEcho(std::span<const int16_t> samples) const;
 

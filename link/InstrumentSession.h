@@ -78,7 +78,8 @@ class InstrumentSession : public CDeviceLink {
     bool IsAcquisitionRunning() const { return m_running; }
     int GetStreamingMode() const { return m_live.streamingMode; }
 
-    void SetDataFlow(bool on);                 // off: frames are neither delivered nor asked for
+    void SetDataFlow(bool on);  // off: frames are neither delivered nor asked for
+    bool IsDataFlowOn() const { return !m_live.paused; }
     void SetConvAcquisition(int flags);        // see ConvFormatFlag; 0: off
     void SetDataRate(float recordsPerSecond);  // below 2 the rate stays
 

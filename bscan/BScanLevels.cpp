@@ -1,0 +1,56 @@
+#include "bscan/BScanLevels.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "setup/AScanLink.h"
+
+namespace {
+
+constexpr int FullLevel = 664;  // 130 % of the screen's height of 511
+
+constexpr std::array<uint8_t, FullLevel + 1> BytesOfLevels = [] {
+    std::array<uint8_t, FullLevel + 1> bytes{};
+    for (int level = 0; level <= FullLevel; ++level)
+        bytes[level] = static_cast<uint8_t>((2 * WeakestByte * (FullLevel - level) + FullLevel) / (2 * FullLevel));
+    return bytes;
+}();
+
+uint8_t ByteOfLevel(double level) {
+    return BytesOfLevels[level > 0 ? static_cast<size_t>(std::min<double>(level, FullLevel) + 0.5) : 0];
+}
+
+double LevelsPerDb(const LevelScale& scale) {
+    return FullLevel / (static_cast<double>(scale.maximum) - scale.minimum);
+}
+
+}  // namespace
+
+void LevelTable::Prepare(const LevelScale& scale) {
+    m_scale = scale;
+    const double span = static_cast<double>(scale.maximum) - scale.minimum;
+    for (int amplitude = 0; amplitude <= MostAmplitude; ++amplitude) {
+        m_linear[amplitude] = ByteOfLevel((amplitude - (scale.minimum - 0.01) * 511) / span * 1.3);
+        m_levels[amplitude] = 20 * std::log10(amplitude) * LevelsPerDb(scale);
+    }
+}
+
+void LevelTable::Convert(std::span<const int16_t> samples, const LevelScale& scale, const int16_t* dacCurve,
+                         uint8_t* bytes) {
+    if (m_scale != scale) Prepare(scale);
+    const auto amplitudeOf = [rf = scale.rf](int sample) {
+        return std::clamp(rf ? 2 * std::abs(sample) : sample, 0, MostAmplitude);
+    };
+    if (!scale.dac) {
+        for (const int16_t sample : samples) *bytes++ = m_linear[amplitudeOf(sample)];
+        return;
+    }
+    const double weakest = scale.minimum * LevelsPerDb(scale);
+    const double curveStep = samples.size() > 1 ? (AScanSamples - 1.0) / static_cast<double>(samples.size() - 1) : 0;
+    for (size_t i = 0; i < samples.size(); ++i) {
+        const int reference = std::max<int>(dacCurve[static_cast<int>(static_cast<double>(i) * curveStep + 0.5)], 1);
+        const double referenceLevel =
+            reference <= MostAmplitude ? m_levels[reference] : 20 * std::log10(reference) * LevelsPerDb(scale);
+        bytes[i] = ByteOfLevel(m_levels[amplitudeOf(samples[i])] - referenceLevel - weakest);
+    }
+}

@@ -1,0 +1,33 @@
+// From samples to the bytes of a B-scan image: 0 is the strongest level, 252 the weakest. CBScanImage owns the table.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+
+inline constexpr uint8_t WeakestByte = 252;
+inline constexpr uint8_t NoDataByte = 253;  // hidden by the amplitude filter
+inline constexpr uint8_t BlankByte = 255;   // no beam gets here
+
+// The limits are those of the colour settings: fractions of full scale, or with `dac` dB over the curve.
+struct LevelScale {
+    bool dac = false, rf = false;
+    float minimum = 0.01f, maximum = 1.3f;
+    bool operator==(const LevelScale&) const = default;
+};
+
+class LevelTable {
+ public:
+    // One byte for each sample. The curve has 400 values whatever the number of samples; a DAC scale needs one.
+    void Convert(std::span<const int16_t> samples, const LevelScale& scale, const int16_t* dacCurve, uint8_t* bytes);
+
+ private:
+    static constexpr int MostAmplitude = 1024;
+
+    void Prepare(const LevelScale& scale);
+
+    std::optional<LevelScale> m_scale;
+    std::array<uint8_t, MostAmplitude + 1> m_linear{};  // by amplitude
+    std::array<double, MostAmplitude + 1> m_levels{};   // 20 log(amplitude), counted in levels
+};

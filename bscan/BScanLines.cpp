@@ -1,0 +1,47 @@
+#include "bscan/BScanLines.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/Numbers.h"
+#include "setup/AScanLink.h"
+#include "setup/ShotTable.h"
+
+namespace {
+
+int16_t Amplify(int16_t sample, float factor, bool rf) {
+    if (rf ? sample < -510 || sample > 511 : sample >= 1022) return sample;
+    const int scaled = RoundHalfAway(static_cast<float>(sample) * factor);
+    return static_cast<int16_t>(rf ? std::clamp(scaled, -511, 512) : std::clamp(scaled, 0, 1023));
+}
+
+}  // namespace
+
+std::vector<BScanLine> MakeEmptyLines(const ShotTable& shots, int count) {
+    std::vector<BScanLine> lines(static_cast<size_t>(std::max(count, 0)));
+    for (int shot = 0; shot < count; ++shot)
+        lines[shot].samples.resize(std::clamp<int>(shots.GetShotSamples(shot), 0, AScanSamples));
+    return lines;
+}
+
+void TakeSamples(std::span<BScanLine> lines, std::span<const int16_t> block) {
+    size_t needed = 0;
+    for (const BScanLine& line : lines) needed += line.samples.size();
+    if (!block.empty() && block.size() < needed) return;
+    size_t offset = 0;
+    for (BScanLine& line : lines) {
+        line.recorded.clear();
+        if (block.empty())
+            std::ranges::fill(line.samples, 0);
+        else
+            std::ranges::copy(block.subspan(offset, line.samples.size()), line.samples.begin());
+        offset += line.samples.size();
+    }
+}
+
+void AmplifyLines(std::span<BScanLine> lines, float dB, bool rf) {
+    const float factor = std::pow(10.0f, dB / 20);
+    for (BScanLine& line : lines)
+        std::ranges::transform(line.recorded.empty() ? line.samples : line.recorded, line.samples.begin(),
+                               [=](int16_t sample) { return Amplify(sample, factor, rf); });
+}

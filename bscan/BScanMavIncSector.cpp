@@ -1,0 +1,90 @@
+#include "bscan/BScanMavIncSector.h"
+
+#include "base/TextSize.h"
+#include "bscan/PlateSection.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr int TickSpacing = 80;  // pixels, at least
+constexpr int LabelMargin = 14;  // pixels: a number nearer to the picture's edge would be cut
+
+void DrawThickness(const ScanSetup& setup, const PlateSection& plate, const SectionFrame& frame, Surface& outline) {
+    const QString text =
+        FormatNumber(setup.IsInch() ? "%4.3f " : "%3.1f ", setup.GetFocalLaw()->GetThickness()) + UnitText(setup);
+    outline.Text({frame.IsFlipped() ? 2 : frame.Image().width() - 2, frame.Y(-plate.thickness) + 10}, text,
+                 SectionNoteStyle(frame.IsFlipped() ? TextX::Left : TextX::Right, TextY::Baseline));
+}
+
+// `distance` in the set-up's unit, positive towards the weld.
+void DrawTick(const ScanSetup& setup, const PlateSection& plate, const SectionFrame& frame, Surface& outline,
+              float distance) {
+    constexpr double Tolerance = 0.003;  // mm
+    const double x = -setup.ToMillimetres(distance), capEdge = plate.centre + plate.capWidth / 2;
+    const bool onCap = std::abs(x - plate.centre) <= plate.capWidth / 2 + Tolerance;
+    const QPoint foot = frame.At({x, onCap ? plate.cap : 0});
+    DrawRulerTick(outline, foot);
+
+    // The tick at 0 carries the unit, a little to its right.
+    const bool isUnit = distance == 0;
+    const QString label = isUnit ? UnitText(setup) : RulerNumber(setup, distance);
+    const QPoint at = RulerLabelTop(foot) + QPoint(!isUnit ? 0 : setup.IsInch() ? 7 : 12, 0);
+    if (!isUnit && (at.x() <= LabelMargin || at.x() >= frame.Image().width() - LabelMargin)) return;
+    const TextStyle style = SectionRulerStyle(TextX::Center, TextY::Top);
+    const int roomToCap = (at.x() - frame.X(capEdge)) * (frame.IsFlipped() ? -1 : 1);
+    const bool runsIntoCap = !onCap && x > capEdge && roomToCap <= MeasureText(label, style.font).width() / 2;
+    if (!runsIntoCap) outline.Text(at, label, style);
+}
+
+void DrawRuler(const ScanSetup& setup, const PlateSection& plate, const SectionFrame& frame, Surface& outline,
+               float zoom) {
+    const auto unit = static_cast<float>(setup.GetUnitLength());
+    const float step = RulerStep(setup, static_cast<float>(frame.World().width()) / unit / zoom,
+                                 TickSpacing / frame.PixelsPerMm() / unit);
+    const auto ticksTo = [&](int pixel) { return -frame.WorldAt({pixel, 0}).x() / unit / step; };
+    const auto [first, last] = std::minmax({ticksTo(0), ticksTo(frame.Image().width())});
+    for (int tick = RoundHalfAway(std::floor(first)); tick <= RoundHalfAway(std::floor(last)); ++tick)
+        DrawTick(setup, plate, frame, outline, static_cast<float>(tick) * step);
+}
+
+}  // namespace
+
+SectionFrame CCTL_BScanMavIncSector::LayOut(QSize image) const {
+    return LayOutPlate(PlateSection::FromProbe(*GetSetup()), image, GetSetup()->IsFlippedForSide());
+}
+
+void CCTL_BScanMavIncSector::DrawWeld(const SectionFrame& frame, SectionLayers& layers) const {
+    const PlateSection plate = PlateSection::FromProbe(*GetSetup());
+    DrawPlateWeld(plate, frame, layers);
+    DrawThickness(*GetSetup(), plate, frame, layers.outline);
+    DrawRuler(*GetSetup(), plate, frame, layers.outline, GetZoom());
+}
+
+SectionPosition CCTL_BScanMavIncSector::PositionAt(QPointF world) const {
+    return {static_cast<float>(0 - world.x()), static_cast<float>(0 - world.y())};
+}
+
+SectionPosition CCTL_BScanMavIncSector::LimitMarker(SectionPosition wanted) const {
+    const PlateSection plate = PlateSection::FromProbe(*GetSetup());
+    wanted.depth =
+        static_cast<float>(std::max(0 - plate.cap, std::min<double>(wanted.depth, plate.thickness + plate.root)));
+    return wanted;
+}
+
+void CCTL_BScanMavIncSector::DrawDepthMarker(Surface& view, const SectionFrame& frame, float depth,
+                                             const Pen& pen) const {
+    const PlateSection plate = PlateSection::FromProbe(*GetSetup());
+    if (depth >= 0 && depth <= plate.thickness)
+        return view.Line({0, frame.Y(-depth)}, {view.Width(), frame.Y(-depth)}, pen);
+    const double half = (depth < 0 ? plate.capWidth : plate.rootWidth) / 2;
+    DrawWorldLine(view, frame, {{plate.centre - half, -depth}, {plate.centre + half, -depth}}, pen);
+}
+
+void CCTL_BScanMavIncSector::DrawDistanceMarker(Surface& view, const SectionFrame& frame, float distance,
+                                                const Pen& pen) const {
+    const PlateSection plate = PlateSection::FromProbe(*GetSetup());
+    const double offCentre = std::abs(-distance - plate.centre);
+    const double top = offCentre < plate.capWidth / 2 ? plate.cap : 0;
+    const double bottom = -plate.thickness - (offCentre < plate.rootWidth / 2 ? plate.root : 0);
+    DrawWorldLine(view, frame, {{-distance, top}, {-distance, bottom}}, pen);
+}

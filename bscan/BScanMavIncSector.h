@@ -1,0 +1,19 @@
+// The B-scan of a sector scan across the symmetric weld of a plate, under a ruler of the distance from the probe's
+// front. Made by MakeBScanView.
+#pragma once
+
+#include "bscan/BScan.h"
+
+class CCTL_BScanMavIncSector : public CCTLT_BScan {
+ public:
+    CCTL_BScanMavIncSector() : CCTLT_BScan({}) {}
+    ~CCTL_BScanMavIncSector() override { DestroyWindow(); }
+
+ protected:
+    SectionFrame LayOut(QSize image) const override;
+    void DrawWeld(const SectionFrame& frame, SectionLayers& layers) const override;
+    SectionPosition PositionAt(QPointF world) const override;
+    SectionPosition LimitMarker(SectionPosition wanted) const override;
+    void DrawDepthMarker(Surface& view, const SectionFrame& frame, float depth, const Pen& pen) const override;
+    void DrawDistanceMarker(Surface& view, const SectionFrame& frame, float distance, const Pen& pen) const override;
+};

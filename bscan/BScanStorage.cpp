@@ -1,0 +1,164 @@
+// Saved views and files.
+#include <QScopedValueRollback>
+#include <cmath>
+
+#include "ascan/AScanPainter.h"
+#include "bscan/BScan.h"
+#include "link/Coupling.h"
+#include "link/CouplingDisp.h"
+#include "platform/File.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+void CaptureSetup(const ScanSetup& setup, ScanSnapshotRecord& record) {
+    const CBaseMeasure& measure = *setup.GetMeasure();
+    record.aSwitch = measure.GetIntValue(CBaseMeasure::aSwitch) != 0;
+    record.aStart = measure.GetValue(CBaseMeasure::aStart);
+    record.aWidth = measure.GetValue(CBaseMeasure::aWidth);
+    record.aThreshold = static_cast<int16_t>(measure.GetIntValue(CBaseMeasure::aThreshold));
+    record.gain = setup.GetPulrec()->GetValue(CPulrec::Gain);
+    record.flipped = setup.IsFlippedForSide();
+    record.verticallyFlipped = setup.IsVerticallyFlipped();
+}
+
+void ApplyToSetup(const ScanSnapshotRecord& record, ScanSetup& setup) {
+    CBaseMeasure& measure = *setup.GetMeasure();
+    measure.ForceItemValue(CBaseMeasure::aSwitch, record.aSwitch);
+    measure.ForceItemValue(CBaseMeasure::aStart, record.aStart);
+    measure.ForceItemValue(CBaseMeasure::aWidth, record.aWidth);
+    measure.ForceItemValue(CBaseMeasure::aThreshold, record.aThreshold);
+    measure.UpdateGates(CBaseMeasure::BothGates);
+    setup.SetFlipped(record.flipped);
+    setup.SetVerticallyFlipped(record.verticallyFlipped);
+}
+
+}  // namespace
+
+// --- Saved views
+
+ScanSnapshotRecord CCTLT_BScan::CaptureSnapshot(std::vector<QString> firstList, std::vector<QString> secondList) {
+    ScanSnapshotRecord record;
+    record.texts = {std::move(firstList), std::move(secondList), GetSelectedLineReadouts()};
+    if (m_setup) CaptureSetup(*m_setup.Get(), record);
+    record.measModeZero = GetFlankMode();
+    record.zoom = GetZoom();
+    record.scrollX = m_viewport.Scroll().x();
+    record.scrollY = m_viewport.Scroll().y();
+    record.lineLocked = m_lineLocked;
+    record.selectedLine = static_cast<int16_t>(m_selectedLine.value_or(-1));
+    record.dacMode = m_dacMode;
+    record.paint = m_rule.paint;
+    record.filterLevelEnd = static_cast<int16_t>(m_rule.bandEnd);
+    record.filterLevel = static_cast<int16_t>(m_filterLevel);
+    record.skipFilter = static_cast<int16_t>(m_rule.skip);
+    record.markers.assign(m_markers.begin(), m_markers.end());
+    record.view = CreateViewBitmap();
+    if (m_painter) record.aScan = m_painter->CreatePrintBitmap();
+    record.valid = true;
+    return record;
+}
+
+bool CCTLT_BScan::AddSnapshot(std::vector<QString> firstList, std::vector<QString> secondList) {
+    if (GetSnapshotCount() >= MostSnapshots) return false;
+    m_snapshots.push_back(CaptureSnapshot(std::move(firstList), std::move(secondList)));
+    return true;
+}
+
+bool CCTLT_BScan::DeleteSnapshot(int index) {
+    if (!GetSnapshot(index)) return false;
+    m_snapshots.erase(m_snapshots.begin() + index);
+    return true;
+}
+
+const ScanSnapshotRecord* CCTLT_BScan::GetSnapshot(int index) const {
+    return index >= 0 && index < GetSnapshotCount() ? &m_snapshots[index] : nullptr;
+}
+
+void CCTLT_BScan::ApplySnapshot(const ScanSnapshotRecord& record) {
+    m_lineLocked = record.lineLocked;
+    SetSelectedLine(record.selectedLine);
+    m_markers = {};
+    for (size_t i = 0; i < std::min(m_markers.size(), record.markers.size()); ++i)
+        if (std::isfinite(record.markers[i].position)) m_markers[i] = record.markers[i];
+    if (m_setup) ApplyToSetup(record, *m_setup.Get());
+    m_dacMode = record.dacMode != 0;
+    m_rule = {record.paint, std::max<int>(record.skipFilter, 0), std::clamp<int>(record.filterLevelEnd, 0, FilterOff)};
+    SetViewport(record.zoom, {record.scrollX, record.scrollY});
+}
+
+void CCTLT_BScan::RestoreSavedView() {
+    if (m_savedView && m_reviewMode && m_setup) {
+        ApplySnapshot(*m_savedView);
+        m_setup->GetPulrec()->SetGain(m_savedView->gain, true);
+        ApplySoftwareGain(m_referenceGain);
+    }
+    SetZoom(GetZoom(), false);
+}
+
+// --- Files
+
+FileResult CCTLT_BScan::LoadFromFile(const QString& path) {
+    if (!m_setup) return FileResult::Unreadable;
+    BScanContent content;
+    {
+        // The set-up announces its values one by one; the old line must not be measured against half of them.
+        const QScopedValueRollback loading(m_showingLine, true);
+        if (const FileResult result = ReadBScanFile(path, *m_setup.Get(), content); result != FileResult::Done)
+            return result;
+    }
+    m_autoRender = false;
+    m_paletteType = content.paletteType;
+    SetLines(std::move(content.lines));
+    m_lineLocked = content.lineLocked;
+    SetSelectedLine(content.selectedLine);
+    m_dacMode = content.dacMode;
+    m_referenceGain = content.recordedGain;
+    m_couplingValue = content.couplingValue;
+    m_savedView = std::move(content.savedView);
+    m_snapshots = std::move(content.snapshots);
+    m_spare = content.spare;
+    SetViewport(content.zoom, content.scroll);
+
+    // Without the set-up: what was lost when the file was made raises no alarm now.
+    const std::shared_ptr<CCoupling> coupling = m_setup->GetCoupling();
+    if (m_couplingDisp && coupling && coupling->IsEnabled()) m_couplingDisp->ShowState(coupling->GetResult(), nullptr);
+    return FileResult::Done;
+}
+
+WriteResult CCTLT_BScan::SaveToFile(const QString& path, float gain, const ScanSnapshotRecord* saved) {
+    if (!m_setup) return WriteResult::Failed();
+    return WriteBScanFile(path, *m_setup.Get(),
+                          {.paletteType = m_paletteType,
+                           .lines = m_lines,
+                           .zoom = GetZoom(),
+                           .scroll = m_viewport.Scroll(),
+                           .lineLocked = m_lineLocked,
+                           .selectedLine = m_selectedLine,
+                           .dacMode = m_dacMode,
+                           .recordedGain = gain,
+                           .couplingValue = m_couplingValue,
+                           .savedView = saved ? std::optional(*saved) : std::nullopt,
+                           .snapshots = m_snapshots,
+                           .spare = m_spare});
+}
+
+void CCTLT_BScan::WriteViewState(FileWriter& file) const {
+    if (!m_setup) return file.Fail();
+    WriteBScanViewState(file, *m_setup.Get(),
+                        {static_cast<int>(m_lines.size()), m_dacMode, m_lineLocked, m_selectedLine, m_rule.bandEnd,
+                         m_filterLevel, m_rule.skip});
+}
+
+bool CCTLT_BScan::ReadViewState(FileReader& file) {
+    const auto state = m_setup ? ReadBScanViewState(file, *m_setup.Get()) : std::nullopt;
+    if (!state) return false;
+    AllocateLines(state->lines);
+    m_lineLocked = state->lineLocked;
+    SetSelectedLine(state->selectedLine);
+    m_dacMode = state->dacMode;
+    m_filterLevel = state->filterLevel;
+    m_rule.bandEnd = state->filterEnd;
+    m_rule.skip = state->skipFilter;
+    return true;
+}

@@ -1,0 +1,22 @@
+// What is read off one beam of a B-scan: its angle, and the echo in gate A. The view calls these for its selected line.
+#pragma once
+
+#include <QString>
+#include <span>
+#include <vector>
+
+#include "panels/MeasDisp.h"
+
+class ScanSetup;
+
+// Answers the beam's angle in degrees. While gate A is on the set-up turns to that beam: current shot, range and
+// incidence, so that readouts, reports and files speak of it. `stretchGate`: the gate reaches to the ray's end.
+float TurnToBeam(ScanSetup& setup, int line, bool stretchGate);
+
+// The beam's own DAC curve, 400 samples; none unless the set-up shows a recorded DAC.
+const int16_t* DacCurveOfBeam(const ScanSetup& setup, int line);
+
+// Both after TurnToBeam. `rsd`: the first value is the reduced surface distance, else the time of flight.
+LineReadouts MeasureBeam(ScanSetup& setup, int line, std::span<const int16_t> samples, float angle, bool rsd, bool vc);
+// Angle, T, s, t, a, V, H, and with a DAC also VC: as snapshots keep them.
+std::vector<QString> ListBeamReadouts(ScanSetup& setup, int line, std::span<const int16_t> samples, float angle);

@@ -1,0 +1,77 @@
+#include "bscan/PlateSection.h"
+
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr int FreeHeight = 40;   // pixels, for ruler and thickness
+constexpr int RulerHeight = 18;  // pixels above the cap
+
+void FillBox(Surface& mask, QPoint a, QPoint b) {
+    mask.FillRect(QRect(std::min(a.x(), b.x()), a.y(), std::abs(b.x() - a.x()), b.y() - a.y()), SectionBlack);
+}
+
+// One plate up to the centre line. `side`: 1 the one at the greater x, -1 the other.
+void DrawHalf(const PlateSection& plate, const SectionFrame& frame, Surface& outline, int side) {
+    const QPointF capEdge(plate.centre + side * plate.capWidth / 2, 0);
+    const QPointF rootEdge(plate.centre + side * plate.rootWidth / 2, -plate.thickness);
+    const int border = (side > 0) != frame.IsFlipped() ? frame.Image().width() : 0;
+    for (const QPointF& edge : {capEdge, rootEdge})
+        outline.Line(frame.At(edge), {border, frame.Y(edge.y())}, OutlinePen);
+
+    const double bottom = -plate.thickness - plate.root;
+    std::vector<QPoint> wall{frame.At({plate.centre, bottom}), frame.At({rootEdge.x(), bottom}), frame.At(rootEdge)};
+    for (const QPointF& point : plate.groove) wall.push_back(frame.At({plate.centre + side * point.x(), point.y()}));
+    for (const QPointF& point : {capEdge, QPointF(capEdge.x(), plate.cap), QPointF(plate.centre, plate.cap)})
+        wall.push_back(frame.At(point));
+    outline.Polyline(wall, OutlinePen);
+}
+
+}  // namespace
+
+PlateSection PlateSection::Centred(const ScanSetup& setup) {
+    const CGeometryColl& weld = *setup.GetGeometry();
+    const auto length = [&weld](WeldValue value) { return weld.GetMillimetres(value).value_or(0); };
+    PlateSection plate;
+    plate.thickness = setup.ToMillimetres(setup.GetFocalLaw()->GetThickness());
+    plate.capWidth = length(WeldValue::Width);
+    plate.rootWidth = length(WeldValue::BottomWidth);
+    plate.cap = length(WeldValue::CapOffset);
+    plate.root = length(WeldValue::RootOffset);
+    if (weld.IsBevelOn())
+        for (const Vector3D& point : weld.GetProfilePoints()) plate.groove.emplace_back(point.x, -point.y);
+    return plate;
+}
+
+PlateSection PlateSection::FromProbe(const ScanSetup& setup) {
+    PlateSection plate = Centred(setup);
+    plate.centre = -setup.ToMillimetres(setup.GetGeometry()->GetProbePos()) - plate.capWidth / 2;
+    return plate;
+}
+
+SectionFrame LayOutPlate(const PlateSection& plate, QSize image, bool flipped) {
+    const QSizeF content = plate.Content(), world = FitWorld(image, content, FreeHeight);
+    const double mmPerPixel = world.height() / image.height();
+    const double lifted = world.width() > content.width() ? FreeHeight / 2 * mmPerPixel : 0;
+    const double above = (world.height() - lifted - content.height()) / 2 + plate.cap;
+    const int originY = std::max(RoundHalfAway(above * (image.height() - 1) / world.height()),
+                                 RoundHalfAway(plate.cap / mmPerPixel + RulerHeight));
+    const int originX = RoundHalfAway((world.width() / 2 + plate.centre) * (image.width() - 1) / world.width());
+
+    SectionFrame frame(image, world, {flipped ? originX : image.width() - originX, originY}, flipped);
+    frame.SetContent(plate.centre - content.width() / 2, plate.cap, content);
+    return frame;
+}
+
+void DrawPlateWeld(const PlateSection& plate, const SectionFrame& frame, SectionLayers& layers) {
+    for (const int side : {-1, 1}) DrawHalf(plate, frame, layers.outline, side);
+    for (const double y : {plate.cap, -plate.thickness - plate.root})  // both halves leave out their last pixel
+        layers.outline.Line(frame.At({plate.centre, y}), frame.At({plate.centre, y}) + QPoint(1, 0), OutlinePen);
+
+    const auto fill = [&](double width, double top, double bottom) {
+        FillBox(layers.mask, frame.At({plate.centre - width / 2, top}), frame.At({plate.centre + width / 2, bottom}));
+    };
+    FillBox(layers.mask, {0, frame.Y(0)}, {frame.Image().width(), frame.Y(-plate.thickness)});
+    fill(plate.capWidth, plate.cap, 0);
+    fill(plate.rootWidth, -plate.thickness, -plate.thickness - plate.root);
+}

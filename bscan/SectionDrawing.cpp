@@ -1,0 +1,74 @@
+#include "bscan/SectionDrawing.h"
+
+#include <cmath>
+
+#include "base/DialogFonts.h"
+#include "base/LDBReader.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+// Up to which visible length the ticks are multiples of which step.
+struct RulerRange {
+    float below, unit;
+};
+constexpr float Any = std::numeric_limits<float>::infinity();
+constexpr std::array<RulerRange, 3> MetricRanges{{{10, 1}, {30, 5}, {Any, 10}}};
+constexpr std::array<RulerRange, 4> InchRanges{{{0.5f, 0.05f}, {1, 0.1f}, {5, 0.2f}, {Any, 1}}};
+
+}  // namespace
+
+void SectionLayers::Create(QSize image) {
+    outline.Create(image.width(), image.height(), SectionWhite);
+    mask.Create(image.width(), image.height(), SectionWhite);
+}
+
+void SectionLayers::Paint(Surface& view, const QRect& window, const ByteImage& echoes, QPoint echoesAt,
+                          const Palette& palette) const {
+    view.Create(window.width(), window.height(), SectionWhite);
+    if (outline.IsEmpty()) return;
+    const QRect seen = window & QRect(echoesAt, QSize(echoes.Width(), echoes.Height()));
+    view.BlitIndexed(seen.topLeft() - window.topLeft(), echoes, seen.translated(-echoesAt), palette);
+    view.CombineOr(seen.topLeft() - window.topLeft(), mask, seen);
+    view.CombineAnd({0, 0}, outline, window);
+}
+
+void DrawWorldLine(Surface& surface, const SectionFrame& frame, std::initializer_list<QPointF> millimetres,
+                   const Pen& pen) {
+    std::vector<QPoint> pixels;
+    for (const QPointF& point : millimetres) pixels.push_back(frame.At(point));
+    surface.Polyline(pixels, pen);
+}
+
+TextStyle SectionNoteStyle(TextX x, TextY y) {
+    return {DialogFont(), SectionBlue, x, y};
+}
+
+TextStyle SectionRulerStyle(TextX x, TextY y) {
+    TextStyle style = SectionNoteStyle(x, y);
+    style.font.setPixelSize(15);
+    return style;
+}
+
+float RulerStep(const ScanSetup& setup, float visible, float shortest) {
+    const auto ranges = setup.IsInch() ? std::span<const RulerRange>(InchRanges) : MetricRanges;
+    const float unit =
+        std::find_if(ranges.begin(), ranges.end() - 1, [&](const RulerRange& r) { return visible < r.below; })->unit;
+    return unit * std::max(1.0f, std::ceil(shortest / unit));
+}
+
+QString RulerNumber(const ScanSetup& setup, float length) {
+    return setup.IsInch() ? TrimEndZeros(FormatNumber("%3.2f", length)) : QString::number(RoundHalfAway(length));
+}
+
+QString UnitText(const ScanSetup& setup) {
+    return LangText(setup.IsInch() ? Text::Inches : Text::Millimetres);
+}
+
+void DrawRulerTick(Surface& outline, QPoint foot) {
+    outline.FillRect(QRect(foot.x(), foot.y() - 4, 1, 4), SectionBlue);
+}
+
+QPoint RulerLabelTop(QPoint foot) {
+    return foot - QPoint(0, 20);
+}

@@ -1,0 +1,41 @@
+// What the sections of all techniques are drawn with: pens, lettering, the ruler's scale, and the two layers that lie
+// over the echoes. B-scan views and overlaps call these.
+#pragma once
+
+#include <initializer_list>
+
+#include "bscan/SectionFrame.h"
+#include "platform/Surface.h"
+
+class ScanSetup;
+
+inline constexpr ColorRef SectionBlack = Rgb(0, 0, 0), SectionWhite = Rgb(255, 255, 255), SectionBlue = Rgb(0, 0, 255);
+inline constexpr Pen OutlinePen{SectionBlack, 2};
+
+// Both as large as the image, and white to begin with.
+struct SectionLayers {
+    Surface outline;  // lines and lettering
+    Surface mask;     // black where echoes may show
+
+    void Create(QSize image);
+    // Fills `view` with that window of the picture: the echoes, whose first pixel lies at `echoesAt`, under the layers.
+    void Paint(Surface& view, const QRect& window, const ByteImage& echoes, QPoint echoesAt,
+               const Palette& palette) const;
+};
+
+void DrawWorldLine(Surface& surface, const SectionFrame& frame, std::initializer_list<QPointF> millimetres,
+                   const Pen& pen = OutlinePen);
+
+// Blue, in the language's first font family.
+TextStyle SectionNoteStyle(TextX x, TextY y);   // 8 pt: thickness, names
+TextStyle SectionRulerStyle(TextX x, TextY y);  // 11 pt
+
+// The round distance between two ticks, at least `shortest`; the longer the `visible` length, the rounder. All three in
+// the set-up's unit.
+float RulerStep(const ScanSetup& setup, float visible, float shortest);
+QString RulerNumber(const ScanSetup& setup, float length);  // "20", or in inches "0.25"
+QString UnitText(const ScanSetup& setup);
+
+// A tick that stands on `foot`, with its label above it.
+void DrawRulerTick(Surface& outline, QPoint foot);
+QPoint RulerLabelTop(QPoint foot);

@@ -1,0 +1,78 @@
+#include "bscan/SectionFrame.h"
+
+#include <cmath>
+
+#include "base/Numbers.h"
+#include "setup/RaysManager.h"
+
+namespace {
+
+constexpr double FarthestCorner = 500'000;  // pixels; only the ray of a damaged file goes beyond
+constexpr int MostLegs = 255;
+
+int16_t ToShort(int pixel) {
+    return static_cast<int16_t>(std::clamp(pixel, -32768, 32767));
+}
+
+}  // namespace
+
+QSizeF FitWorld(QSize image, QSizeF content, int freePixels) {
+    const double needed = content.height() * image.width() / std::max(image.height() - freePixels, 1);
+    const double width = content.width() + std::max(std::ceil(needed - content.width()), 0.0);
+    return {width, width * image.height() / image.width()};
+}
+
+SectionFrame::SectionFrame(QSize image, QSizeF world, QPoint origin, bool flipped)
+    : m_image(image), m_world(world), m_origin(origin), m_flipped(flipped) {
+    m_transformer.Set(static_cast<float>(world.width()), static_cast<float>(world.height()), image.width(),
+                      image.height(), origin.x(), origin.y(), flipped ? -1 : 1, -1);
+}
+
+void SectionFrame::SetContent(double left, double top, QSizeF size, std::optional<double> gridHeight) {
+    const auto pixels = [this](double mm) { return std::clamp<double>(mm * PixelsPerMm(), 0, 32767); };
+    const int screenLeft = std::min(X(left), X(left + size.width()));
+    const int rows = RoundHalfAway(pixels(gridHeight.value_or(size.height())));
+    m_grid = QRect(0, Y(top), m_image.width(), std::min(rows, m_image.height()));
+    m_content = QRect(screenLeft, Y(top), RoundHalfAway(std::floor(pixels(size.width()) + 0.001)),
+                      RoundHalfAway(std::floor(pixels(size.height()) + 0.001)));
+}
+
+SectionFrame SectionFrame::Scrolled(QPoint scroll) const {
+    SectionFrame frame(m_image, m_world, m_origin - scroll, m_flipped);
+    frame.m_grid = m_grid.translated(-scroll);
+    frame.m_content = m_content.translated(-scroll);
+    return frame;
+}
+
+QPointF SectionFrame::WorldAt(QPoint pixel) const {
+    return {m_transformer.ScreenToWorldX(pixel.x()), m_transformer.ScreenToWorldY(pixel.y())};
+}
+
+std::vector<QPoint> SectionFrame::RayCorners(const RayRecord& ray) const {
+    const double scaleX = (m_flipped ? -1 : 1) * (m_image.width() - 1) / m_world.width();
+    const double scaleY = -(m_image.height() - 1) / m_world.height();
+    std::vector<QPoint> corners;
+    double length = 0;
+    for (int i = 1; i < std::min(ray.PointCount(), MostLegs + 2); ++i) {
+        const QPointF at(ray.points[i].x * scaleX, ray.points[i].y * scaleY);
+        length += (corners.empty() ? at : at + m_origin - corners.back()).manhattanLength();
+        if (!(length < FarthestCorner)) return {};
+        corners.push_back(m_origin + QPoint(RoundHalfAway(at.x()), RoundHalfAway(at.y())));
+    }
+    return corners;
+}
+
+std::vector<PathPixel> SectionFrame::TracePath(const RayRecord& ray) const {
+    const std::vector<QPoint> corners = RayCorners(ray);
+    std::vector<PathPixel> path;
+    for (size_t leg = 1; leg < corners.size(); ++leg) {
+        const QPoint from = corners[leg - 1] - m_grid.topLeft(), run = corners[leg] - corners[leg - 1];
+        const int steps = std::max(std::abs(run.x()), std::abs(run.y()));
+        const double parts = std::max(steps, 1);
+        for (int step = 0; step <= steps; ++step)
+            path.push_back({ToShort(from.x() + RoundHalfAway(1.0 * step * run.x() / parts)),
+                            ToShort(from.y() + RoundHalfAway(1.0 * step * run.y() / parts)),
+                            static_cast<uint8_t>(leg)});
+    }
+    return path;
+}

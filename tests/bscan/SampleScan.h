@@ -1,0 +1,66 @@
+// Set-ups with computed beams, and frames with echoes at known places, for the tests and the benchmark of the B-scans.
+#pragma once
+
+#include <cmath>
+
+#include "../panels/SampleWeld.h"
+#include "beam/ComputeShot.h"
+#include "beam/PlaneGeometry.h"
+#include "link/LinkMakers.h"
+
+struct SampleSector {
+    float skip = 1;
+    float step = 1;  // degrees, from 40 to 70
+    MeasureUnit unit = UnitMillimetre;
+};
+
+// The weld of MakeSampleWeld, 20 mm thick, with the probe 5 mm from its cap.
+inline std::unique_ptr<ScanSetup> MakeSampleScan(const ScanSetupOptions& options, const SampleSector& sector = {}) {
+    EnterLinkMakers();
+    auto setup = MakeSampleWeld(options, true, sector.unit);
+    setup->GetGeometry()->Set(WeldValue::ProbePos, static_cast<float>(5 / setup->GetUnitLength()));
+    setup->GetGeometry()->Update(true);
+    CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+    law.SetEmitStart(45, true);
+    law.SetEmitAperture(16, true);
+    law.SetEmitSkip(sector.skip, true);
+    setup->GetScanParams()->SetMinAngle(40);
+    setup->GetScanParams()->SetMaxAngle(70);
+    setup->GetScanParams()->SetAngleIncByValue(sector.step);
+    setup->SetReviewFlag(true);
+    ComputeShots(*setup);
+    return setup;
+}
+
+// The point of a ray at that share of its way, in millimetres.
+inline QPointF PointOnRay(const RayRecord& ray, double share) {
+    double left = share * ray.total;
+    for (int i = 2; i < ray.PointCount(); ++i) {
+        const QPointF from(ray.points[i - 1].x, ray.points[i - 1].y), to(ray.points[i].x, ray.points[i].y);
+        const double length = PointDistance(ray.points[i - 1], ray.points[i]);
+        if (left <= length || i + 1 == ray.PointCount()) return from + (to - from) * left / length;
+        left -= length;
+    }
+    return {};
+}
+
+// `amplitude` gets the shot and the share of its way, 0 to 1.
+template <class Amplitude>
+std::vector<int16_t> MakeFrame(const ScanSetup& setup, const Amplitude& amplitude) {
+    std::vector<int16_t> frame;
+    for (int shot = 0; shot < setup.GetShotTable().GetCount(); ++shot) {
+        const int count = setup.GetShotTable().GetShotSamples(shot);
+        for (int i = 0; i < count; ++i) frame.push_back(static_cast<int16_t>(amplitude(shot, i / (count - 1.0))));
+    }
+    return frame;
+}
+
+// Faint noise, an echo at three quarters of every beam, and one from a reflector at that place.
+inline std::vector<int16_t> MakeEchoFrame(const ScanSetup& setup, QPointF reflector) {
+    return MakeFrame(setup, [&](int shot, double share) {
+        const QPointF away = PointOnRay(*setup.GetRaysManager()->GetRay(shot), share) - reflector;
+        const auto bell = [](double squared) { return std::exp(-squared); };
+        return 20 + (shot * 7 + static_cast<int>(share * 4000)) % 13 + 380 * bell(std::pow((share - 0.75) * 80, 2)) +
+               600 * bell(QPointF::dotProduct(away, away) / 3);
+    });
+}
