@@ -1,9 +1,8 @@
 #include "platform/ComboBox.h"
 
-#include <QAbstractItemView>
 #include <QComboBox>
 #include <QScrollBar>
-#include <QStyledItemDelegate>
+#include <QListView>
 
 namespace {
 
@@ -24,7 +23,7 @@ class DropDown : public QComboBox {
 CComboBox::CComboBox() : m_combo(new DropDown) {
     m_combo->setMaxVisibleItems(UsualRows);
     m_combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    m_combo->setItemDelegate(new QStyledItemDelegate(m_combo));  // rows as in all other lists
+    m_combo->setView(new QListView);  // rows and font as in all other lists
     m_combo->view()->installEventFilter(this);
     SetInner(m_combo);
     QObject::connect(m_combo, &QComboBox::activated, this, [this] { NotifyParent(CmdSelectionChanged); });

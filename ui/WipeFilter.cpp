@@ -38,6 +38,7 @@ class WipeFilter : public QObject {
  private:
     struct Touch {
         QPointF start;
+        quint64 time;
         QEvent::Type type;  // how the list is to hear of it
         bool stopsGlide;
         bool wipes = false;
@@ -49,7 +50,7 @@ class WipeFilter : public QObject {
         if (m_scroller) m_scroller->stop();
         // After a wipe a quick tap is the first one, whatever the system counts.
         const bool second = std::exchange(m_tapped, false) && event.type() == QEvent::MouseButtonDblClick;
-        m_touch = Touch{event.position(), second ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, gliding};
+        m_touch = Touch{event.position(), event.timestamp(), second ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, gliding};
         return true;
     }
 
@@ -96,6 +97,7 @@ class WipeFilter : public QObject {
         for (const QEvent::Type type : {touch.type, QEvent::MouseButtonRelease}) {
             const Qt::MouseButtons down = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
             QMouseEvent event(type, touch.start, m_viewport.mapToGlobal(touch.start), Qt::LeftButton, down, {});
+            event.setTimestamp(touch.time);  // Qt counts the time to a second tap from the last press that was made
             m_replaying = true;
             QApplication::sendEvent(&m_viewport, &event);
             if (!self) return;

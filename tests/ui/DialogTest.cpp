@@ -358,6 +358,14 @@ TEST_F(SaveDialog, AWipeScrollsAndOnlyATapSelects) {
     EXPECT_EQ(files->GetSelection(), 1);
 }
 
+TEST_F(SaveDialog, TwoQuickTapsChooseAFile) {
+    Open({"a.bsr"});
+    folders->TakeFocus();
+    const BoxAnswer yes(0);
+    QTest::mouseDClick(dialog.windowHandle(), Qt::LeftButton, {}, TreeOf(files).viewport()->mapTo(&dialog, QPoint(50, 10)));
+    EXPECT_EQ(dialog.GetPathName(), Sets + "\\a.bsr");
+}
+
 TEST_F(SaveDialog, FoldersOpenAndCloseByTouchAndShowNewOnes) {
     Open();
     QTreeWidget& tree = TreeOf(folders);
