@@ -85,6 +85,7 @@ void CDialogNC::OnPaintFrame(QPainter& painter) {
     }
     const QRect line(BorderWidth + 4, BorderWidth, textRight - BorderWidth - 8, CaptionHeight);
     painter.setFont(CaptionFont());
+    if (painter.fontMetrics().horizontalAdvance(GetText()) > line.width()) painter.setFont(DialogBoldFont());
     painter.drawText(line, Qt::AlignVCenter | Qt::AlignLeft,
                      painter.fontMetrics().elidedText(GetText(), Qt::ElideRight, line.width()));
 }

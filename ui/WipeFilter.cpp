@@ -41,7 +41,7 @@ class WipeFilter : public QObject {
         quint64 time;
         QEvent::Type type;  // how the list is to hear of it
         bool stopsGlide;
-        bool wipes = false;
+        std::optional<QPointF> wipedTo = {};  // none: it may still be a tap
     };
 
     bool Press(const QMouseEvent& event) {
@@ -57,19 +57,22 @@ class WipeFilter : public QObject {
     bool Move(const QMouseEvent& event) {
         if (!(event.buttons() & Qt::LeftButton)) m_touch.reset();
         if (!m_touch) return false;
-        if (!m_touch->wipes && !IsNear(event.position())) {
-            m_touch->wipes = true;
+        if (!m_touch->wipedTo) {
+            if (IsNear(event.position())) return true;
             Scroll(QScroller::InputPress, m_touch->start);
         }
-        if (m_touch->wipes) Scroll(QScroller::InputMove, event.position());
+        m_touch->wipedTo = event.position();
+        Scroll(QScroller::InputMove, event.position());
         return true;
     }
 
     bool Release(const QMouseEvent& event) {
         if (!m_touch || event.button() != Qt::LeftButton) return false;
-        m_tapped = !m_touch->wipes && !m_touch->stopsGlide && IsNear(event.position());
+        // A press that is taken away ends outside of the list, wherever the finger is.
+        const bool inside = m_viewport.rect().contains(event.position().toPoint());
+        m_tapped = inside && !m_touch->wipedTo && !m_touch->stopsGlide && IsNear(event.position());
         const Touch touch = *std::exchange(m_touch, std::nullopt);
-        if (touch.wipes) Scroll(QScroller::InputRelease, event.position());
+        if (touch.wipedTo) Scroll(QScroller::InputRelease, *touch.wipedTo);
         if (m_tapped) Replay(touch);
         return true;
     }
