@@ -10,7 +10,6 @@
 
 #include "platform/WindowHandle.h"
 
-
 // Keys of the settings.
 inline const QString AppRegistryKey = QStringLiteral("Software\\KORVELVORL");  // instrument and set-ups
 inline const QString ViewRegistryKey = QStringLiteral("Software\\KORVEL");     // views and external trigger
@@ -26,9 +25,8 @@ struct AppState {
     static AppState& Get();
 
     // --- Known from start-up on
-    bool instrumentMode = false;  // runs on the instrument's own computer
-    bool smallScreen = false;     // below 800 x 600
-    bool wordAvailable = false;
+    bool instrumentMode = false;          // runs on the instrument's own computer
+    bool smallScreen = false;             // below 800 x 600
     bool printerAvailable = false;        // set again whenever the printers are listed
     bool officeProgramInstalled = false;  // the separate analysis program
     bool officeProgramStarted = false;
@@ -39,7 +37,6 @@ struct AppState {
     QString dataRoot;                // "C:\KORVEL Vorl Qorn"
     QString dataFolder;              // where file dialogs start: the data root, later the folder chosen last
     QString reportsFolder;           // of the last report document, with a closing backslash once one was chosen
-    QString reportFilePath;          // the report document to write
     QString postprocessingFilePath;  // handed by the browser to a review screen
 
     // --- Keys
@@ -54,7 +51,7 @@ struct AppState {
     std::optional<QRect> mainWindowLock;  // the main window stays there while a C-scan is recorded
     bool diagramSuspended = false;        // the probe diagram is not drawn
     bool bScanScreenActive = false;
-    bool sharedPaletteSwitch = true;           // a pulser-receiver set read from a file keeps the file's palette
+    bool sharedPaletteSwitch = true;  // a pulser-receiver set read from a file keeps the file's palette
 
     MeasureUnit measureUnit = UnitMillimetre;  // of set-ups made from now on
 

@@ -1,17 +1,18 @@
 #include "link/ConnectScreen.h"
 
 #include <QCoreApplication>
-#include <QPrinterInfo>
 
 #include "base/AppState.h"
 #include "base/InstrumentInfo.h"
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
 #include "base/Messages.h"
+#include "platform/PrintQueue.h"
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
-#include "ui/TouchStyle.h"
+#include "report/ReportTarget.h"
 #include "ui/FingerStyle.h"
+#include "ui/TouchStyle.h"
 
 namespace {
 
@@ -52,7 +53,6 @@ const DialogItem Items[] = {
 const DialogTemplate Template = {160, "", {800, 600}, Items};
 
 const QString LastInstrumentValue = QStringLiteral("LastComp");
-const QString PrinterValue = QStringLiteral("Printer");
 
 struct TextOfControl {
     int id;
@@ -91,7 +91,8 @@ bool CDLG_Connect::OnInitDialog() {
     for (CSmallButton* button : {&m_connect, &m_postprocessing, &m_exit}) {
         button->SetFontSize(12);
     }
-    for (const int id : {IdSettings, IdLanguageLabel, IdUnitLabel, IdPrinterLabel, IdLanguages, IdUnits, IdPrinters, IdInstrumentGroup}) {
+    for (const int id : {IdSettings, IdLanguageLabel, IdUnitLabel, IdPrinterLabel, IdLanguages, IdUnits, IdPrinters,
+                         IdInstrumentGroup}) {
         GetChild(id)->setFont(TouchStyle::Font(11));
     }
     m_instruments.AddColumn({}, 250);
@@ -200,19 +201,12 @@ void CDLG_Connect::FillUnits() {
 
 void CDLG_Connect::FillPrinters() {
     m_printers.DeleteAllItems();
-    const QStringList names = QPrinterInfo::availablePrinterNames();
-    AppState::Get().printerAvailable = !names.isEmpty();
+    const QStringList names = ListPrintQueues().names;
     for (const QString& name : names) {
         m_printers.AddItem(name);
     }
     m_printers.EnableWindow(names.size() > 1);
-    // The one chosen before may be gone; then the system's.
-    for (const QString& name :
-         {names.value(0), QPrinterInfo::defaultPrinterName(), Registry::Create(AppRegistryKey).Text(PrinterValue)}) {
-        if (const int printer = m_printers.FindText(name); printer >= 0) {
-            m_printers.Select(printer);
-        }
-    }
+    m_printers.Select(static_cast<int>(names.indexOf(ReportPrinter())));
 }
 
 void CDLG_Connect::StoreSettings(const QString* instrumentName) {
@@ -225,7 +219,7 @@ void CDLG_Connect::StoreSettings(const QString* instrumentName) {
     SaveMeasureUnit(GetChosenUnit());
     RegistryKey key = Registry::Create(AppRegistryKey);
     if (m_printers.GetSelection() >= 0) {
-        key.WriteText(PrinterValue, m_printers.GetSelectedText());
+        ChooseReportPrinter(m_printers.GetSelectedText());
     }
     if (instrumentName) {
         key.WriteText(LastInstrumentValue, *instrumentName);

@@ -299,6 +299,21 @@ bool ZipStore::ExtractAll(const QString& archivePath, const QString& folder, con
     return true;
 }
 
+bool ZipStore::WriteEntries(FileWriter& file, std::span<const ZipEntry> entries) {
+    ArchiveTarget target(file);
+    Archive archive = Open(target, ZIP_CREATE | ZIP_TRUNCATE);
+    const auto add = [&](const ZipEntry& entry) {
+        const auto size = static_cast<zip_uint64_t>(entry.data.size());
+        const auto index =
+            AddEntry(archive.get(), entry.name, zip_source_buffer(archive.get(), entry.data.constData(), size, 0));
+        return index && (entry.compress || zip_set_file_compression(archive.get(), *index, ZIP_CM_STORE, 0) == 0);
+    };
+    const bool ok =
+        archive && std::all_of(entries.begin(), entries.end(), add) && Close(std::move(archive)) && target.Finish();
+    if (!ok) file.Fail();
+    return ok;
+}
+
 bool ZipStore::WriteStream(FileWriter& file, const QString& entry, const std::function<QByteArray()>& next) {
     ArchiveTarget target(file);
     EntryStream data(next);

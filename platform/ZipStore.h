@@ -8,6 +8,12 @@
 
 #include "platform/File.h"
 
+struct ZipEntry {
+    QString name;  // folders are parted by "/"
+    QByteArray data;
+    bool compress = true;  // not worth it for what is compressed already
+};
+
 class ZipStore {
  public:
     // All files of a folder (not its sub-folders) into a new archive, replacing an old one only after success.
@@ -16,6 +22,9 @@ class ZipStore {
     // all.
     static bool ExtractAll(const QString& archive, const QString& folder, const QString& password,
                            qint64 maxBytes = qint64{8} << 30);
+
+    // An archive without a password at the writer's position. A failure also sets the writer's error flag.
+    static bool WriteEntries(FileWriter& file, std::span<const ZipEntry> entries);
 
     // One entry as a whole archive at the writer's position. `next` gives the next piece of the data, empty at its end.
     static bool WriteStream(FileWriter& file, const QString& entry, const std::function<QByteArray()>& next);

@@ -1,5 +1,16 @@
 #include "report/Printer.h"
 
+#include <QScopeGuard>
+
+#include "base/FileResult.h"
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "platform/File.h"
+#include "platform/Paths.h"
+#include "platform/PrintQueue.h"
+#include "report/PdfReport.h"
+#include "report/WordReport.h"
+
 namespace {
 
 // Typed comments and texts from foreign files may hold what no font draws and no XML file may contain.
@@ -12,6 +23,42 @@ QString Printable(QString text) {
             text[i] = u' ';
     }
     return text;
+}
+
+WriteResult SendToQueue(const report::Content& content, const QString& printer) {
+    const QString path = Paths::UniqueTempFile(QStringLiteral("pdf"));
+    const auto remove = qScopeGuard([&] { Paths::DeleteFile(path); });
+    FileWriter file(path);
+    file.WriteBytes(report::MakePdf(content));
+    if (const WriteResult written = file.Commit(); !written) return written;
+    QString reason;
+    if (!SubmitPdf(printer, path, ProductTitle(), content.page.letter, reason)) return WriteResult::Failed(reason);
+    return WriteResult::Done();
+}
+
+// Under the wait cursor, and with fonts that are made for this report alone.
+WriteResult Produce(const std::function<WriteResult()>& work) {
+    UiHost::BeginWait();
+    CFontCollection::Clear();
+    const WriteResult result = work();
+    CFontCollection::Clear();
+    UiHost::EndWait();
+    return result;
+}
+
+bool PrintOnPaper(const report::Content& content, const QString& chosen) {
+    const QString printer = chosen.isEmpty() ? ReportPrinter() : chosen;
+    if (printer.isEmpty()) {
+        ShowMessage(nullptr, LangText(Text::NoPrinter), ProductTitle(), BoxIcon::Error);
+        return false;
+    }
+    return CheckSaved(nullptr, Produce([&] { return SendToQueue(content, printer); }), Text::ReportNotPrinted);
+}
+
+bool ExportToWord(const report::Content& content, const QString& path) {
+    const WriteResult result = Produce([&] { return report::SaveForWord(content, path); });
+    if (!result) TellNotSaved(nullptr, path + u'\n' + result.Reason());
+    return result;
 }
 
 }  // namespace
@@ -78,5 +125,8 @@ void CPrinter::AddPageBreak(int orientation) {
 }
 
 bool CPrinter::Print() {
-    return false;
+    if (m_content.body.empty() || !m_target) return false;
+    const bool done = IsForWord() ? ExportToWord(m_content, m_target.path) : PrintOnPaper(m_content, m_target.printer);
+    if (done) m_content.numbered = false;
+    return done;
 }

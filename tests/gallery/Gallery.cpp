@@ -1,6 +1,10 @@
 // A page of touch controls in all their states, for each screen size. Without arguments it opens the page to be tried;
 // with a folder it saves pictures there and ends. Not installed.
+#include "ListsDialog.h"
+#include "PanelSamples.h"
+#include "PrintButton.h"
 #include "base/AppState.h"
+#include "base/KeyHook.h"
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
 #include "platform/Paths.h"
@@ -13,6 +17,7 @@
 #include "ui/FSTree.h"
 #include "ui/FileDialogEx.h"
 #include "ui/FilterSelect.h"
+#include "ui/FingerStyle.h"
 #include "ui/GrayDlg.h"
 #include "ui/LargeButton.h"
 #include "ui/MultiOptnSelector.h"
@@ -23,10 +28,6 @@
 #include "ui/Splitter.h"
 #include "ui/ViewMenu.h"
 #include "ui/VirtualKB.h"
-#include "ui/FingerStyle.h"
-#include "base/KeyHook.h"
-#include "ListsDialog.h"
-#include "PanelSamples.h"
 
 namespace {
 
@@ -212,6 +213,7 @@ std::unique_ptr<Page> MakeControlsPage(QSize size, quint32 style = WndFrameless)
     auto& menu = page->Add<CMyMenuBar>("", QRect(5, 0, 500, CMyMenuBar::Height));
     menu.SetMenu(Menu);
     AddButtons(*page, 5, 30);
+    page->Add<PrintButton>("PRINT", QRect(400, 30, 90, 40));
     AddSelectors(*page, 5, 175);
     AddFilterBar(*page, QRect(5, size.height() - 64, 560, 59));
     if (size.width() >= 800) {

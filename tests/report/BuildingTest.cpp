@@ -2,16 +2,11 @@
 
 #include "report/ReportParts.h"
 #include "tests/report/ReadReport.h"
+#include "tests/report/Samples.h"
 
 namespace {
 
 enum class Place { Body, Header, Cell };
-
-QImage SmallPicture() {
-    QImage picture(4, 3, QImage::Format_RGB32);
-    picture.fill(Qt::red);
-    return picture;
-}
 
 // Calls, one for each word: "/" NewParagraph, "@n" alignment, "#n" size, "*n" style, "P" a picture, else a text.
 void Type(CPrinter& printer, const QString& calls) {

@@ -1,0 +1,113 @@
+#include "report/LineBreaker.h"
+
+#include "base/TextSize.h"
+
+namespace report {
+
+// The lines of one paragraph while its words are added.
+class LineBreaker::Filler {
+ public:
+    Filler(double width, int alignment) : m_width(width), m_alignment(alignment) {}
+
+    // Any number of blanks counts as one, and as none at the start of a run.
+    void AddRun(const QString& text, const Font& font) {
+        const QStringList words = text.split(u' ');
+        for (qsizetype i = 0; i < words.size(); ++i) {
+            if (words[i].isEmpty()) continue;
+            if (!AddWord(words[i], font)) return;
+            m_gap = i + 1 < words.size() ? font.blank : 0;
+        }
+    }
+
+    std::vector<Line> Finish() {
+        CloseLine();
+        return std::move(m_lines);
+    }
+
+ private:
+    // False: not even one character fits into a line.
+    bool AddWord(QString word, const Font& font) {
+        double width = font.Width(word);
+        if (m_line.width + m_gap + width > m_width) {
+            if (m_alignment == PrintJustified) Justify();
+            CloseLine();
+        }
+        for (; width > m_width; width = font.Width(word)) {
+            const QString piece = word.left(font.CharactersIn(word, m_width));
+            if (piece.isEmpty()) return false;
+            Append(piece, font.Width(piece), font);
+            CloseLine();
+            word.remove(0, piece.size());
+        }
+        Append(word, width, font);
+        return true;
+    }
+
+    void Append(const QString& word, double width, const Font& font) {
+        m_line.words.push_back({word, font.index, m_line.width + m_gap, width});
+        m_line.width += m_gap + width;
+        m_line.height = std::max(m_line.height, font.height);
+        m_line.baseLine = std::max(m_line.baseLine, font.baseLine);
+        m_gaps += m_gap;
+    }
+
+    // Every gap grows in proportion to its size.
+    void Justify() {
+        if (m_gaps <= 0) return;
+        const double growth = (m_width - m_line.width) / m_gaps;
+        double inked = 0;
+        for (Word& word : m_line.words) {
+            word.left += (word.left - inked) * growth;
+            inked += word.width;
+        }
+        m_line.width = m_width;
+    }
+
+    void CloseLine() {
+        m_line.left = AlignedLeft(m_line.width, m_width, m_alignment);
+        if (!m_line.words.empty()) m_lines.push_back(std::move(m_line));
+        m_line = {};
+        m_gap = m_gaps = 0;
+    }
+
+    double m_width;
+    int m_alignment;
+    std::vector<Line> m_lines;
+    Line m_line;
+    double m_gap = 0;   // before the next word
+    double m_gaps = 0;  // all of this line
+};
+
+qsizetype LineBreaker::Font::CharactersIn(const QString& word, double width) const {
+    qsizetype fitting = 0, tooMany = word.size();
+    while (tooMany - fitting > 1) {
+        const qsizetype count = (fitting + tooMany) / 2;
+        (Width(word.left(count)) <= width ? fitting : tooMany) = count;
+    }
+    return word.at(fitting).isLowSurrogate() && fitting > 0 ? fitting - 1 : fitting;
+}
+
+LineBreaker::LineBreaker() : m_device(1, 1, QImage::Format_RGB32) {
+    m_device.setDotsPerMeterX(qRound(DotsPerMillimetre * 1000));
+    m_device.setDotsPerMeterY(m_device.dotsPerMeterX());
+}
+
+const LineBreaker::Font& LineBreaker::FontFor(float points, int style) {
+    const int index = CFontCollection::FindOrAdd(0, points, style);
+    if (const auto known = m_fonts.find(index); known != m_fonts.end()) return known->second;
+    const QFont& font = *CFontCollection::GetFont(index);
+    const TextMetrics blank = MeasureTextMetrics(QStringLiteral(" "), font, &m_device);
+    const Font made{index, QFontMetricsF(font, &m_device), blank.height / DotsPerMillimetre,
+                    blank.baseLine / DotsPerMillimetre, blank.width / DotsPerMillimetre};
+    return m_fonts.emplace(index, made).first->second;
+}
+
+std::vector<Line> LineBreaker::Break(const Paragraph& paragraph, double width) {
+    Filler filler(std::max(width, 0.0), paragraph.alignment);
+    for (const TextRun& run : paragraph.runs) filler.AddRun(run.text, FontFor(run.points, run.style));
+    std::vector<Line> lines = filler.Finish();
+    if (lines.empty()) lines.emplace_back().height = FontFor(paragraph.blankPoints, paragraph.blankStyle).height;
+    return lines;
+}
+
+}  // namespace report

@@ -1,0 +1,57 @@
+// Measures paragraphs and breaks them into lines of words. The page layout owns one for the length of its pass. Fonts
+// are indices of CFontCollection; lengths are millimetres.
+#pragma once
+
+#include <QFontMetricsF>
+#include <map>
+
+#include "report/ReportContent.h"
+
+namespace report {
+
+// Texts are measured and drawn in dots. A painter scaled to millimetres would enlarge fonts given in points.
+constexpr int DotsPerInch = 600;
+constexpr double DotsPerMillimetre = DotsPerInch / 25.4;
+
+// Where something begins in a room of that width; before 0 when it is wider.
+inline double AlignedLeft(double width, double room, int alignment) {
+    return alignment == PrintRight ? room - width : alignment == PrintCentred ? (room - width) / 2 : 0;
+}
+
+struct Word {
+    QString text;
+    int font = 0;
+    double left = 0;  // from the start of its line
+    double width = 0;
+};
+
+struct Line {
+    std::vector<Word> words;  // none: an empty line
+    double left = 0;          // from the edge of the room that it was made for
+    double width = 0, height = 0;
+    double baseLine = 0;  // of all its words, from the top
+};
+
+class LineBreaker {
+ public:
+    LineBreaker();
+    std::vector<Line> Break(const Paragraph& paragraph, double width);  // at least one line
+
+ private:
+    struct Font {
+        int index;
+        QFontMetricsF metrics;
+        double height, baseLine, blank;
+
+        double Width(const QString& text) const { return metrics.horizontalAdvance(text) / DotsPerMillimetre; }
+        qsizetype CharactersIn(const QString& word, double width) const;
+    };
+    class Filler;
+
+    const Font& FontFor(float points, int style);
+
+    QImage m_device;  // only lends its resolution
+    std::map<int, Font> m_fonts;
+};
+
+}  // namespace report
