@@ -31,8 +31,7 @@ CKORVELVorlApp::CKORVELVorlApp() = default;
 bool CKORVELVorlApp::Start() {
     m_instance = std::make_unique<SingleInstance>(QStringLiteral("VORLISONLYONE"));
     if (!m_instance->IsFirst()) {
-        ShowStartError(m_instance->IsRunning() ? QStringLiteral("KORVEL Vorl Qorn is already running.")
-                                               : QStringLiteral("The temporary folder can't be used."));
+        ShowStartError(QStringLiteral("KORVEL Vorl Qorn is already running."));
         return false;
     }
     FindModes();
@@ -70,10 +69,12 @@ void CKORVELVorlApp::PrepareFolders() {
     if (Registry::TakeDamageNotice()) {
         ShowMessage(nullptr, LangText(Text::SettingsDamaged), ProductTitle(), BoxIcon::Warning);
     }
-    QString failed = CWorkFolders::CreateAll() ? QString() : u'\n' + Paths::Known(KnownFolder::Work);
-    for (const QString& folder : {AppState::Get().dataRoot, Paths::Known(KnownFolder::Settings)}) {
-        if (!Paths::CreateFolder(folder) || !FileWriter(Paths::Join(folder, QStringLiteral("test"))).Ok()) {
-            failed += u'\n' + folder;
+    CWorkFolders::CreateAll();
+    QString failed;
+    for (const KnownFolder known : {KnownFolder::Work, KnownFolder::DataRoot, KnownFolder::Settings}) {
+        const QString folder = Paths::Known(known);
+        if (const WriteResult result = TryWritingIn(folder); !result) {
+            failed += QStringLiteral("\n\n%1\n%2").arg(folder, result.Reason());
         }
     }
     if (!failed.isEmpty()) {
@@ -82,11 +83,13 @@ void CKORVELVorlApp::PrepareFolders() {
 }
 
 int CKORVELVorlApp::Run() {
-    CKORVELVorlDlg mainDialog;
+    m_endSignal.emplace([] { QCoreApplication::exit(); });
+    CKORVELVorlDlg mainDialog(MakeScreen, [this] { return m_session->IsUp(); });
     if (!mainDialog.Open()) {
         return 1;
     }
-    return QApplication::exec();
+    mainDialog.Run();
+    return 0;
 }
 
 CKORVELVorlApp::~CKORVELVorlApp() {

@@ -3,8 +3,10 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "link/InstrumentSession.h"
+#include "platform/EndSignal.h"
 #include "platform/SystemInfo.h"
 
 class CKORVELVorlApp {
@@ -20,6 +22,7 @@ class CKORVELVorlApp {
     void FindModes();
     void PrepareFolders();
 
+    std::optional<EndSignal> m_endSignal;  // lives through the shut-down, which a second signal must not cut short
     std::unique_ptr<SingleInstance> m_instance;
     std::unique_ptr<InstrumentSession> m_session;
 };

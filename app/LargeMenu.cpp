@@ -17,13 +17,13 @@ namespace {
 struct Entry {
     int id;
     int key;  // instrument key that does the same
-    int text;
+    Text text;
     int icon;
     void (CDLG_LargeMenu::*run)();
 };
 constexpr Entry Entries[] = {
-    {1000, KeyCodeF1, 601, 194, &CDLG_LargeMenu::ChooseScanFiles},
-    {1001, KeyCodeEscape, 12, 192, &CDLG_LargeMenu::LeaveInstrument},
+    {1000, KeyCodeF1, Text::FileSelection, 194, &CDLG_LargeMenu::ChooseScanFiles},
+    {1001, KeyCodeEscape, Text::Back, 192, &CDLG_LargeMenu::LeaveInstrument},
 };
 
 constexpr int Columns = 2;

@@ -9,6 +9,7 @@
 #include "base/Messages.h"
 #include "base/PPThread.h"
 #include "link/InstrumentSession.h"
+#include "link/LinkLoss.h"
 #include "platform/UiHost.h"
 
 namespace {
@@ -27,10 +28,18 @@ const DialogTemplate Template = {0, "", {800, 600}, {}};
 
 }  // namespace
 
-CKORVELVorlDlg::CKORVELVorlDlg(ScreenMaker maker) : CBaseDialog(Template), m_maker(std::move(maker)) {}
+CKORVELVorlDlg::CKORVELVorlDlg(ScreenMaker maker, std::function<bool()> isLinkUp) : CBaseDialog(Template), m_maker(std::move(maker)), m_isLinkUp(std::move(isLinkUp)) {}
 
 bool CKORVELVorlDlg::Open() {
     return CreateModeless(nullptr);
+}
+
+void CKORVELVorlDlg::Run() {
+    SetFinished([](int) { QCoreApplication::exit(); });  // "quit" would first ask each window that is left
+    QCoreApplication::exec();
+    if (!IsWindow()) return;
+    QCoreApplication::exit();  // from here on no loop runs: whatever is asked while closing is declined at once
+    End();
 }
 
 bool CKORVELVorlDlg::OnInitDialog() {
@@ -65,11 +74,23 @@ void CKORVELVorlDlg::OnScreenEnded(int number, int choice) {
     if (!m_screen || m_screen->GetScreenNumber() != number) {
         return;
     }
-    if (const auto next = GetNextScreen(number, choice)) {
-        Show(*next);
-    } else {
+    const auto next = GetNextScreen(number, choice);
+    if (!next) {
         m_screen->EnableWindow(true);
+    } else if (NeedsLink(next->number) && !m_isLinkUp()) {
+        RefuseLiveScreen(number);
+    } else {
+        Show(*next);
     }
+}
+
+void CKORVELVorlDlg::RefuseLiveScreen(int from) {
+    TellLinkLoss(this);
+    if (!m_screen || m_screen->GetScreenNumber() != from) return;
+    // The only way out of the C-scan screen leads through the B-scan screen: nobody is locked in.
+    if (from == ScreenLiveCScan) return Show(*GetNextScreen(ScreenLiveBScan, ChoiceBack));
+    m_screen->EnableWindow(true);
+    m_screen->EnableScreen();
 }
 
 void CKORVELVorlDlg::OnSize(int, int) {
@@ -106,7 +127,7 @@ LResult CKORVELVorlDlg::OnMessage(int message, WParam wParam, LParam lParam) {
             }
             return 0;
         case WMU_THREAD_DONE:
-            DialogTree::RemoveThread(reinterpret_cast<const CPPThread*>(wParam), true);
+            DialogTree::RemoveThread(ThreadDone::FromOrNull(wParam), true);
             [[fallthrough]];
         case WMU_PP_REFRESH:
             // The browser, from which viewers are opened, has commands that depend on them.
@@ -151,9 +172,4 @@ void CKORVELVorlDlg::End() {
 void CKORVELVorlDlg::OnDestroy() {
     m_screen.reset();
     CBaseDialog::OnDestroy();
-}
-
-void CKORVELVorlDlg::OnDestroyed() {
-    CBaseDialog::OnDestroyed();
-    QCoreApplication::exit();  // "quit" would first ask each window that is left
 }

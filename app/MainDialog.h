@@ -11,10 +11,12 @@
 class CKORVELVorlDlg : public CBaseDialog {
  public:
     using ScreenMaker = std::function<OwnedWindow<CChildDialog>(const NextScreen&, CWnd*)>;
-    explicit CKORVELVorlDlg(ScreenMaker maker = MakeScreen);
+    CKORVELVorlDlg(ScreenMaker maker, std::function<bool()> isLinkUp);
 
-    // Fills the screen, shows the connect screen; the program's loop then runs until the window is gone.
-    bool Open();
+    bool Open();  // fills the screen, shows the connect screen
+    // The program's loop, until the window is gone. When somebody else ends the loop (QCoreApplication::exit), open
+    // dialogs are cancelled, then the window closes as after EXIT, but asks neither the screen nor the operator.
+    void Run();
     CChildDialog* GetScreen() const { return m_screen.get(); }
 
  protected:
@@ -28,17 +30,18 @@ class CKORVELVorlDlg : public CBaseDialog {
     void OnCancel() override {}
     void OnClose() override;
     void OnDestroy() override;
-    void OnDestroyed() override;
     bool MayMove() override;
     quint32 FrameStyle() const override { return WndFrameless; }
 
  private:
     void Show(const NextScreen& next);
     void OnScreenEnded(int number, int choice);
+    void RefuseLiveScreen(int from);
     bool MayEnd();
     void End();
 
     ScreenMaker m_maker;
+    std::function<bool()> m_isLinkUp;
     OwnedWindow<CChildDialog> m_screen;
     NoDataSign m_noData;
     bool m_ending = false;

@@ -63,6 +63,10 @@ std::optional<NextScreen> GetNextScreen(int from, int choice) {
     return change == std::end(Changes) ? std::nullopt : std::optional(change->to);
 }
 
+bool NeedsLink(int screen) {
+    return screen == ScreenLiveBScan || screen == ScreenLiveCScan;
+}
+
 OwnedWindow<CChildDialog> MakeScreen(const NextScreen& screen, CWnd* parent) {
     return Makers[screen.number](screen, parent);
 }

@@ -30,5 +30,8 @@ struct NextScreen {
 // None: that choice doesn't leave the screen.
 std::optional<NextScreen> GetNextScreen(int from, int choice);
 
+// The live screens would stay empty without the instrument.
+bool NeedsLink(int screen);
+
 // Not yet created as a window.
 OwnedWindow<CChildDialog> MakeScreen(const NextScreen& screen, CWnd* parent);

@@ -1,6 +1,5 @@
 #include "base/ChildDialog.h"
 
-#include "base/AppState.h"
 #include "base/LDBReader.h"
 #include "base/Messages.h"
 
@@ -19,7 +18,7 @@ void CChildDialog::TakeParentSize() {
     if (!parent || IsTopLevel()) return;
     const QSize room = parent->ClientRect().size();
     const QSize size =
-        m_keepOwnSize ? RectInParent().size() : room.expandedTo(QSize(GetLayoutWidth(), GetLayoutHeight()));
+        m_keepOwnSize ? RectInParent().size() : room;
     MoveWindow((room.width() - size.width()) / 2, (room.height() - size.height()) / 2, size.width(), size.height());
 }
 

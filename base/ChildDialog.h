@@ -20,7 +20,7 @@ class CChildDialog : public CBaseDialog {
     int GetScreenNumber() const { return m_screenNumber; }
     void SetScreenNumber(int number) { m_screenNumber = number; }
 
-    // Takes the parent's client area, at least the layout size, and lays out.
+    // Takes the parent's client area as it is, and lays out.
     void FitToParent();
     // The window around the screen became active or inactive: the screen hears the keys then.
     void SetActive(bool active) { TakeKeys(active); }

@@ -36,6 +36,21 @@ void CDialogNC::CenterWithSize(int width, int height, bool) {
     m_movable = movable;
 }
 
+void CDialogNC::OpenAsReview(QSize size) {
+    const QSize screen = UiHost::ScreenSize();
+    const bool fills = IsInstrumentMode() || (screen.width() <= GetLayoutWidth() && screen.height() <= GetLayoutHeight());
+    size = fills ? screen : size.boundedTo(screen);
+    if (fills) {
+        SetClientMargins(QMargins(0, GetClientMargins().top(), 0, 0));
+    } else {
+        SetFrameParts(m_parts | FrameMaximizeBox | FrameSizing);
+    }
+    m_movable = true;
+    MoveWindow(QRect(QPoint(screen.width() - size.width(), screen.height() - size.height()) / 2, size));
+    setMinimumSize(size);
+    m_movable = !fills;
+}
+
 void CDialogNC::SetCaption(const QString& text, bool once) {
     if (once) {
         if (!std::exchange(m_captionPending, false) || IsReviewCopy()) return;

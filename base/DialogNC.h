@@ -16,6 +16,10 @@ class CDialogNC : public CBaseDialog {
 
     // Outer size, frame included; centred on the parent window, or on the screen. Works on dialogs that can't be moved.
     void CenterWithSize(int width, int height, bool = true);
+    // For review windows, first thing in OnInitDialog. On the instrument, and where the screen isn't larger than the
+    // layout: the whole screen, with the caption (it names the file) but no border. Elsewhere: framed, movable, in the
+    // middle, `size` (outer) being the first and the smallest size, but never more than the screen.
+    void OpenAsReview(QSize size);
     void SetMovable(bool movable) { m_movable = movable; }
     bool IsMovable() const { return m_movable; }
     void SetFrameParts(quint32 parts);  // FramePart; a close box to begin with, none on the instrument

@@ -64,7 +64,8 @@ void ConfirmFileDialog() {
 
 bool HandleKey(const UiHost::Key& key) {
     const AppState& state = AppState::Get();
-    if (pauses > 0) return key.repeated;  // a key held since before must not answer the box unread
+    // A key held since before must not answer the box unread. A dialog that has opened above the box hears its keys.
+    if (pauses > 0 && !UiHost::ModalWindow()) return key.repeated;
     if (state.fileDialogKeyMode != 0) {
         if (key.code != KeyF1 + 10) return false;
         if (key.down && !key.repeated) ConfirmFileDialog();

@@ -121,6 +121,8 @@ struct Sent {
     static void PostTo(const WindowHandle& window, const std::shared_ptr<T>& value) {
         window.Post(Id, reinterpret_cast<WParam>(value.get()), 0, value);
     }
+    // Only names an object, which may be gone when the message arrives.
+    static void PostNameTo(const WindowHandle& window, const T* value) { window.Post(Id, reinterpret_cast<WParam>(value)); }
     static const T& From(WParam parameter) { return *FromOrNull(parameter); }
     // For messages that also come without a value.
     static const T* FromOrNull(WParam parameter) { return reinterpret_cast<const T*>(parameter); }
@@ -137,7 +139,10 @@ struct SentSecond {
 
 struct INCOMING_DATA;
 class CParamCollection;
+class CPPThread;
 
 using PaAScan = Sent<WMU_PA_ASCAN, INCOMING_DATA>;  // also without a value
 using PaAScanSync = Sent<WMU_PA_ASCAN_SYNC, INCOMING_DATA>;
+using ThreadDone = Sent<WMU_THREAD_DONE, CPPThread>;
+using ParamChangedBy = SentSecond<WMU_PARAM_CHANGED, const void>;  // a control or a set-up: only to be compared
 using ParamSelected = SentSecond<WMU_PARAM_SELECTED, CParamCollection>;

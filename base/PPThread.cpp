@@ -23,7 +23,7 @@ void CPPThread::Ended(int result) {
     m_result = result;
     m_dialog.reset();  // later, when its own code is still running
     if (m_mainWindow.IsWindow()) {
-        m_mainWindow.Post(WMU_THREAD_DONE, reinterpret_cast<WParam>(this));
+        ThreadDone::PostNameTo(m_mainWindow, this);
     } else {
         DialogTree::RemoveThread(this, false);  // nobody is left to hear it
     }

@@ -61,7 +61,7 @@ WindowHandle running;
 
 void StartProgress(int kind, int steps) {
     CloseProgress();
-    running = (new ProgressWindow(LangText(kind == ProgressLoading ? 590 : 591), steps))->Handle();
+    running = (new ProgressWindow(LangText(kind == ProgressLoading ? Text::Loading : Text::Processing), steps))->Handle();
 }
 
 void StepProgress(int steps) {

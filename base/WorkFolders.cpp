@@ -1,5 +1,6 @@
 #include "base/WorkFolders.h"
 
+#include "base/FileTag.h"
 #include "platform/Paths.h"
 
 namespace {
@@ -42,4 +43,15 @@ bool CWorkFolders::CreateAll() {
 
 void CWorkFolders::RemoveAll() {
     Paths::DeleteFolderContents(Paths::Known(KnownFolder::Work), true);
+}
+
+WriteResult TryWritingIn(const QString& folder) {
+    constexpr qsizetype TrialSize = 16'384;
+    Paths::CreateFolder(folder);
+    const QString path = MakeNumberedFileName(folder, QStringLiteral("trial"), QStringLiteral("tmp"));
+    FileWriter file(path);
+    file.WriteBytes(QByteArray(TrialSize, 'x'));
+    WriteResult result = file.Commit();
+    if (result) Paths::DeleteFile(path);
+    return result;
 }

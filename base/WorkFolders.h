@@ -5,6 +5,8 @@
 
 #include <QString>
 
+#include "platform/WriteResult.h"
+
 class CWorkFolders {
  public:
     static QString GetSaveFolder();  // made when missing
@@ -22,3 +24,6 @@ class CWorkFolders {
     static bool CreateAll();  // empty, at start-up
     static void RemoveAll();  // at the program's end
 };
+
+// Makes the folder, and writes and deletes a small file there: an empty one would find room on a full disk, too.
+WriteResult TryWritingIn(const QString& folder);

@@ -5,6 +5,19 @@
 #include "platform/WindowManager.h"
 #include "platform/WindowTable.h"
 
+namespace {
+
+// Without an owner a dialog may lie behind the main window, which fills the screen.
+CWnd* OwnerOfModal(CWnd* given) {
+    const WindowManager& manager = WindowManager::Instance();
+    for (CWnd* window : {given, manager.ActiveWindow(), WindowManager::ModalWindow()}) {
+        if (window && window->IsWindow()) return window;
+    }
+    return manager.MainWindow();
+}
+
+}  // namespace
+
 CDialog::CDialog(const DialogTemplate& dialogTemplate, CWnd* parent) : m_template(dialogTemplate), m_parent(parent) {}
 
 CDialog::~CDialog() {
@@ -107,17 +120,18 @@ int CDialog::DoModal() {
     Watch watch(this);
     WindowManager& manager = WindowManager::Instance();
     m_running = true;
-    CWnd* const owner = m_parent && m_parent->IsWindow() ? m_parent.data() : UiHost::ActiveWindow();
     manager.CancelPointer(nullptr);
+    setWindowModality(Qt::ApplicationModal);
 
-    int result = DialogCancel;
-    if (Open(WndTopLevel | FrameStyle(), owner)) {
-        const WindowHandle handle = Handle();
+    // Message boxes stay on top; so does what opens above one.
+    const QWidget* const below = QApplication::activeModalWidget();
+    const quint32 topmost = below && below->windowFlags().testFlag(Qt::WindowStaysOnTopHint) ? WndTopmost : 0u;
+    if (Open(WndTopLevel | topmost | FrameStyle(), OwnerOfModal(m_parent))) {
         QEventLoop loop;
         m_loop = &loop;
-        manager.PushModal(this);
+        manager.SuspendWait();
         loop.exec();
-        manager.PopModal(handle);
+        manager.ResumeWait();
         WindowTable::Instance().Wake();  // objects that could not be deleted inside this loop
         if (!watch.IsAlive()) return DialogCancel;
         m_loop = nullptr;
@@ -125,9 +139,9 @@ int CDialog::DoModal() {
     if (!watch.IsAlive()) return DialogCancel;
     DestroyWindow();
     if (!watch.IsAlive()) return DialogCancel;
+    setWindowModality(Qt::NonModal);
     m_running = false;
-    result = m_result;
-    return result;
+    return m_result;
 }
 
 void CDialog::EndDialog(int result) {

@@ -102,24 +102,28 @@ void FileWriter::Check(bool done) {
     if (!done) Fail(m_device->errorString());
 }
 
+// Of a write that came up short Qt only says "Unknown error".
+void FileWriter::CheckWritten(bool done) {
+    if (!done) Fail(qt_error_string(errno));
+}
+
 void FileWriter::Seek(qint64 position) {
     // Asking for the size would write the buffer out and keep quiet about a failure.
-    if (auto* file = qobject_cast<QSaveFile*>(m_device.get()); file && m_ok) Check(file->flush());
+    if (auto* file = qobject_cast<QSaveFile*>(m_device.get()); file && m_ok) CheckWritten(file->flush());
     if (m_ok && (position < 0 || position > m_device->size())) Fail();
     if (m_ok) Check(m_device->seek(position));
 }
 
 void FileWriter::WriteRaw(const void* from, qint64 count) {
     if (count < 0) Fail();
-    if (m_ok && count > 0) Check(m_device->write(static_cast<const char*>(from), count) == count);
+    if (m_ok && count > 0) CheckWritten(m_device->write(static_cast<const char*>(from), count) == count);
 }
 
 WriteResult FileWriter::Commit() {
     auto* file = qobject_cast<QSaveFile*>(m_device.get());
     if (file && file->isOpen()) {
         // QSaveFile::commit overlooks a failure of its last buffer and of the sync.
-        if (m_ok) Check(file->flush());
-        if (m_ok && !Sync(file->handle())) Fail(qt_error_string(errno));
+        if (m_ok) CheckWritten(file->flush() && Sync(file->handle()));
         if (!m_ok) file->cancelWriting();
         Check(file->commit());
         if (m_ok) SyncFolderOf(file->fileName());

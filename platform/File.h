@@ -76,6 +76,7 @@ class FileWriter {
 
  private:
     void Check(bool done);  // of an operation of the device
+    void CheckWritten(bool done);
 
     std::unique_ptr<QIODevice> m_device;
     bool m_ok = true;

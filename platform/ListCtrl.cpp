@@ -72,7 +72,7 @@ CListCtrl::CListCtrl(bool checkBoxes) : m_tree(new Tree(*this)), m_checkBoxes(ch
     SetInner(m_tree, m_tree->viewport());
     QObject::connect(m_tree, &QTreeWidget::itemDoubleClicked, this, [this] { NotifyParent(CmdDoubleClicked); });
     QObject::connect(m_tree->header(), &QHeaderView::sectionClicked, this, [this](int column) {
-        if (ColumnClicked) ColumnClicked(column);
+        if (ColumnClicked) Notify([&] { ColumnClicked(column); });
     });
     QObject::connect(m_tree, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) {
         const bool checked = item->checkState(0) == Qt::Checked;
@@ -223,7 +223,7 @@ void CListCtrl::MoveSelection(QTreeWidgetItem* item) {
             const QScopedValueRollback changing(m_changing, true);
             m_tree->SelectRow(old, false);
         }
-        Tell(old, ListChange::Lost);
+        if (!Tell(old, ListChange::Lost)) return;
         // The parent may have refilled the list or selected something else meanwhile.
         if (item != nullptr && Item(wanted) != item) return;
         if (m_selected != nullptr) return;
@@ -239,8 +239,16 @@ void CListCtrl::MoveSelection(QTreeWidgetItem* item) {
     Tell(item, ListChange::Gained);
 }
 
-void CListCtrl::Tell(const QTreeWidgetItem* item, ListChange change) {
-    if (ItemChanged) ItemChanged(RowOf(item), change);
+bool CListCtrl::Tell(const QTreeWidgetItem* item, ListChange change) {
+    return !ItemChanged || Notify([&] { ItemChanged(RowOf(item), change); });
+}
+
+// The listener may close its dialog: the objects stay until this call is over.
+bool CListCtrl::Notify(const std::function<void()>& listener) {
+    if (!IsWindow()) return false;
+    const Watch self(this), parent(GetParentWindow() ? GetParentWindow() : this), top(GetTopWindow());
+    listener();
+    return self.IsAlive() && IsWindow();
 }
 
 void CListCtrl::EnsureVisible(int row) {

@@ -1,10 +1,15 @@
 #include "platform/SystemInfo.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 #include <QDir>
 #include <QFile>
-#include <QLockFile>
+#include <cerrno>
 #include <chrono>
 
+#include "platform/Log.h"
 #include "platform/Paths.h"
 
 int SystemInfo::CpuLoadPercent() {
@@ -49,16 +54,16 @@ int64_t SystemInfo::CounterMicroseconds() {
     return std::chrono::duration_cast<std::chrono::microseconds>(now).count();
 }
 
-// The lock lies in the folder that two running programs would otherwise both empty and fill.
+// The lock lies in the folder that two running programs would otherwise both empty and fill. The file stays empty, so a
+// full disk has room for it.
 SingleInstance::SingleInstance(const QString& name) {
     const QString path = Paths::Join(Paths::Known(KnownFolder::Temp), Paths::SafeName(name) + QStringLiteral(".lock"));
-    m_lock = std::make_unique<QLockFile>(Paths::ToNative(path));
-    m_lock->setStaleLockTime(0);  // held as long as its process lives
-    m_first = m_lock->tryLock(0);
+    m_lockFile = open(QFile::encodeName(Paths::ToNative(path)).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    const int error = m_lockFile >= 0 && flock(m_lockFile, LOCK_EX | LOCK_NB) == 0 ? 0 : errno;
+    m_first = error != EWOULDBLOCK;
+    if (m_first && error != 0) qCWarning(LogFiles) << "Can't lock" << path << qt_error_string(error);
 }
 
-SingleInstance::~SingleInstance() = default;
-
-bool SingleInstance::IsRunning() const {
-    return m_lock->error() == QLockFile::LockFailedError;
+SingleInstance::~SingleInstance() {
+    if (m_lockFile >= 0) close(m_lockFile);
 }

@@ -3,9 +3,6 @@
 
 #include <QString>
 #include <cstdint>
-#include <memory>
-
-class QLockFile;
 
 class SystemInfo {
  public:
@@ -19,10 +16,12 @@ class SingleInstance {
  public:
     explicit SingleInstance(const QString& name);
     ~SingleInstance();
-    bool IsFirst() const { return m_first; }
-    bool IsRunning() const;  // another one is; else the private temporary folder can't be used
+    SingleInstance(const SingleInstance&) = delete;
+    SingleInstance& operator=(const SingleInstance&) = delete;
+
+    bool IsFirst() const { return m_first; }  // false only when another one runs
 
  private:
-    std::unique_ptr<QLockFile> m_lock;
-    bool m_first = false;
+    int m_lockFile;
+    bool m_first;
 };

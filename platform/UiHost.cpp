@@ -21,6 +21,7 @@ void UiHost::Prepare() {
     // Layouts are computed in pixels at 96 dpi.
     qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
     qunsetenv("QT_SCALE_FACTOR");
+    qunsetenv("QT_SCREEN_SCALE_FACTORS");
     qunsetenv("QT_FONT_DPI");
     // The program places its windows and holds the pointer. Wayland allows neither; the X server beside it does.
     if (qEnvironmentVariableIsSet("DISPLAY") && !qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
@@ -28,7 +29,6 @@ void UiHost::Prepare() {
     }
     QCoreApplication::setAttribute(Qt::AA_Use96Dpi);
     QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
-    QCoreApplication::setAttribute(Qt::AA_DontUseNativeMenuBar);
 }
 
 void UiHost::Start(QApplication& application) {
@@ -61,7 +61,7 @@ CWnd* UiHost::FocusWindow() {
 }
 
 CWnd* UiHost::ModalWindow() {
-    return WindowManager::Instance().ModalWindow();
+    return WindowManager::ModalWindow();
 }
 
 void UiHost::BeginWait() {
@@ -79,9 +79,14 @@ QSize UiHost::ScreenSize() {
 
 void UiHost::PaintNow(CWnd& window) {
     WindowTable::Hold hold;
-    const QWidget* const top = window.window();
-    // A window that was just shown can't be painted before the window system has put it up.
-    const QDeadlineTimer limit(500);
+    const CWnd* const top = window.GetTopWindow();
+    // A window that was just shown can't be painted before the window system has put it up. One that lies out of
+    // sight, on another desktop, is waited for only once.
+    static std::vector<WindowHandle> waitedFor;
+    std::erase_if(waitedFor, [](const WindowHandle& handle) { return !handle; });
+    const bool first = top->isVisible() && std::count(waitedFor.begin(), waitedFor.end(), top->Handle()) == 0;
+    if (first) waitedFor.push_back(top->Handle());
+    const QDeadlineTimer limit(first ? 500 : 0);
     while (top->isVisible() && top->windowHandle() && !top->windowHandle()->isExposed() && !limit.hasExpired()) {
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::ExcludeSocketNotifiers);
         QThread::msleep(1);

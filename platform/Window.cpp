@@ -34,6 +34,7 @@ CWnd::CWnd() : m_loopLevel(QThread::currentThread()->loopLevel()) {
 }
 
 CWnd::~CWnd() {
+    if (IsWindow()) WindowManager::Instance().DropFocus(this);
     DestroyWindow();
     Detach();
     WindowTable::Instance().Forget(this);
@@ -93,6 +94,7 @@ void CWnd::DestroyWindow() {
     const WindowHandle owner = m_owner ? m_owner->Handle() : WindowHandle();
     manager.WindowHides(this);
     if (!watch.IsAlive()) return;
+    manager.DropFocus(this);
 
     OnCloseOwned();
     if (!watch.IsAlive()) return;
@@ -125,10 +127,10 @@ void CWnd::Release() {
 void CWnd::Delete(CWnd* window) {
     if (!window) return;
     window->DestroyWindow();
-    if (!window->m_watches.empty()) {
-        WindowTable::Instance().Bury(window);
-    } else {
+    if (window->MayDelete()) {
         delete window;
+    } else {
+        WindowTable::Instance().Bury(window);
     }
 }
 

@@ -21,8 +21,8 @@ void Forget(std::vector<WindowHandle>& list, const WindowHandle& window) {
 
 constexpr int activationLimit = 1000;  // ms for the system to report a window as active
 
-bool IsFinger(const QMouseEvent& event) {
-    return event.pointingDevice() && event.pointingDevice()->type() == QInputDevice::DeviceType::TouchScreen;
+bool HasStackingOrder() {
+    return QGuiApplication::platformName() != QLatin1String("offscreen");
 }
 
 }  // namespace
@@ -62,17 +62,32 @@ bool WindowManager::Contains(const CWnd* outer, const CWnd* inner) {
 
 void WindowManager::Activate(CWnd* window) {
     if (!window || !window->IsWindow()) return;
+    if (window->isVisible() && IsBlocked(window)) return ActivateModal();
     const WindowHandle handle = window->Handle();
     Raise(window);
-    if (window->isVisible() && (QApplication::activeWindow() != window || IsActivating())) {
-        m_expected.push_back({handle, QDeadlineTimer(activationLimit)});
-        m_catchUp.start(activationLimit + 50);
-        window->activateWindow();
-    }
+    if (window->isVisible() && (QApplication::activeWindow() != window || IsActivating())) AskSystemToActivate(*window);
     SetActive(window);
     if (m_active != handle || !handle) return;
     QWidget* const inner = window->focusWidget();
     SetFocus(inner ? WindowOf(inner) : window);
+}
+
+// A window that came up beside a question must neither hide it nor take its keys.
+void WindowManager::ActivateModal() {
+    QWidget* const modal = QApplication::activeModalWidget();
+    if (CWnd* const dialog = ModalWindow()) {
+        Raise(dialog);
+        AskSystemToActivate(*dialog);  // in any case: it may be about to report the other window
+        return SetActive(dialog);
+    }
+    if (HasStackingOrder()) modal->raise();
+    modal->activateWindow();
+}
+
+void WindowManager::AskSystemToActivate(CWnd& window) {
+    m_expected.push_back({window.Handle(), QDeadlineTimer(activationLimit)});
+    m_catchUp.start(activationLimit + 50);
+    window.activateWindow();
 }
 
 void WindowManager::SetActive(CWnd* window) {
@@ -111,7 +126,8 @@ void WindowManager::SystemActivated(CWnd* window) {
         if (found != m_expected.end()) m_expected.erase(m_expected.begin(), found + 1);
         return;
     }
-    if (!IsBlocked(window)) SetActive(window);
+    if (IsBlocked(window)) return ActivateModal();
+    SetActive(window);
 }
 
 // The system refused an activation, or the operator was faster: what it shows as active counts in the end.
@@ -154,18 +170,26 @@ void WindowManager::FocusChanged(QWidget* now) {
 
 void WindowManager::Raise(CWnd* window) {
     if (!window->isVisible()) return;
-    static const bool stacks = QGuiApplication::platformName() != QLatin1String("offscreen");
-    if (stacks) window->raise();
+    if (HasStackingOrder()) window->raise();
     for (CWnd* owned : std::vector<CWnd*>(window->m_owned)) Raise(owned);
 }
 
+CWnd* WindowManager::MainWindow() const {
+    const auto last = std::find_if(m_history.rbegin(), m_history.rend(), [](const auto& w) { return w.IsWindow(); });
+    CWnd* window = last != m_history.rend() ? last->Get() : nullptr;
+    while (window && window->m_owner) window = window->m_owner;
+    return window;
+}
+
+void WindowManager::DropFocus(CWnd* window) {
+    if (Contains(window, m_focus.Get())) m_focus = {};
+    // Hiding it with the focus inside would hand that to the next control, which may be half destroyed as well.
+    QWidget* const focus = window->window()->focusWidget();
+    if (focus && window->isAncestorOf(focus)) focus->clearFocus();
+}
+
 void WindowManager::LayAbove(QWidget& window, const CWnd* below) const {
-    if (!below) {
-        const auto last =
-            std::find_if(m_history.rbegin(), m_history.rend(), [](const auto& w) { return w.IsWindow(); });
-        if (last != m_history.rend()) below = last->Get();
-        while (below && below->m_owner) below = below->m_owner;
-    }
+    if (!below) below = MainWindow();
     if (!below || !below->windowHandle()) return;
     window.winId();  // makes the system's window
     window.windowHandle()->setTransientParent(below->windowHandle());
@@ -183,190 +207,23 @@ void WindowManager::WindowHides(CWnd* window) {
 
 void WindowManager::ActivateNext(const WindowHandle& owner) {
     if (m_active) return;  // a handler has chosen one
-    const auto fits = [this](CWnd* w) { return w && w->isVisible() && !IsBlocked(w); };
+    const auto fits = [](CWnd* w) { return w && w->isVisible() && !IsBlocked(w); };
     if (fits(owner.Get())) return Activate(owner.Get());
     for (auto window = m_history.rbegin(); window != m_history.rend(); ++window) {
         if (fits(window->Get())) return Activate(window->Get());
     }
+    if (QApplication::activeModalWidget()) ActivateModal();
 }
 
 // --- Modal windows
 
-void WindowManager::PushModal(CWnd* window) {
-    CancelPointer(nullptr);
-    m_modal.push_back(window->Handle());
-    SuspendWait();
+CWnd* WindowManager::ModalWindow() {
+    return dynamic_cast<CWnd*>(QApplication::activeModalWidget());
 }
 
-void WindowManager::PopModal(const WindowHandle& window) {
-    const auto found = std::find(m_modal.begin(), m_modal.end(), window);
-    if (found == m_modal.end()) return;
-    m_modal.erase(found);
-    ResumeWait();
-}
-
-CWnd* WindowManager::ModalWindow() const {
-    for (auto window = m_modal.rbegin(); window != m_modal.rend(); ++window) {
-        if (CWnd* const found = window->Get()) return found;
-    }
-    return nullptr;
-}
-
-bool WindowManager::IsBlocked(const CWnd* window) const {
-    // Message boxes and file dialogs are Qt's own; they block everything but themselves.
-    if (QWidget* const foreign = QApplication::activeModalWidget()) {
-        if (!dynamic_cast<CWnd*>(foreign) && !foreign->isAncestorOf(window)) return true;
-    }
-    const CWnd* const modal = ModalWindow();
-    return modal && !modal->IsOrOwns(window);
-}
-
-// --- Pointer
-
-void WindowManager::Confine(CWnd* window, const QRect& clientRect) {
-    if (!window->IsWindow()) return;
-    m_confined = window->Handle();
-    m_confine = clientRect;
-    GrabSystemPointer(true);
-    const QPoint last = m_pointerKnown ? m_pointer : QCursor::pos();
-    if (Clamp(last) != last) PlacePointer(window, last);
-}
-
-void WindowManager::ReleaseConfine(const CWnd* window) {
-    if (!m_confined || m_confined != window->Handle()) return;
-    GrabSystemPointer(false);
-    m_confined = {};
-}
-
-bool WindowManager::IsConfined(const CWnd* window) const {
-    return window->IsWindow() && m_confined == window->Handle();
-}
-
-void WindowManager::GrabSystemPointer(bool grab) {
-    // Elsewhere the pointer can't be held; the coordinates are held in any case.
-    if (QGuiApplication::platformName() != QLatin1String("xcb")) return;
-    CWnd* const window = m_confined.Get();
-    if (!window) return;
-    QWindow* const handle = window->GetTopWindow()->windowHandle();
-    if (handle && handle->isVisible()) handle->setMouseGrabEnabled(grab);
-}
-
-void WindowManager::Capture(CWnd* window) {
-    if (!window->IsWindow() || m_capture == window->Handle()) return;
-    CWnd* const last = m_capture.Get();
-    m_capture = window->Handle();
-    if (last) last->OnCaptureLost();
-}
-
-void WindowManager::ReleaseCapture(const CWnd* window) {
-    if (m_capture == window->Handle()) m_capture = {};
-}
-
-void WindowManager::CancelPointer(const CWnd* inside) {
-    const auto lies = [inside](const WindowHandle& w) {
-        return w.IsWindow() && (!inside || Contains(inside, w.Get()));
-    };
-    if (lies(m_confined)) ReleaseConfine(m_confined.Get());
-    const WindowHandle pressed = lies(m_capture) ? m_capture : lies(m_pressed) ? m_pressed : WindowHandle();
-    if (lies(m_capture)) m_capture = {};
-    if (lies(m_pressed)) m_pressed = {};
-    if (CWnd* const window = pressed.Get()) {
-        CWnd::Watch watch(window);
-        window->OnCaptureLost();
-    }
-}
-
-QPoint WindowManager::Clamp(QPoint screenPoint) const {
-    const CWnd* const window = m_confined.Get();
-    if (!window) return screenPoint;
-    const QPoint p = window->ScreenToClient(screenPoint);
-    return window->ClientToScreen(QPoint(std::max(m_confine.left(), std::min(p.x(), m_confine.right())),
-                                         std::max(m_confine.top(), std::min(p.y(), m_confine.bottom()))));
-}
-
-QPoint WindowManager::PointerPos() const {
-    // Fingers have a position that the system's pointer does not follow.
-    return Clamp(m_pointerKnown ? m_pointer : QCursor::pos());
-}
-
-void WindowManager::PlacePointer(CWnd* window, QPoint screenPoint) {
-    const QPoint p = Clamp(screenPoint);
-    QCursor::setPos(p);
-    m_pointer = p;
-    m_pointerKnown = true;
-    if (!window->IsWindow()) return;
-    const QPointF local = window->mapFromGlobal(p);
-    const QPointF inTop = window->GetTopWindow()->mapFromGlobal(p);
-    QCoreApplication::postEvent(window,
-                                new QMouseEvent(QEvent::MouseMove, local, inTop, QPointF(p), Qt::NoButton,
-                                                QGuiApplication::mouseButtons(), QGuiApplication::keyboardModifiers()));
-}
-
-bool WindowManager::Forward(QWidget* to, const QMouseEvent& event, QPoint screenPoint) {
-    QMouseEvent copy(event.type(), to->mapFromGlobal(QPointF(screenPoint)),
-                     to->window()->mapFromGlobal(QPointF(screenPoint)), QPointF(screenPoint), event.button(),
-                     event.buttons(), event.modifiers(), event.pointingDevice());
-    m_forwarding = true;
-    QCoreApplication::sendEvent(to, &copy);
-    return true;
-}
-
-bool WindowManager::FilterMouse(QWidget* receiver, QMouseEvent& event) {
-    if (std::exchange(m_forwarding, false)) return false;
-    const bool press = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
-    const bool release = event.type() == QEvent::MouseButtonRelease;
-    const bool firstPress = press && event.buttons() == event.button();
-    const bool lastRelease = release && event.buttons() == Qt::NoButton;
-    const QPoint screenPoint = event.globalPosition().toPoint();
-    m_pointer = screenPoint;
-    m_pointerKnown = true;
-
-    CWnd* const window = WindowOf(receiver);
-    if (!window) return false;
-    const bool inner = window != receiver;
-    if (!window->IsInputAllowed()) {
-        event.accept();
-        // A widget inside a control must hear that its button is up again, or it goes on scrolling.
-        return !(release && m_innerPress == receiver);
-    }
-
-    QWidget* target = receiver;
-    QPoint point = screenPoint;
-    if (CWnd* const confined = m_confined.Get()) {
-        const QPoint clamped = Clamp(screenPoint);
-        const bool tapsElsewhere = firstPress && clamped != screenPoint && IsFinger(event);
-        const bool dragsElsewhere = !firstPress && m_pressed && !Contains(confined, m_pressed.Get());
-        if (!tapsElsewhere && !dragsElsewhere) {
-            point = clamped;
-            const bool free = firstPress || (event.buttons() == Qt::NoButton && !release);
-            if (free || !Contains(confined, window)) {
-                QWidget* const child = confined->childAt(confined->mapFromGlobal(point));
-                target = child ? child : confined;
-            }
-            if (clamped != screenPoint && !IsFinger(event)) QCursor::setPos(clamped);
-        }
-    }
-    if (CWnd* const capture = m_capture.Get()) target = capture;
-
-    CWnd* const targetWindow = WindowOf(target);
-    if (firstPress) {
-        m_pressed = targetWindow ? targetWindow->Handle() : WindowHandle();
-        m_innerPress = inner ? receiver : nullptr;
-        CWnd* const top = window->GetTopWindow();
-        if (m_active != top->Handle() && !top->testAttribute(Qt::WA_ShowWithoutActivating)) {
-            const QPointer<QWidget> guard(target);
-            Activate(top);
-            if (!guard) return true;
-        }
-    }
-    if (lastRelease) {
-        m_pressed = {};
-        m_innerPress = nullptr;
-        m_capture = {};
-    }
-    if (target == receiver && point == screenPoint) return false;
-    event.accept();
-    return Forward(target, event, point);
+bool WindowManager::IsBlocked(const CWnd* window) {
+    const CWnd* const dialog = ModalWindow();
+    return QApplication::activeModalWidget() && !(dialog && dialog->IsOrOwns(window));
 }
 
 // --- Keys
@@ -406,6 +263,13 @@ bool WindowManager::FilterKey(QWidget* receiver, QKeyEvent& event) {
     return true;
 }
 
+bool WindowManager::FilterOther(QWidget* receiver, QEvent& event) {
+    const CWnd* const window = WindowOf(receiver);
+    if (!window || window->IsInputAllowed()) return false;
+    event.accept();
+    return true;
+}
+
 bool WindowManager::eventFilter(QObject* receiver, QEvent* event) {
     switch (event->type()) {
         case QEvent::MouseButtonPress:
@@ -427,19 +291,18 @@ bool WindowManager::eventFilter(QObject* receiver, QEvent* event) {
                 m_pointerKnown = false;
             }
             return false;
-        case QEvent::Wheel:
         case QEvent::TouchBegin:
         case QEvent::TouchUpdate:
+        case QEvent::TouchEnd:
+        case QEvent::TouchCancel:
+            return receiver->isWindowType() &&
+                   m_fingers.Translate(static_cast<QWindow&>(*receiver), static_cast<QTouchEvent&>(*event));
+        case QEvent::Wheel:
         case QEvent::ContextMenu:
         case QEvent::TabletPress:
         case QEvent::NativeGesture:
-        case QEvent::InputMethod: {
-            if (!receiver->isWidgetType()) return false;
-            const CWnd* const window = WindowOf(static_cast<QWidget*>(receiver));
-            if (!window || window->IsInputAllowed()) return false;
-            event->accept();
-            return true;
-        }
+        case QEvent::InputMethod:
+            return receiver->isWidgetType() && FilterOther(static_cast<QWidget*>(receiver), *event);
         default:
             return false;
     }

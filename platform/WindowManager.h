@@ -8,6 +8,7 @@
 #include <optional>
 #include <vector>
 
+#include "platform/Fingers.h"
 #include "platform/UiHost.h"
 #include "platform/Window.h"
 
@@ -31,11 +32,12 @@ class WindowManager final : public QObject {
     void WindowHides(CWnd* window);                // the active one hears that it is not any more
     void ActivateNext(const WindowHandle& owner);  // after the active window went away
 
-    // --- Modal windows
-    void PushModal(CWnd* window);
-    void PopModal(const WindowHandle& window);
-    CWnd* ModalWindow() const;
-    bool IsBlocked(const CWnd* window) const;
+    void DropFocus(CWnd* window);  // from a window that goes: nobody else gets it, nobody is told
+    CWnd* MainWindow() const;      // the topmost owner of the window that was active last
+
+    // --- Modal windows: Qt keeps the list, of our dialogs and of its own boxes
+    static CWnd* ModalWindow();  // none also while one of Qt's own lies above it
+    static bool IsBlocked(const CWnd* window);
 
     // --- Pointer
     void Confine(CWnd* window, const QRect& clientRect);
@@ -64,7 +66,18 @@ class WindowManager final : public QObject {
     void FocusChanged(QWidget* now);
     bool FilterMouse(QWidget* receiver, QMouseEvent& event);
     bool FilterKey(QWidget* receiver, QKeyEvent& event);
-    bool Forward(QWidget* to, const QMouseEvent& event, QPoint screenPoint);
+    struct Aim {
+        QWidget* target;
+        QPoint screenPoint;
+    };
+    Aim AimOf(QWidget* receiver, const QMouseEvent& event) const;
+    Aim AimConfined(CWnd& confined, QWidget* receiver, const QMouseEvent& event) const;
+    void BeginPress(CWnd& window, QWidget* target);
+    void EndPress(const CWnd* inside);
+    void Forward(const Aim& aim, QEvent::Type type, const QMouseEvent& event);
+    static bool FilterOther(QWidget* receiver, QEvent& event);
+    void ActivateModal();
+    void AskSystemToActivate(CWnd& window);
     QPoint Clamp(QPoint screenPoint) const;
     void GrabSystemPointer(bool grab);
     void ShowWait();
@@ -80,16 +93,16 @@ class WindowManager final : public QObject {
     };
     std::vector<Expected> m_expected;  // activations asked of the system that it has not reported yet
     QTimer m_catchUp;
-    std::vector<WindowHandle> m_modal;
 
     WindowHandle m_confined;
     QRect m_confine;  // client coordinates of m_confined
     WindowHandle m_capture;
     WindowHandle m_pressed;          // got a press and waits for the release
-    QPointer<QWidget> m_innerPress;  // the same for widgets inside controls
+    QPointer<QWidget> m_innerPress;  // the same for Qt's own widgets
     QPoint m_pointer;                // last position that an event or the program gave
     bool m_pointerKnown = false;     // false: the pointer has left our windows, only the system knows
     bool m_forwarding = false;
+    Fingers m_fingers{[this] { EndPress(nullptr); }};
 
     std::function<bool(const UiHost::Key&)> m_keyFilter;
     std::vector<const QEvent*> m_keys;  // being delivered; they come by again for each parent

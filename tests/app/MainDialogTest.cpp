@@ -5,9 +5,12 @@
 #include "app/MainDialog.h"
 #include "base/AppState.h"
 #include "base/DialogNC.h"
+#include "base/LDBReader.h"
 #include "base/MessageBox.h"
 #include "base/Messages.h"
 #include "base/PPThread.h"
+#include "platform/EndSignal.h"
+#include "tests/support/BoxAnswers.h"
 
 namespace {
 
@@ -37,7 +40,7 @@ OwnedWindow<CChildDialog> MakeTestScreen(const NextScreen& screen, CWnd* parent)
 
 class MainDialogTest : public testing::Test {
  protected:
-    MainDialogTest() : m_dialog(MakeTestScreen) {
+    MainDialogTest() : m_dialog(MakeTestScreen, [this] { return m_linkUp; }) {
         TestScreen::made.clear();
         TestScreen::heard.clear();
         TestScreen::mayClose = true;
@@ -55,6 +58,7 @@ class MainDialogTest : public testing::Test {
     }
     int Current() const { return m_dialog.GetScreen()->GetScreenNumber(); }
 
+    bool m_linkUp = true;
     CKORVELVorlDlg m_dialog;
 };
 
@@ -75,6 +79,24 @@ TEST_F(MainDialogTest, ScreensFollowEachOtherThroughAWholeInspection) {
         std::count_if(TestScreen::made.begin(), TestScreen::made.end(), [](const NextScreen& s) { return s.fromLive; });
     EXPECT_EQ(previews, 1);
     EXPECT_EQ(fromLive, 2);
+}
+
+TEST_F(MainDialogTest, WithoutALinkNoLiveScreenOpensAndNobodyIsLockedIn) {
+    constexpr struct {
+        bool linkUp;
+        int choice;
+        int next;
+    } road[] = {{true, 1, 2},  {true, 3, 4}, {false, 2, 4}, {true, 2, 5},
+                {false, 2, 5}, {true, 2, 6}, {false, 1, 4}, {false, 1, 3}};
+    BoxAnswers answers({"OK", "OK", "OK"});
+    for (const auto& [linkUp, choice, next] : road) {
+        m_linkUp = linkUp;
+        m_dialog.GetScreen()->EnableWindow(false);  // as a screen does that ends
+        m_dialog.Send(WMU_SWITCH_SCREEN, static_cast<WParam>(Current()), choice);
+        ASSERT_EQ(Current(), next);
+        EXPECT_TRUE(m_dialog.GetScreen()->IsInputAllowed());
+    }
+    EXPECT_EQ(answers.texts.filter(LangText(Text::ConnectionFailed)).size(), 3);
 }
 
 TEST_F(MainDialogTest, OnlyTheCurrentScreenCanEnd) {
@@ -112,6 +134,36 @@ TEST_F(MainDialogTest, ViewersThatEndAreForgottenAndTheScreenIsTold) {
     EXPECT_TRUE(second->GetDialog()->IsWindow());
     EndScreen(ScreenConnect, ChoiceNext);  // closes the other one, too
     EXPECT_TRUE(QTest::qWaitFor([] { return TestScreen::heard.size() == 2; }));
+}
+
+class UnsavedViewer : public Viewer {
+ public:
+    inline static bool left = false;
+
+ protected:
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override {
+        if (message == WMU_CLOSE_DIALOG) left = MayLeaveUnsaved(this, Text::Save, [] { return false; }, false);
+        return Viewer::OnMessage(message, wParam, lParam);
+    }
+};
+
+TEST_F(MainDialogTest, SwitchingTheComputerOffEndsInOrderAndAsksNobody) {
+    const EndSignal signal([] { QCoreApplication::exit(); });
+    TestScreen::mayClose = false;
+    CPPThread::Start(MakeWindow<UnsavedViewer>(), *m_dialog.GetScreen());
+    int answer = 0;
+    QTimer::singleShot(0, [&] {
+        QTimer::singleShot(0, [] { std::raise(SIGTERM); });
+        answer = Viewer().DoModalTracked(m_dialog.GetScreen());
+        EXPECT_TRUE(m_dialog.GetScreen()) << "the screen outlives what it has opened";
+    });
+    m_dialog.Run();
+    EXPECT_EQ(answer, DialogCancel);
+    EXPECT_TRUE(UnsavedViewer::left);
+    EXPECT_FALSE(m_dialog.IsWindow() || m_dialog.GetScreen());
+
+    QTimer::singleShot(0, [] { QCoreApplication::exit(); });
+    QCoreApplication::exec();  // lets the loops of later tests run again
 }
 
 TEST_F(MainDialogTest, ARequestToEndWaitsForTheAnswerToAMessageBox) {

@@ -65,7 +65,7 @@ class MainWindow : public CWnd {
  protected:
     LResult OnMessage(int n, WParam w, LParam l) override {
         messages.push_back({n, static_cast<qint64>(w), l});
-        if (n == WMU_THREAD_DONE) DialogTree::RemoveThread(reinterpret_cast<CPPThread*>(w), true);
+        if (n == WMU_THREAD_DONE) DialogTree::RemoveThread(ThreadDone::FromOrNull(w), true);
         return 0;
     }
 };
@@ -135,13 +135,13 @@ TEST(Dialogs, ActiveDialogHearsTheKeys) {
     EXPECT_FALSE(state.keyTarget);
 }
 
-TEST(Dialogs, ScreensFillTheirParentButNeverShrinkBelowTheLayout) {
+TEST(Dialogs, ScreensTakeTheirParentsClientAreaAsItIs) {
     struct Case {
         QSize window;
         QRect screen;
     };
     for (const Case& c :
-         {Case{QSize(1024, 700), QRect(0, 0, 1024, 700)}, Case{QSize(700, 650), QRect(-50, 0, 800, 650)}}) {
+         {Case{QSize(1024, 700), QRect(0, 0, 1024, 700)}, Case{QSize(700, 650), QRect(0, 0, 700, 650)}}) {
         MainWindow main(c.window);
         Screen screen;
         ASSERT_TRUE(screen.CreateChild(&main));
@@ -185,6 +185,27 @@ TEST(Dialogs, FrameTakesItsRoomAndMovesTheDialog) {
     dialog.SetCaption("three", true);
     dialog.SetCaption("four", true);
     EXPECT_EQ(dialog.GetText(), "three");
+}
+
+TEST(Dialogs, ReviewsFillTheInstrumentsScreenAndAreFramedOnALargerOne) {
+    const QRect screen(QPoint(0, 0), UiHost::ScreenSize());
+    AppState::Get().smallScreen = true;  // every screen of the tests is larger than this layout
+    struct Case {
+        bool instrument;
+        QSize asked, size;
+    };
+    for (const Case& c : {Case{true, {400, 300}, screen.size()}, Case{false, {400, 300}, {400, 300}},
+                          Case{false, {9000, 300}, {screen.width(), 300}}}) {
+        AppState::Get().instrumentMode = c.instrument;
+        Dialog dialog("review");
+        dialog.CreateModeless(nullptr);
+        dialog.OpenAsReview(c.asked);
+        EXPECT_EQ(dialog.RectInParent().size(), c.size);
+        EXPECT_EQ(dialog.RectInParent().center(), screen.center());
+        EXPECT_EQ(dialog.minimumSize(), c.size);
+        EXPECT_EQ(dialog.ClientRect().size(), c.size - (c.instrument ? QSize(0, 28) : QSize(8, 32)));
+        EXPECT_EQ(dialog.IsMovable(), !c.instrument);
+    }
 }
 
 TEST(Progress, ShowsAtOnceAndLetsNothingElseThrough) {

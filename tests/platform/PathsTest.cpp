@@ -56,10 +56,11 @@ TEST(Paths, NamesFromFilesStayInTheirFolder) {
 }
 
 TEST(Paths, FindsFilesWithoutRegardToCaseInOrder) {
-    for (const char* name : {"b.BSR", "A.bsr", "c.bsr", "a.txt", "bsr", ".hidden.bsr"})
+    for (const char* name : {"b.BSR", "A.bsr", "c.bsr", "a.txt", "bsr", ".500 wall.bsr"})
         MakeFile(Paths::Join("C:\\", name));
     Paths::CreateFolder("C:\\folder.bsr");
-    EXPECT_EQ(Paths::FindFiles("c:\\", "bsr"), QStringList({"A.bsr", "b.BSR", "c.bsr"}));
+    Paths::CreateFolder("C:\\.cache");
+    EXPECT_EQ(Paths::FindFiles("c:\\", "bsr"), QStringList({".500 wall.bsr", "A.bsr", "b.BSR", "c.bsr"}));
     EXPECT_EQ(Paths::FindFolders("C:"), QStringList("folder.bsr"));
     EXPECT_TRUE(Paths::FindFiles("C:\\missing", "*").isEmpty());
 }

@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "platform/SystemInfo.h"
+#include "tests/support/FullDisk.h"
 
-TEST(SystemInfo, SecondStartIsNotTheFirst) {
+TEST(SystemInfo, SecondStartIsNotTheFirstEvenOnAFullDisk) {
     {
+        const FullDisk full(0);
         const SingleInstance first("VORLISONLYONE");
         EXPECT_TRUE(first.IsFirst());
         EXPECT_FALSE(SingleInstance("VORLISONLYONE").IsFirst());

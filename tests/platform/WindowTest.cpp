@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <QLineEdit>
+#include <QScrollBar>
 #include <QTest>
 
 #include "platform/Keys.h"
@@ -388,6 +389,51 @@ TEST(Window, FingersWorkLikeAMouseButReachWhatTheyTap) {
     QTest::touchEvent(window, device).press(0, QPoint(310, 10), window);
     QTest::touchEvent(window, device).release(0, QPoint(310, 10), window);
     EXPECT_EQ(button.presses, 1);
+}
+
+TEST(Window, NewestFingerIsThePointer) {
+    Recorder top, button;
+    top.Create("", WndTopLevel | WndFrameless | WndVisible, screen, nullptr);
+    button.Create("", WndVisible, QRect(200, 0, 200, 50), &top);
+    QScrollBar bar(&top);
+    bar.setGeometry(100, 100, 30, 150);
+    bar.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&top));
+    QWindow* const window = top.windowHandle();
+    const auto touch = [&, device = QTest::createTouchDevice()] { return QTest::touchEvent(window, device); };
+    int lost = 0;
+    top.onCaptureLost = [&] { ++lost; };
+
+    constexpr int Thumb = 0, Finger = 1;
+    touch().press(Thumb, QPoint(3, 200), window);
+    for (int tap = 1; tap <= 3; ++tap) {
+        const QPoint point(200 + 50 * tap, 10);
+        touch().stationary(Thumb).press(Finger, point, window);
+        touch().move(Thumb, QPoint(3, 200 + tap), window).stationary(Finger);
+        EXPECT_EQ(top.PointerPos(), point);
+        touch().stationary(Thumb).release(Finger, point, window);
+        EXPECT_EQ(button.presses, tap);
+        EXPECT_EQ(button.releases, tap);
+    }
+    touch().release(Thumb, QPoint(3, 203), window);
+    EXPECT_EQ(top.presses, 1);
+    EXPECT_EQ(lost, 1);
+    EXPECT_EQ(top.releases, 0);
+
+    // Qt's own widgets let go as well.
+    touch().press(Thumb, QPoint(115, 125), window);
+    EXPECT_TRUE(bar.isSliderDown());
+    touch().stationary(Thumb).press(Finger, QPoint(210, 10), window);
+    EXPECT_FALSE(bar.isSliderDown());
+    touch().release(Thumb, QPoint(115, 125), window).release(Finger, QPoint(210, 10), window);
+
+    QApplication::setDoubleClickInterval(60'000);
+    touch().press(Finger, QPoint(214, 13), window);
+    touch().release(Finger, QPoint(214, 13), window);
+    QApplication::setDoubleClickInterval(400);
+    EXPECT_EQ(button.presses, 4);
+    EXPECT_EQ(button.doubleClicks, 1);
+    EXPECT_EQ(button.releases, 5);
 }
 
 TEST(Window, DoubleClickArrivesAsOne) {

@@ -1,0 +1,48 @@
+#include "platform/EndSignal.h"
+
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+namespace {
+
+// Never closed: a handler may be running on another thread.
+int Counter() {
+    static const int counter = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+    return counter;
+}
+
+void OnSignal(int) {
+    const int error = errno;
+    eventfd_write(Counter(), 1);
+    errno = error;
+}
+
+// What was started to outlive its terminal goes on ignoring the signal.
+void Listen(int signal, struct sigaction& before) {
+    sigaction(signal, nullptr, &before);
+    if (before.sa_handler == SIG_IGN || Counter() < 0) return;
+    struct sigaction action {};
+    action.sa_handler = OnSignal;
+    action.sa_flags = SA_RESTART;
+    sigaction(signal, &action, nullptr);
+}
+
+}  // namespace
+
+EndSignal::EndSignal(std::function<void()> onEnd) {
+    m_notifier.setSocket(Counter());
+    m_notifier.setEnabled(true);
+    QObject::connect(&m_notifier, &QSocketNotifier::activated, [onEnd = std::move(onEnd)] {
+        eventfd_t count = 0;
+        if (eventfd_read(Counter(), &count) == 0) onEnd();
+    });
+    Listen(SIGTERM, m_terminateBefore);
+    Listen(SIGHUP, m_hangUpBefore);
+}
+
+EndSignal::~EndSignal() {
+    sigaction(SIGTERM, &m_terminateBefore, nullptr);
+    sigaction(SIGHUP, &m_hangUpBefore, nullptr);
+}

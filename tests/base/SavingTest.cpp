@@ -1,0 +1,48 @@
+#include <gtest/gtest.h>
+
+#include "base/FileResult.h"
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "base/WorkFolders.h"
+#include "platform/Paths.h"
+#include "tests/support/BoxAnswers.h"
+#include "tests/support/FullDisk.h"
+
+TEST(Saving, UnsavedWorkIsLeftOnlyWhenSavedOrGivenUp) {
+    struct Case {
+        QStringList answers;
+        bool withCancel;
+        int failures;  // of saving, before it succeeds
+        bool leaves;
+    };
+    const Case cases[] = {{{"Yes"}, true, 0, true},        {{"No"}, true, 0, true},
+                          {{"Cancel"}, true, 0, false},    {{"Yes"}, true, 1, false},
+                          {{"Yes", "No"}, false, 1, true}, {{"Yes", "Yes", "Yes"}, false, 2, true}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.answers.join(' ').toStdString());
+        const BoxAnswers answers(c.answers);
+        int saves = 0;
+        EXPECT_EQ(MayLeaveUnsaved(nullptr, Text::Save, [&] { return ++saves > c.failures; }, c.withCancel), c.leaves);
+        EXPECT_EQ(saves, c.answers.count("Yes"));
+    }
+}
+
+TEST(Saving, FullDiskIsNoticedAndToldWithItsReason) {
+    EXPECT_TRUE(CheckSaved(nullptr, TryWritingIn("C:\\new")));
+    const WriteResult result = [] {
+        const FullDisk full(0);
+        return TryWritingIn("C:\\new");
+    }();
+    EXPECT_TRUE(Paths::FindFiles("C:\\new", "*").isEmpty());
+    BoxAnswers answers({"OK"});
+    EXPECT_FALSE(CheckSaved(nullptr, result));
+    EXPECT_EQ(answers.texts, QStringList(LangText(Text::FileNotSaved) + "\n\n" + qt_error_string(EFBIG)));
+}
+
+TEST(Saving, EachFailureOfReadingIsToldOnce) {
+    BoxAnswers answers({"OK", "OK", "OK", "OK"});
+    using enum FileResult;
+    for (const FileResult result : {Done, Newer, Unreadable, Metric, Inch, OtherProbe}) TellFileResult(nullptr, result);
+    EXPECT_EQ(answers.texts, QStringList({LangText(Text::WrongOrCorruptFile), LangText(Text::FileIsMetric),
+                                          LangText(Text::FileIsImperial), LangText(Text::OtherProbeInFile)}));
+}

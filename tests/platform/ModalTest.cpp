@@ -1,0 +1,159 @@
+// Dialogs as the window system sees them. On an X display taps and keys come from outside, through xdotool.
+#include <gtest/gtest.h>
+
+#include <QProcess>
+#include <QTest>
+#include <QTreeWidget>
+#include <QWindow>
+
+#include "platform/Dialog.h"
+#include "platform/Edit.h"
+#include "platform/ListCtrl.h"
+#include "platform/UiHost.h"
+
+namespace {
+
+constexpr DialogItem Items[] = {{10, ControlKind::Edit, "", 0, QRect(0, 0, 100, 20)},
+                                {11, ControlKind::Edit, "", 0, QRect(100, 0, 100, 20)},
+                                {12, ControlKind::ListView, "", 0, QRect(0, 20, 200, 130)}};
+constexpr DialogTemplate Table{100, "Dialog", QSize(200, 150), Items};
+
+// Has no destructor of its own, so its members go while the window is open.
+class Dialog : public CDialog {
+ public:
+    Dialog() : CDialog(Table) {}
+    CListCtrl list;
+    CEdit second, first;
+    inline static int focusNotices = 0;
+
+ protected:
+    void DoDataExchange() override {
+        Bind(10, first);
+        Bind(11, second);
+        Bind(12, list);
+    }
+    void OnCommand(int id, int code, CWnd* control) override {
+        focusNotices += code == CmdFocusGot || code == CmdFocusLost;
+        CDialog::OnCommand(id, code, control);
+    }
+    quint32 FrameStyle() const override { return WndFrameless; }
+};
+
+bool OnX() {
+    return QGuiApplication::platformName() == "xcb";
+}
+
+void Tap(QWidget& window, QPoint point) {
+    if (!OnX()) return QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, point);
+    const QPoint p = window.mapToGlobal(point);
+    ASSERT_EQ(QProcess::execute("xdotool", {"mousemove", QString::number(p.x()), QString::number(p.y()), "click", "1"}), 0);
+    QGuiApplication::sync();
+}
+
+bool HasKeys(const QWidget* window) {
+    return QTest::qWaitFor([&] { return QGuiApplication::focusWindow() == window->windowHandle(); }, 10'000);
+}
+
+void PressEnterFor(const QWidget* window) {
+    ASSERT_TRUE(HasKeys(window));
+    if (!OnX()) return QTest::keyClick(QGuiApplication::focusWindow(), Qt::Key_Return);
+    ASSERT_EQ(QProcess::execute("xdotool", {"key", "Return"}), 0);
+}
+
+int Ask() {
+    return RunMessageBox(nullptr, "Question?", "Title", BoxIcon::Question, {{BoxYes, "Yes"}, {BoxNo, "No"}});
+}
+
+class Modal : public testing::Test {
+ protected:
+    Modal() {
+        m_main.Create("", WndTopLevel | WndFrameless | WndVisible, QRect(0, 0, 640, 480), nullptr);
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&m_main));
+        // What nobody answers ends as cancelled.
+        QTimer::singleShot(30'000, &m_main, [] { QCoreApplication::exit(); });
+    }
+    void WhenOpen(const std::function<void()>& step) { QTimer::singleShot(0, &m_main, step); }
+
+    CWnd m_main;
+};
+
+TEST_F(Modal, KeysWorkAfterATapBesideTheDialog) {
+    Dialog dialog;
+    WhenOpen([&] {
+        EXPECT_TRUE(HasKeys(&dialog));
+        Tap(m_main, QPoint(5, 5));
+        EXPECT_EQ(UiHost::ActiveWindow(), &dialog);
+        PressEnterFor(&dialog);
+    });
+    EXPECT_EQ(dialog.DoModal(), DialogOk);
+    EXPECT_TRUE(HasKeys(&m_main));
+}
+
+TEST_F(Modal, DialogOverAMessageBoxIsAnsweredFirst) {
+    Dialog dialog;
+    WhenOpen([&] {
+        const QWidget* const box = QApplication::activeModalWidget();
+        EXPECT_TRUE(HasKeys(box));
+        WhenOpen([&] {
+            EXPECT_EQ(dialog.GetParentWindow(), &m_main);
+            EXPECT_TRUE(HasKeys(&dialog));
+            Tap(dialog, QPoint(150, 10));
+            EXPECT_TRUE(QTest::qWaitFor([&] { return dialog.second.HasFocusSelf(); }));
+            PressEnterFor(&dialog);
+        });
+        EXPECT_EQ(dialog.DoModal(), DialogOk);
+        EXPECT_TRUE(box->isVisible());
+        PressEnterFor(box);
+    });
+    EXPECT_EQ(Ask(), BoxYes);
+}
+
+TEST_F(Modal, ViewerThatComesUpLeavesTheQuestionInFront) {
+    Dialog question, viewer;
+    WhenOpen([&] {
+        EXPECT_TRUE(HasKeys(&question));
+        viewer.CreateModeless(&m_main);
+        EXPECT_TRUE(QTest::qWaitForWindowExposed(&question));
+        QGuiApplication::sync();
+        EXPECT_FALSE(viewer.IsInputAllowed());
+        EXPECT_EQ(UiHost::ActiveWindow(), &question);
+        Tap(question, QPoint(150, 10));  // both lie in the same place
+        EXPECT_TRUE(QTest::qWaitFor([&] { return question.second.HasFocusSelf(); }));
+        PressEnterFor(&question);
+    });
+    EXPECT_EQ(question.DoModal(), DialogOk);
+}
+
+TEST_F(Modal, DialogDeletedWhileOpenIsNotToldOfItsControls) {
+    auto dialog = std::make_unique<Dialog>();
+    WhenOpen([&] {
+        EXPECT_TRUE(HasKeys(dialog.get()));
+        EXPECT_TRUE(dialog->first.HasFocusSelf());
+        Dialog::focusNotices = 0;
+        dialog.reset();
+    });
+    EXPECT_EQ(dialog->DoModal(), DialogCancel);
+    EXPECT_EQ(Dialog::focusNotices, 0);
+    EXPECT_TRUE(HasKeys(&m_main));
+}
+
+TEST_F(Modal, DialogMayGoInsideTheNoticeOfItsList) {
+    for (const ListChange closesAt : {ListChange::Lost, ListChange::Gained}) {
+        auto dialog = MakeWindow<Dialog>();
+        const QPointer<QWidget> object = dialog.get();
+        dialog->CreateModeless(&m_main);
+        dialog->list.AddColumn("Name", 150);
+        for (const char* name : {"one", "two"}) dialog->list.AddItem(name);
+        dialog->list.Select(0);
+        dialog->list.ItemChanged = [&](int, ListChange change) {
+            EXPECT_TRUE(dialog) << "told after it had closed";
+            if (change == closesAt) dialog.reset();
+            EXPECT_TRUE(object);
+        };
+        const auto* const tree = dialog->list.findChild<QTreeWidget*>();
+        QTest::mouseClick(tree->viewport(), Qt::LeftButton, {}, tree->visualItemRect(tree->topLevelItem(1)).center());
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !object; }));
+    }
+}
+
+}  // namespace
