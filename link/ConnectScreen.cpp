@@ -361,11 +361,6 @@ void CDLG_Connect::OnTimeOut() {
 
 // --- Events
 
-bool CDLG_Connect::CanClose() {
-    StoreSettings(nullptr);
-    return true;
-}
-
 void CDLG_Connect::OnCommand(int id, int code, CWnd* control) {
     if (id == IdLanguages && code == CmdSelectionChanged) {
         ChangeLanguage();
@@ -414,6 +409,7 @@ LResult CDLG_Connect::OnMessage(int message, WParam wParam, LParam lParam) {
 }
 
 void CDLG_Connect::OnDestroy() {
+    StoreSettings(nullptr);  // every end of the program comes by here
     m_finder.reset();
     InstrumentSession::Get()->SetLinkScreen(nullptr);
     CChildDialog::OnDestroy();

@@ -19,7 +19,6 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     // "3.1.0.12"
     static QString GetProgramVersion();
 
-    bool CanClose() override;
     void LoadTexts() override;
     void LayOut() override;
 

@@ -293,8 +293,7 @@ TEST(Window, ConfinedPointerNeverLeavesItsRectangle) {
     const QRect area(20, 10, 100, 40);
     view.Confine(area);
     view.PlacePointer(QPoint(70, 30));
-    ASSERT_TRUE(Until([&] { return !view.moves.empty(); }));
-    EXPECT_EQ(view.moves.back(), QPoint(70, 30));
+    ASSERT_TRUE(Until([&] { return !view.moves.empty() && view.moves.back() == QPoint(70, 30); }));
     EXPECT_EQ(view.PointerPos(), QPoint(70, 30));
 
     for (const QPoint p : {QPoint(0, 0), QPoint(399, 299), QPoint(310, 60), QPoint(100, 299)}) {
