@@ -84,7 +84,7 @@ void CKORVELVorlApp::PrepareFolders() {
 
 int CKORVELVorlApp::Run() {
     m_endSignal.emplace([] { QCoreApplication::exit(); });
-    CKORVELVorlDlg mainDialog(MakeScreen, [this] { return m_session->IsUp(); });
+    CKORVELVorlDlg mainDialog;
     if (!mainDialog.Open()) {
         return 1;
     }

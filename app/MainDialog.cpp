@@ -28,7 +28,13 @@ const DialogTemplate Template = {0, "", {800, 600}, {}};
 
 }  // namespace
 
-CKORVELVorlDlg::CKORVELVorlDlg(ScreenMaker maker, std::function<bool()> isLinkUp) : CBaseDialog(Template), m_maker(std::move(maker)), m_isLinkUp(std::move(isLinkUp)) {}
+CKORVELVorlDlg::CKORVELVorlDlg(ScreenMaker maker, std::function<bool()> isLinkUp)
+    : CBaseDialog(Template), m_maker(std::move(maker)), m_isLinkUp(std::move(isLinkUp)) {}
+
+bool CKORVELVorlDlg::IsSessionUp() {
+    const InstrumentSession* const session = InstrumentSession::Get();
+    return session && session->IsUp();
+}
 
 bool CKORVELVorlDlg::Open() {
     return CreateModeless(nullptr);

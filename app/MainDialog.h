@@ -11,7 +11,7 @@
 class CKORVELVorlDlg : public CBaseDialog {
  public:
     using ScreenMaker = std::function<OwnedWindow<CChildDialog>(const NextScreen&, CWnd*)>;
-    CKORVELVorlDlg(ScreenMaker maker, std::function<bool()> isLinkUp);
+    explicit CKORVELVorlDlg(ScreenMaker maker = MakeScreen, std::function<bool()> isLinkUp = IsSessionUp);
 
     bool Open();  // fills the screen, shows the connect screen
     // The program's loop, until the window is gone. When somebody else ends the loop (QCoreApplication::exit), open
@@ -34,6 +34,7 @@ class CKORVELVorlDlg : public CBaseDialog {
     quint32 FrameStyle() const override { return WndFrameless; }
 
  private:
+    static bool IsSessionUp();
     void Show(const NextScreen& next);
     void OnScreenEnded(int number, int choice);
     void RefuseLiveScreen(int from);

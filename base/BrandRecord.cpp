@@ -6,25 +6,25 @@
 #include "platform/Paths.h"
 
 namespace {
-constexpr int newestVersion = 0xFFFF;  // later versions only append
-constexpr qint64 largestFile = 1 << 20;
-constexpr uint32_t checkMask = 0x4B564C52;
+constexpr int NewestVersion = 0xFFFF;  // later versions only append
+constexpr qint64 LargestFile = 1 << 20;
+constexpr uint32_t CheckMask = 0x4B564C52;
 
 uint32_t CheckValue(const QByteArray& bytes) {
     return std::accumulate(bytes.begin(), bytes.end(), uint32_t{0},
                            [](uint32_t sum, char c) { return sum + static_cast<uint8_t>(c); }) ^
-           checkMask;
+           CheckMask;
 }
 }  // namespace
 
 bool ReadBrandRecord(BrandRecord& record, const QString& path) {
     FileReader source(path.isEmpty() ? Paths::Join(Paths::Known(KnownFolder::System), QStringLiteral("KVIN60.dat"))
                                      : path);
-    if (source.Size() > largestFile) return false;
+    if (source.Size() > LargestFile) return false;
     const QByteArray bytes = source.ReadBytes(source.Size());
 
     FileReader file(bytes);
-    const FileTag tag = ReadFileTag(file, newestVersion);
+    const FileTag tag = ReadFileTag(file, NewestVersion);
     if (!tag.Is("BRND60")) return false;
     BrandRecord found;
     found.modelCode = file.Read<int32_t>();

@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr int boxSize = CDialogNC::BorderWidth + CDialogNC::CaptionHeight;  // for a finger; the sign in it is smaller
-constexpr int signInset = 9;
+constexpr int BoxSize = CDialogNC::BorderWidth + CDialogNC::CaptionHeight;  // for a finger; the sign in it is smaller
+constexpr int SignInset = 9;
 
 }  // namespace
 
@@ -38,7 +38,8 @@ void CDialogNC::CenterWithSize(int width, int height, bool) {
 
 void CDialogNC::OpenAsReview(QSize size) {
     const QSize screen = UiHost::ScreenSize();
-    const bool fills = IsInstrumentMode() || (screen.width() <= GetLayoutWidth() && screen.height() <= GetLayoutHeight());
+    const bool fills =
+        IsInstrumentMode() || (screen.width() <= GetLayoutWidth() && screen.height() <= GetLayoutHeight());
     size = fills ? screen : size.boundedTo(screen);
     if (fills) {
         SetClientMargins(QMargins(0, GetClientMargins().top(), 0, 0));
@@ -65,12 +66,12 @@ void CDialogNC::SetFrameParts(quint32 parts) {
 
 QRect CDialogNC::CloseBox() const {
     if (!(m_parts & FrameCloseBox)) return {};
-    return QRect(width() - boxSize, 0, boxSize, boxSize);
+    return QRect(width() - BoxSize, 0, BoxSize, BoxSize);
 }
 
 QRect CDialogNC::MaximizeBox() const {
     if (!(m_parts & FrameMaximizeBox)) return {};
-    return QRect(width() - (m_parts & FrameCloseBox ? 2 : 1) * boxSize, 0, boxSize, boxSize);
+    return QRect(width() - (m_parts & FrameCloseBox ? 2 : 1) * BoxSize, 0, BoxSize, BoxSize);
 }
 
 void CDialogNC::OnPaintFrame(QPainter& painter) {
@@ -85,17 +86,17 @@ void CDialogNC::OnPaintFrame(QPainter& painter) {
         style()->drawPrimitive(QStyle::PE_PanelButtonCommand, &face, &painter, this);
     }
     int textRight = width() - BorderWidth;
-    constexpr QMargins inset(signInset, signInset, signInset, signInset);
+    constexpr QMargins Inset(SignInset, SignInset, SignInset, SignInset);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(QPen(ToQColor(HouseColor::Label), 2, Qt::SolidLine, Qt::RoundCap));
     if (const QRect box = CloseBox(); !box.isNull()) {
-        const QRectF sign = box - inset;
+        const QRectF sign = box - Inset;
         painter.drawLine(sign.topLeft(), sign.bottomRight());
         painter.drawLine(sign.bottomLeft(), sign.topRight());
         textRight = box.left();
     }
     if (const QRect box = MaximizeBox(); !box.isNull()) {
-        painter.drawRect(box - inset);
+        painter.drawRect(box - Inset);
         textRight = box.left();
     }
     const QRect line(BorderWidth + 4, BorderWidth, textRight - BorderWidth - 8, CaptionHeight);
@@ -107,12 +108,12 @@ void CDialogNC::OnPaintFrame(QPainter& painter) {
 
 Qt::Edges CDialogNC::EdgesAt(QPoint point) const {
     if (!(m_parts & FrameSizing) || !m_rectBefore.isNull()) return {};
-    constexpr int reach = BorderWidth + 2;
+    constexpr int Reach = BorderWidth + 2;
     Qt::Edges edges;
-    if (point.x() < reach) edges |= Qt::LeftEdge;
-    if (point.x() >= width() - reach) edges |= Qt::RightEdge;
-    if (point.y() < reach) edges |= Qt::TopEdge;
-    if (point.y() >= height() - reach) edges |= Qt::BottomEdge;
+    if (point.x() < Reach) edges |= Qt::LeftEdge;
+    if (point.x() >= width() - Reach) edges |= Qt::RightEdge;
+    if (point.y() < Reach) edges |= Qt::TopEdge;
+    if (point.y() >= height() - Reach) edges |= Qt::BottomEdge;
     return edges;
 }
 

@@ -6,9 +6,9 @@
 #include "platform/Paths.h"
 
 namespace {
-constexpr std::string_view mark = "XVER";
-constexpr size_t tagLength = 6;
-constexpr qsizetype longestText = 0xFFFE;  // the stored count includes the closing zero
+constexpr std::string_view Mark = "XVER";
+constexpr size_t TagLength = 6;
+constexpr qsizetype LongestText = 0xFFFE;  // the stored count includes the closing zero
 
 std::function<void()>& NewerVersionNotice() {
     static std::function<void()> notice;
@@ -28,9 +28,9 @@ void SetNewerVersionNotice(std::function<void()> notice) {
 }
 
 void WriteFileTag(FileWriter& file, std::string_view tag, uint16_t version) {
-    std::array<char, tagLength> padded{};
-    std::copy_n(tag.begin(), std::min(tag.size(), tagLength), padded.begin());
-    file.WriteRaw(mark.data(), mark.size());
+    std::array<char, TagLength> padded{};
+    std::copy_n(tag.begin(), std::min(tag.size(), TagLength), padded.begin());
+    file.WriteRaw(Mark.data(), Mark.size());
     file.WriteArray(std::span(padded));
     file.Write<uint16_t>(version);
 }
@@ -38,15 +38,15 @@ void WriteFileTag(FileWriter& file, std::string_view tag, uint16_t version) {
 FileTag ReadFileTag(FileReader& file, int highestKnown) {
     FileTag result;
     const qint64 start = file.Position();
-    if (!file.Ok() || file.Left() < static_cast<qint64>(mark.size())) return result;
-    std::array<char, mark.size()> found;
+    if (!file.Ok() || file.Left() < static_cast<qint64>(Mark.size())) return result;
+    std::array<char, Mark.size()> found;
     file.ReadArray(std::span(found));
-    if (std::string_view(found.data(), found.size()) != mark) {
+    if (std::string_view(found.data(), found.size()) != Mark) {
         file.Seek(start);
         return result;
     }
     result.found = true;
-    std::array<char, tagLength> tag;
+    std::array<char, TagLength> tag;
     file.ReadArray(std::span(tag));
     result.version = ReadFormatVersion(file, highestKnown);
     if (result.version != FileTag::Unreadable) result.tag.assign(tag.begin(), std::find(tag.begin(), tag.end(), '\0'));
@@ -62,7 +62,7 @@ int ReadFormatVersion(FileReader& file, int highestKnown) {
 }
 
 void WriteCountedString(FileWriter& file, const QString& text) {
-    if (text.size() > longestText) return file.Fail();
+    if (text.size() > LongestText) return file.Fail();
     file.Write<uint16_t>(static_cast<uint16_t>(text.size() + 1));
     file.WriteRaw(text.utf16(), (text.size() + 1) * 2);
 }

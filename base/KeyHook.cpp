@@ -18,7 +18,7 @@ struct HookedKey {
     Swallow swallow;
 };
 
-constexpr HookedKey hookedKeys[] = {
+constexpr HookedKey HookedKeys[] = {
     {KeyLeft, KeyCodeLeft, Swallow::WhenCaptured},
     {KeyUp, KeyCodeUp, Swallow::WhenCaptured},
     {KeyRight, KeyCodeRight, Swallow::WhenCaptured},
@@ -30,7 +30,7 @@ constexpr HookedKey hookedKeys[] = {
 
 std::optional<HookedKey> FindKey(int key) {
     if (key >= KeyF1 && key <= KeyF12) return HookedKey{key, key - KeyF1 + KeyCodeF1, Swallow::Always};
-    for (const HookedKey& hooked : hookedKeys) {
+    for (const HookedKey& hooked : HookedKeys) {
         if (hooked.key == key) return hooked;
     }
     return {};

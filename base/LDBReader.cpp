@@ -7,10 +7,10 @@
 #include "platform/Registry.h"
 
 namespace {
-constexpr std::string_view tag = "LANGDB";
-constexpr uint16_t formatVersion = 1;
+constexpr std::string_view Kind = "LANGDB";
+constexpr uint16_t FormatVersion = 1;
 
-const QString languageValue = QStringLiteral("LangName");
+const QString LanguageValue = QStringLiteral("LangName");
 
 void WriteLanguage(FileWriter& file, const LanguageEntry& language) {
     WriteCountedString(file, language.name);
@@ -37,7 +37,7 @@ LanguageEntry ReadLanguage(FileReader& file) {
 
 bool WriteLanguageFile(const QString& path, const std::vector<LanguageEntry>& languages) {
     FileWriter file(path);
-    WriteFileTag(file, tag, formatVersion);
+    WriteFileTag(file, Kind, FormatVersion);
     file.Write<uint16_t>(static_cast<uint16_t>(languages.size()));
     for (const LanguageEntry& language : languages) WriteLanguage(file, language);
     return file.Commit();
@@ -47,7 +47,7 @@ bool CLDBReader::Load(const QString& path) {
     FileReader file(path);
     // Any version is "known" here: the message about newer files needs the texts of this one.
     const FileTag head = ReadFileTag(file, 0xFFFF);
-    if (!head.Is(tag) || head.version != formatVersion) return false;
+    if (!head.Is(Kind) || head.version != FormatVersion) return false;
 
     std::vector<LanguageEntry> languages;
     const int count = file.Read<uint16_t>();
@@ -81,11 +81,11 @@ bool CLDBReader::SelectLanguage(const QString& name) {
 }
 
 void CLDBReader::SelectSavedLanguage() {
-    if (const auto key = Registry::Open(DefaultRegistryKey)) SelectLanguage(key->Text(languageValue));
+    if (const auto key = Registry::Open(DefaultRegistryKey)) SelectLanguage(key->Text(LanguageValue));
 }
 
 void CLDBReader::SaveLanguage() const {
-    Registry::Create(DefaultRegistryKey).WriteText(languageValue, GetCurrentLanguageName());
+    Registry::Create(DefaultRegistryKey).WriteText(LanguageValue, GetCurrentLanguageName());
 }
 
 void CLDBReader::Select(int index) {

@@ -2,7 +2,9 @@
 // may carry addresses (see `Sent` below); "posted" ones are queued. The comments name the two parameters, in order.
 #pragma once
 
+#include <cstdint>
 #include <memory>
+#include <span>
 
 #include "platform/WindowHandle.h"
 
@@ -41,11 +43,11 @@ enum WindowMessage : int {
     // Instrument, to the data target window
     WMU_PA_ASCAN = 0x8106,         // data block of the frame (0: evaluate the held one again); -
     WMU_DEVICE_STOPPED = 0x8107,   // first payload byte; -: a mode request is acknowledged
-    WMU_ENCODER_NAMES = 0x810D,    // payload; its length: i16 count, then UTF-16 names with closing 0
+    WMU_ENCODER_NAMES = 0x810D,    // payload; -: i16 count, then UTF-16 names with closing 0
     WMU_DEVICE_BYTE = 0x810E,      // first payload byte; -. No window acts on it
     WMU_CONV_SETUP = 0x8138,       // -; -. The layout of a conventional channel arrived
     WMU_CONV_ASCAN = 0x8139,       // -; -. A conventional A-scan is ready
-    WMU_ENCODER_LIST = 0x813F,     // payload; its length: i16 count, then f32 mm per tick and UTF-16 name for each
+    WMU_ENCODER_LIST = 0x813F,     // payload; -: i16 count, then f32 mm per tick and UTF-16 name for each
     WMU_TRIGGER_EVENT = 0x8149,    // -; -. Posted when an external trigger arrived
     WMU_DEVICE_VALUE = 0x8170,     // high-voltage power level; -
     WMU_DEVICE_PAIR = 0x8171,      // first, second i32
@@ -108,7 +110,8 @@ enum WindowMessage : int {
 };
 
 // --- Messages that carry an address. Both ends name the same alias, so nobody casts:
-//     PaAScan::To(window, record);            case WMU_PA_ASCAN_SYNC: Show(PaAScanSync::From(wParam));
+//     EncoderListAnswer::To(window, payload);
+//     case WMU_ENCODER_LIST: Show(ReadEncoderList(EncoderListAnswer::From(wParam)));
 // An alias stands here, or beside its type when that can't be declared ahead.
 
 // The address is the first parameter.
@@ -122,7 +125,9 @@ struct Sent {
         window.Post(Id, reinterpret_cast<WParam>(value.get()), 0, value);
     }
     // Only names an object, which may be gone when the message arrives.
-    static void PostNameTo(const WindowHandle& window, const T* value) { window.Post(Id, reinterpret_cast<WParam>(value)); }
+    static void PostNameTo(const WindowHandle& window, const T* value) {
+        window.Post(Id, reinterpret_cast<WParam>(value));
+    }
     static const T& From(WParam parameter) { return *FromOrNull(parameter); }
     // For messages that also come without a value.
     static const T* FromOrNull(WParam parameter) { return reinterpret_cast<const T*>(parameter); }
@@ -143,6 +148,8 @@ class CPPThread;
 
 using PaAScan = Sent<WMU_PA_ASCAN, INCOMING_DATA>;  // also without a value
 using PaAScanSync = Sent<WMU_PA_ASCAN_SYNC, INCOMING_DATA>;
+using EncoderNamesAnswer = Sent<WMU_ENCODER_NAMES, std::span<const uint8_t>>;
+using EncoderListAnswer = Sent<WMU_ENCODER_LIST, std::span<const uint8_t>>;
 using ThreadDone = Sent<WMU_THREAD_DONE, CPPThread>;
 using ParamChangedBy = SentSecond<WMU_PARAM_CHANGED, const void>;  // a control or a set-up: only to be compared
 using ParamSelected = SentSecond<WMU_PARAM_SELECTED, CParamCollection>;

@@ -6,17 +6,17 @@
 
 namespace {
 
-constexpr QSize windowSize(300, 80);
-constexpr QRect captionRect(15, 8, 270, 24);
-constexpr QRect barRect(15, 40, 270, 22);
-constexpr qint64 paintPause = 30;  // ms: steps may come faster than a screen can show them
+constexpr QSize WindowSize(300, 80);
+constexpr QRect CaptionRect(15, 8, 270, 24);
+constexpr QRect BarRect(15, 40, 270, 22);
+constexpr qint64 PaintPause = 30;  // ms: steps may come faster than a screen can show them
 
 class ProgressWindow : public CWnd {
  public:
     ProgressWindow(const QString& caption, int steps) : m_steps(std::max(1, steps)) {
         const QSize screen = UiHost::ScreenSize();
-        const QRect rect(QPoint((screen.width() - windowSize.width()) / 2, (screen.height() - windowSize.height()) / 2),
-                         windowSize);
+        const QRect rect(QPoint((screen.width() - WindowSize.width()) / 2, (screen.height() - WindowSize.height()) / 2),
+                         WindowSize);
         Create(caption, WndTopLevel | WndFrameless | WndTopmost | WndNoActivate | WndVisible, rect, nullptr);
         Paint();
     }
@@ -25,7 +25,7 @@ class ProgressWindow : public CWnd {
     void Step(int steps) {
         m_position = std::min(m_steps, m_position + std::max(1, steps));
         const bool jumped = m_position - m_shown >= std::max(1, m_steps / 10);
-        if (jumped || m_painted.elapsed() >= paintPause || m_position == m_steps) Paint();
+        if (jumped || m_painted.elapsed() >= PaintPause || m_position == m_steps) Paint();
     }
 
  protected:
@@ -34,12 +34,12 @@ class ProgressWindow : public CWnd {
         painter.setPen(ToQColor(HouseColor::Label));
         painter.drawRect(ClientRect().adjusted(0, 0, -1, -1));
         painter.setFont(DialogBoldFont());
-        painter.drawText(captionRect, Qt::AlignCenter, GetText());
-        painter.fillRect(barRect, Qt::white);
-        QRect done = barRect;
-        done.setWidth(static_cast<int>(static_cast<qint64>(barRect.width()) * m_position / m_steps));
+        painter.drawText(CaptionRect, Qt::AlignCenter, GetText());
+        painter.fillRect(BarRect, Qt::white);
+        QRect done = BarRect;
+        done.setWidth(static_cast<int>(static_cast<qint64>(BarRect.width()) * m_position / m_steps));
         painter.fillRect(done, QColor(60, 120, 200));
-        painter.drawRect(barRect.adjusted(0, 0, -1, -1));
+        painter.drawRect(BarRect.adjusted(0, 0, -1, -1));
     }
 
  private:
@@ -61,7 +61,8 @@ WindowHandle running;
 
 void StartProgress(int kind, int steps) {
     CloseProgress();
-    running = (new ProgressWindow(LangText(kind == ProgressLoading ? Text::Loading : Text::Processing), steps))->Handle();
+    running =
+        (new ProgressWindow(LangText(kind == ProgressLoading ? Text::Loading : Text::Processing), steps))->Handle();
 }
 
 void StepProgress(int steps) {

@@ -14,7 +14,7 @@ bool Empty(const QString& folder) {
 }  // namespace
 
 QString CWorkFolders::GetSaveFolder() {
-    const QString folder = Folder("save");
+    QString folder = Folder("save");
     Paths::CreateFolder(folder);
     return folder;
 }

@@ -63,7 +63,7 @@ class Screen : public CWnd {
  protected:
     LResult OnMessage(int message, WParam wParam, LParam) override {
         if (message == WMU_PA_ASCAN || message == WMU_PA_ASCAN_SYNC) {
-            for (const int16_t sample : reinterpret_cast<const INCOMING_DATA*>(wParam)->samples) sum += sample;
+            for (const int16_t sample : PaAScan::From(wParam).samples) sum += sample;
             ++frames;
             acknowledge ? acknowledge->Set() : m_socket.SendCommand(CmdNextFrame);
         }

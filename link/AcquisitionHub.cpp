@@ -327,7 +327,6 @@ void AcquisitionHub::SendToTarget(int message, uint64_t wParam, int64_t lParam) 
 }
 
 void AcquisitionHub::OnPaFrame(uint32_t code, std::span<const uint8_t> payload) {
-    const auto address = reinterpret_cast<uint64_t>(payload.data());
     switch (code) {
         case FrameSamples:
         case FrameSamples2:
@@ -335,10 +334,10 @@ void AcquisitionHub::OnPaFrame(uint32_t code, std::span<const uint8_t> payload) 
             OnSamples(code, payload);
             break;
         case FrameEncoderNames:
-            if (!payload.empty()) SendToTarget(WMU_ENCODER_NAMES, address, int64_t(payload.size()));
+            if (!payload.empty()) EncoderNamesAnswer::To(m_live->target.load(), payload);
             break;
         case FrameEncoderList:
-            if (!payload.empty()) SendToTarget(WMU_ENCODER_LIST, address, int64_t(payload.size()));
+            if (!payload.empty()) EncoderListAnswer::To(m_live->target.load(), payload);
             break;
         case FrameByte:
             if (!payload.empty()) SendToTarget(WMU_DEVICE_BYTE, payload[0]);
@@ -381,7 +380,7 @@ void AcquisitionHub::OnSamples(uint32_t code, std::span<const uint8_t> payload) 
     };
     if (!IsM600TMode()) {
         fill(m_paBlock);
-        SendToTarget(WMU_PA_ASCAN, reinterpret_cast<uint64_t>(&m_paBlock));
+        PaAScan::To(m_live->target.load(), m_paBlock);
         return;
     }
     auto record = std::make_shared<INCOMING_DATA>();

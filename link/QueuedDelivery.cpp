@@ -71,7 +71,7 @@ bool QueuedDelivery::DeliverPa(const std::stop_token& stop) {
         return true;
     }
     m_live.dataProcessed.Reset();
-    target.Post(WMU_PA_ASCAN_SYNC, WParam(record.get()), 0, record);
+    PaAScanSync::PostTo(target, record);
     if (!WaitForScreen(target, m_live.dataProcessed, stop)) {
         m_pa.Clear();
         m_live.dataProcessed.Set();

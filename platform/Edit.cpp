@@ -40,9 +40,9 @@ void CEdit::SetLimit(int characters) {
 }
 
 void CEdit::ApplyLimit() {
-    constexpr int kUnlimited = 32767;
+    constexpr int Unlimited = 32767;
     if (m_line != nullptr) {
-        m_line->setMaxLength(m_limit == 0 ? kUnlimited : std::max(m_limit, static_cast<int>(GetText().size())));
+        m_line->setMaxLength(m_limit == 0 ? Unlimited : std::max(m_limit, static_cast<int>(GetText().size())));
     }
 }
 

@@ -12,7 +12,7 @@ struct NamedKey {
     int key;
 };
 
-constexpr NamedKey namedKeys[] = {
+constexpr NamedKey NamedKeys[] = {
     {Qt::Key_Backspace, KeyBack},  {Qt::Key_Tab, KeyTab},           {Qt::Key_Backtab, KeyTab},
     {Qt::Key_Return, KeyReturn},   {Qt::Key_Enter, KeyReturn},      {Qt::Key_Shift, KeyShift},
     {Qt::Key_Control, KeyControl}, {Qt::Key_Alt, KeyAlt},           {Qt::Key_AltGr, KeyAlt},
@@ -30,7 +30,7 @@ struct SignKey {
     char shifted;
 };
 
-constexpr SignKey signKeys[] = {
+constexpr SignKey SignKeys[] = {
     {'1', '1', '!'},           {'2', '2', '@'},
     {'3', '3', '#'},           {'4', '4', '$'},
     {'5', '5', '%'},           {'6', '6', '^'},
@@ -46,10 +46,10 @@ constexpr SignKey signKeys[] = {
 
 int QtKeyOf(int key) {
     if (key >= KeyF1 && key <= KeyF12) return Qt::Key_F1 + key - KeyF1;
-    for (const NamedKey& named : namedKeys) {
+    for (const NamedKey& named : NamedKeys) {
         if (named.key == key) return named.qt;
     }
-    for (const SignKey& sign : signKeys) {
+    for (const SignKey& sign : SignKeys) {
         if (sign.key == key) return static_cast<unsigned char>(sign.plain);
     }
     return key;
@@ -57,7 +57,7 @@ int QtKeyOf(int key) {
 
 QString TextOf(int key, bool shift, bool caps) {
     if (key >= 'A' && key <= 'Z') return QChar(shift != caps ? key : key + 'a' - 'A');
-    for (const SignKey& sign : signKeys) {
+    for (const SignKey& sign : SignKeys) {
         if (sign.key == key) return QChar::fromLatin1(shift ? sign.shifted : sign.plain);
     }
     switch (key) {
@@ -80,10 +80,10 @@ int VirtualKeyOf(const QKeyEvent& event) {
     const int key = event.key();
     if (key >= Qt::Key_A && key <= Qt::Key_Z) return key;
     if (key >= Qt::Key_F1 && key <= Qt::Key_F12) return KeyF1 + key - Qt::Key_F1;
-    for (const NamedKey& named : namedKeys) {
+    for (const NamedKey& named : NamedKeys) {
         if (named.qt == key) return named.key;
     }
-    for (const SignKey& sign : signKeys) {
+    for (const SignKey& sign : SignKeys) {
         if (key == static_cast<unsigned char>(sign.plain) || key == static_cast<unsigned char>(sign.shifted)) {
             return sign.key;
         }

@@ -7,7 +7,7 @@
 #include <QTreeWidget>
 
 namespace {
-constexpr int kDataRole = Qt::UserRole, kCheckRole = Qt::UserRole + 1;
+constexpr int DataRole = Qt::UserRole, CheckRole = Qt::UserRole + 1;
 }
 
 // Qt moves only the current row here; what is selected is decided by CListCtrl, which tells each step in order.
@@ -76,9 +76,9 @@ CListCtrl::CListCtrl(bool checkBoxes) : m_tree(new Tree(*this)), m_checkBoxes(ch
     });
     QObject::connect(m_tree, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) {
         const bool checked = item->checkState(0) == Qt::Checked;
-        if (m_changing || !m_checkBoxes || item->data(0, kCheckRole).toBool() == checked) return;
+        if (m_changing || !m_checkBoxes || item->data(0, CheckRole).toBool() == checked) return;
         m_changing = true;
-        item->setData(0, kCheckRole, checked);
+        item->setData(0, CheckRole, checked);
         m_changing = false;
         Tell(item, checked ? ListChange::Checked : ListChange::Unchecked);
     });
@@ -126,7 +126,7 @@ int CListCtrl::InsertItem(int row, const QString& text, qintptr data) {
     row = std::clamp(row, 0, GetCount());
     auto* item = new QTreeWidgetItem;
     item->setText(0, text);
-    item->setData(0, kDataRole, QVariant::fromValue(data));
+    item->setData(0, DataRole, QVariant::fromValue(data));
     item->setFlags(Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemNeverHasChildren);
     if (m_checkBoxes) {
         item->setFlags(item->flags() | Qt::ItemIsUserCheckable);
@@ -171,11 +171,11 @@ void CListCtrl::SetItemText(int row, int column, const QString& text) {
 
 qintptr CListCtrl::GetItemData(int row) const {
     const QTreeWidgetItem* item = Item(row);
-    return item != nullptr ? item->data(0, kDataRole).value<qintptr>() : 0;
+    return item != nullptr ? item->data(0, DataRole).value<qintptr>() : 0;
 }
 
 void CListCtrl::SetItemData(int row, qintptr data) {
-    if (QTreeWidgetItem* item = Item(row)) item->setData(0, kDataRole, QVariant::fromValue(data));
+    if (QTreeWidgetItem* item = Item(row)) item->setData(0, DataRole, QVariant::fromValue(data));
 }
 
 int CListCtrl::FindText(const QString& text) const {
@@ -262,7 +262,7 @@ void CListCtrl::ScrollToLeft() {
 void CListCtrl::Sort(const std::function<int(qintptr, qintptr)>& compare) {
     const QScopedValueRollback changing(m_changing, true);
     QList<QTreeWidgetItem*> items = m_tree->invisibleRootItem()->takeChildren();
-    auto dataOf = [](const QTreeWidgetItem* item) { return item->data(0, kDataRole).value<qintptr>(); };
+    auto dataOf = [](const QTreeWidgetItem* item) { return item->data(0, DataRole).value<qintptr>(); };
     // Comparisons may answer "first" for equal values in both directions: those count as equal.
     std::stable_sort(items.begin(), items.end(), [&](const QTreeWidgetItem* a, const QTreeWidgetItem* b) {
         return compare(dataOf(a), dataOf(b)) < 0 && compare(dataOf(b), dataOf(a)) >= 0;

@@ -17,7 +17,7 @@
 #include "platform/Log.h"
 
 namespace {
-constexpr QLatin1String productFolder("KORVEL Vorl Qorn");
+constexpr QLatin1String ProductFolder("KORVEL Vorl Qorn");
 
 QString DriveC() {
     const QString named = qEnvironmentVariable("KVORL_DRIVE_C");
@@ -90,7 +90,7 @@ QString SettingsFolder() {
     const QString config = qEnvironmentVariableIsSet("KVORL_DRIVE_C")
                                ? DriveC() + QStringLiteral("/.config")
                                : QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
-    return config + u'/' + productFolder;
+    return config + u'/' + ProductFolder;
 }
 
 WriteResult Refused(const char* action, const QString& path, const QString& reason) {
@@ -112,11 +112,11 @@ QStringList List(const QString& folder, QDir::Filters filters) {
 QString Paths::Known(KnownFolder folder) {
     switch (folder) {
         case KnownFolder::DataRoot:
-            return QStringLiteral("C:\\") + productFolder;
+            return QStringLiteral("C:\\") + ProductFolder;
         case KnownFolder::Temp:
             return FromNative(PrivateTempFolder());
         case KnownFolder::Work:
-            return Join(Known(KnownFolder::Temp), productFolder);
+            return Join(Known(KnownFolder::Temp), ProductFolder);
         case KnownFolder::AllUsersData:
             return Join(Known(KnownFolder::Temp), QStringLiteral("AllUsers"));
         case KnownFolder::System:

@@ -150,8 +150,8 @@ class RegistryStore {
         m_changed = true;
         if (m_waiting || !QCoreApplication::instance()) return;
         m_waiting = true;
-        constexpr int writeDelayMs = 300;
-        QTimer::singleShot(writeDelayMs, &m_context, [this] {
+        constexpr int WriteDelayMs = 300;
+        QTimer::singleShot(WriteDelayMs, &m_context, [this] {
             m_waiting = false;
             Flush();
         });

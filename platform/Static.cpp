@@ -59,16 +59,16 @@ void CStatic::OnPaint(QPainter& painter) {
 }
 
 void CStatic::PaintGroup(QPainter& painter, const ControlColors& colors) {
-    constexpr int kIndent = 8, kGap = 3;
+    constexpr int Indent = 8, Gap = 3;
     const QPen textPen = painter.pen();
     const QFontMetrics metrics = painter.fontMetrics();
     const QRect frame = ClientRect().adjusted(0, metrics.height() / 2, -1, -1);
     const int textWidth = GetText().isEmpty() ? 0 : metrics.horizontalAdvance(GetText());
-    const QRect text(kIndent + kGap, 0, std::min(textWidth, frame.width() - 2 * (kIndent + kGap)), metrics.height());
+    const QRect text(Indent + Gap, 0, std::min(textWidth, frame.width() - 2 * (Indent + Gap)), metrics.height());
 
     painter.setPen(palette().color(QPalette::Mid));
-    const int gapStart = textWidth > 0 ? text.left() - kGap : frame.left();
-    const int gapEnd = textWidth > 0 ? text.right() + kGap : frame.left();
+    const int gapStart = textWidth > 0 ? text.left() - Gap : frame.left();
+    const int gapEnd = textWidth > 0 ? text.right() + Gap : frame.left();
     painter.drawLine(frame.left(), frame.top(), gapStart, frame.top());
     painter.drawLine(gapEnd, frame.top(), frame.right(), frame.top());
     painter.drawLine(frame.topRight(), frame.bottomRight());

@@ -4,14 +4,14 @@
 
 namespace {
 
-constexpr double kPi = 3.14159265358979323846;
+constexpr double Pi = 3.14159265358979323846;
 
 // Lengths of the drawn and the left out stretches of a line, in pixels.
 struct DashPattern {
     std::array<int, 4> lengths;
     int total;
 };
-constexpr DashPattern kPatterns[] = {{{1, 0, 0, 0}, 1}, {{3, 3, 0, 0}, 6}, {{10, 5, 0, 0}, 15}, {{9, 4, 3, 4}, 20}};
+constexpr DashPattern Patterns[] = {{{1, 0, 0, 0}, 1}, {{3, 3, 0, 0}, 6}, {{10, 5, 0, 0}, 15}, {{9, 4, 3, 4}, 20}};
 
 bool IsDrawn(const DashPattern& pattern, int64_t step) {
     int64_t rest = step % pattern.total;
@@ -37,7 +37,7 @@ class LineDrawer {
           m_pen(pen),
           m_color(ToQRgb(pen.color)),
           m_thickness(std::max(pen.width, 1)),
-          m_pattern(kPatterns[static_cast<int>(pen.style)]) {}
+          m_pattern(Patterns[static_cast<int>(pen.style)]) {}
 
     void Draw(QPoint from, QPoint to) {
         const int64_t dx = int64_t{to.x()} - from.x(), dy = int64_t{to.y()} - from.y();
@@ -132,7 +132,7 @@ QPen ShapePen(const Pen& pen) {
     result.setCapStyle(Qt::FlatCap);
     result.setJoinStyle(Qt::MiterJoin);
     if (pen.style == PenStyle::Solid) return result;
-    const DashPattern& pattern = kPatterns[static_cast<int>(pen.style)];
+    const DashPattern& pattern = Patterns[static_cast<int>(pen.style)];
     QList<qreal> dashes;
     for (int length : pattern.lengths) {
         if (length > 0) dashes.append(static_cast<qreal>(length) / result.widthF());
@@ -167,7 +167,7 @@ struct ArcAngles {
     static int AngleOf(const QRect& rect, QPoint p) {
         const double x = (p.x() - rect.x() - rect.width() / 2.0) / std::max(rect.width(), 1);
         const double y = (p.y() - rect.y() - rect.height() / 2.0) / std::max(rect.height(), 1);
-        return static_cast<int>(std::lround(std::atan2(-y, x) * 180 / kPi * 16));
+        return static_cast<int>(std::lround(std::atan2(-y, x) * 180 / Pi * 16));
     }
 };
 
@@ -365,15 +365,15 @@ void Surface::Text(QPoint anchor, const QString& text, const TextStyle& style) {
 
 void Surface::TextInRect(const QRect& rect, const QString& text, const TextStyle& style, bool wrap) {
     if (IsEmpty() || text.isEmpty()) return;
-    constexpr int kHorizontal[] = {Qt::AlignLeft, Qt::AlignHCenter, Qt::AlignRight};
-    constexpr int kVertical[] = {Qt::AlignTop, Qt::AlignVCenter, Qt::AlignTop, Qt::AlignBottom};
+    constexpr int Horizontal[] = {Qt::AlignLeft, Qt::AlignHCenter, Qt::AlignRight};
+    constexpr int Vertical[] = {Qt::AlignTop, Qt::AlignVCenter, Qt::AlignTop, Qt::AlignBottom};
     QPainter painter(&m_image);
     painter.setRenderHint(QPainter::TextAntialiasing, style.smooth);
     painter.setFont(PixelFont(style));
     painter.setPen(ToQColor(style.color));
     painter.setClipRect(rect);
     painter.drawText(rect,
-                     kHorizontal[static_cast<int>(style.x)] | kVertical[static_cast<int>(style.y)] |
+                     Horizontal[static_cast<int>(style.x)] | Vertical[static_cast<int>(style.y)] |
                          (wrap ? int{Qt::TextWordWrap} : 0),
                      text);
 }

@@ -109,7 +109,7 @@ void UiHost::PostToAllWindows(int message, WParam wParam, LParam lParam) {
 
 namespace {
 
-constexpr std::pair<BoxIcon, QMessageBox::Icon> boxIcons[] = {{BoxIcon::None, QMessageBox::NoIcon},
+constexpr std::pair<BoxIcon, QMessageBox::Icon> BoxIcons[] = {{BoxIcon::None, QMessageBox::NoIcon},
                                                               {BoxIcon::Information, QMessageBox::Information},
                                                               {BoxIcon::Warning, QMessageBox::Warning},
                                                               {BoxIcon::Error, QMessageBox::Critical},
@@ -122,7 +122,7 @@ class FramedBox : public QMessageBox {
     explicit FramedBox(const CWnd* owner)
         : m_middle((owner ? owner->WindowRect() : QRect(QPoint(0, 0), UiHost::ScreenSize())).center()) {
         setWindowFlags(Qt::Dialog | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
-        setContentsMargins(8, captionHeight + 8, 8, 8);
+        setContentsMargins(8, CaptionHeight + 8, 8, 8);
         QFont readable = font();
         readable.setPixelSize(15);
         setFont(readable);
@@ -137,7 +137,7 @@ class FramedBox : public QMessageBox {
         move(std::max(0, place.x()), std::max(0, place.y()));
     }
     void paintEvent(QPaintEvent*) override {
-        const QRect caption(0, 0, width(), captionHeight);
+        const QRect caption(0, 0, width(), CaptionHeight);
         QPainter painter(this);
         painter.fillRect(rect(), ToQColor(HouseColor::Background));
         painter.fillRect(caption, ToQColor(HouseColor::Caption));
@@ -151,7 +151,7 @@ class FramedBox : public QMessageBox {
     }
 
  private:
-    static constexpr int captionHeight = 28;
+    static constexpr int CaptionHeight = 28;
     const QPoint m_middle;
 };
 
@@ -167,7 +167,7 @@ int RunMessageBox(CWnd* owner, const QString& text, const QString& caption, BoxI
     int result = buttons.empty() ? BoxOk : buttons.back().first;
     {
         FramedBox box(owner && owner->IsWindow() ? owner->GetTopWindow() : nullptr);
-        for (const auto& [ours, theirs] : boxIcons) {
+        for (const auto& [ours, theirs] : BoxIcons) {
             if (ours == icon) box.setIcon(theirs);
         }
         box.setWindowTitle(caption);

@@ -19,7 +19,7 @@ void Forget(std::vector<WindowHandle>& list, const WindowHandle& window) {
     std::erase_if(list, [&](const WindowHandle& w) { return w == window || !w.IsWindow(); });
 }
 
-constexpr int activationLimit = 1000;  // ms for the system to report a window as active
+constexpr int ActivationLimit = 1000;  // ms for the system to report a window as active
 
 bool HasStackingOrder() {
     return QGuiApplication::platformName() != QLatin1String("offscreen");
@@ -85,8 +85,8 @@ void WindowManager::ActivateModal() {
 }
 
 void WindowManager::AskSystemToActivate(CWnd& window) {
-    m_expected.push_back({window.Handle(), QDeadlineTimer(activationLimit)});
-    m_catchUp.start(activationLimit + 50);
+    m_expected.push_back({window.Handle(), QDeadlineTimer(ActivationLimit)});
+    m_catchUp.start(ActivationLimit + 50);
     window.activateWindow();
 }
 

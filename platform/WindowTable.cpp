@@ -7,14 +7,14 @@
 
 namespace {
 
-const auto wakeEvent = static_cast<QEvent::Type>(QEvent::registerEventType());
+const auto WakeEvent = static_cast<QEvent::Type>(QEvent::registerEventType());
 
 bool OnGuiThread() {
     return QCoreApplication::instance() && QThread::currentThread() == QCoreApplication::instance()->thread();
 }
 
 // Messages are handled in bundles of this length, so that a flood of them leaves room for painting and input.
-constexpr int bundleMilliseconds = 8;
+constexpr int BundleMilliseconds = 8;
 
 }  // namespace
 
@@ -94,7 +94,7 @@ void WindowTable::Push(Message message) {
     m_queue.push_back(std::move(message));
     if (m_woken) return;
     m_woken = true;
-    QCoreApplication::postEvent(this, new QEvent(wakeEvent));
+    QCoreApplication::postEvent(this, new QEvent(WakeEvent));
 }
 
 bool WindowTable::Pop(Message& message) {
@@ -124,13 +124,13 @@ void WindowTable::Drain() {
         const LResult result = window ? window->Dispatch(message.number, message.wParam, message.lParam) : 0;
         if (message.call) Finish(message.call, result);
         message = {};
-        if (clock.hasExpired(bundleMilliseconds)) break;
+        if (clock.hasExpired(BundleMilliseconds)) break;
     }
     DeleteBuried();
 }
 
 bool WindowTable::event(QEvent* event) {
-    if (event->type() == wakeEvent) {
+    if (event->type() == WakeEvent) {
         {
             std::lock_guard lock(m_mutex);
             m_woken = false;
@@ -154,7 +154,7 @@ void WindowTable::Wake() {
     std::lock_guard lock(m_mutex);
     if (m_woken) return;
     m_woken = true;
-    QCoreApplication::postEvent(this, new QEvent(wakeEvent));
+    QCoreApplication::postEvent(this, new QEvent(WakeEvent));
 }
 
 void WindowTable::Bury(CWnd* window) {

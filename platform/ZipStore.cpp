@@ -7,7 +7,7 @@
 #include "platform/Paths.h"
 
 namespace {
-constexpr size_t pieceSize = 64 * 1024;
+constexpr size_t PieceSize = 64 * 1024;
 
 struct ArchiveDeleter {
     void operator()(zip_t* archive) const { zip_discard(archive); }
@@ -244,7 +244,7 @@ std::optional<zip_uint64_t> AddEntry(zip_t* archive, const QString& name, zip_so
 bool ReadEntry(zip_t* archive, zip_uint64_t index, const std::function<bool(const char*, qint64)>& take) {
     const Entry entry(zip_fopen_index(archive, index, 0));
     if (!entry) return false;
-    std::vector<char> piece(pieceSize);
+    std::vector<char> piece(PieceSize);
     for (;;) {
         const zip_int64_t count = zip_fread(entry.get(), piece.data(), piece.size());
         if (count <= 0) return count == 0;

@@ -162,8 +162,7 @@ void CParamControl::UpdateButtons() {
 
 void CParamControl::ReportSelected() {
     CWnd* const parent = GetParentWindow();
-    if (m_reportIndex >= 0 && parent)
-        parent->Send(WMU_PARAM_SELECTED, static_cast<WParam>(m_reportIndex), reinterpret_cast<LParam>(m_owner));
+    if (m_reportIndex >= 0 && parent) ParamSelected::To(parent->Handle(), static_cast<WParam>(m_reportIndex), m_owner);
 }
 
 void CParamControl::Step(bool up) {
@@ -216,8 +215,7 @@ LResult CParamControl::OnMessage(int message, WParam wParam, LParam lParam) {
             CWnd* const parent = GetParentWindow();
             const bool isOwn = m_item && wParam == static_cast<WParam>(m_item->GetId());
             if (m_directStep && isOwn && parent)
-                parent->Send(WMU_PARAM_CHANGED, static_cast<WParam>(m_item->GetIndex()),
-                             reinterpret_cast<LParam>(this));
+                ParamChangedBy::To(parent->Handle(), static_cast<WParam>(m_item->GetIndex()), this);
             return 0;
         }
         case WMU_PARAM_STEP_CHANGED:

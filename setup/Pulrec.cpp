@@ -43,7 +43,7 @@ void CPulrec::Propagate(int item, bool send) {
 }
 
 void CPulrec::OnParameterChanged(int id) {
-    m_notify.Send(WMU_PARAM_CHANGED, static_cast<WParam>(id), reinterpret_cast<LParam>(GetOwner()));
+    ParamChangedBy::To(m_notify, static_cast<WParam>(id), GetOwner());
 }
 
 void CPulrec::AnnounceAll() {

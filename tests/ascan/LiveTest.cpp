@@ -51,7 +51,7 @@ class SmallScreen : public CWnd {
  protected:
     LResult OnMessage(int message, WParam wParam, LParam) override {
         if (message != WMU_PA_ASCAN || m_setup == nullptr) return 0;
-        const auto& record = *reinterpret_cast<const INCOMING_DATA*>(wParam);
+        const auto& record = PaAScan::From(wParam);
         const AcquisitionHub& hub = m_session.GetHub();
         if (hub.IsCompleteFrame(record)) {
             const int16_t* samples = record.samples.data() + hub.GetSetupSampleOffset(m_setup);

@@ -186,7 +186,7 @@ TEST_F(AcquisitionHubTest, TakesNoise) {
     int64_t sum = 0;
     m_target->onMessage = [&](const TestTarget::Message& message) {
         if (message.message == WMU_PA_ASCAN) {
-            for (const int16_t sample : reinterpret_cast<const INCOMING_DATA*>(message.wParam)->samples) sum += sample;
+            for (const int16_t sample : PaAScan::From(message.wParam).samples) sum += sample;
         }
     };
     std::minstd_rand random(7);

@@ -89,7 +89,7 @@ class LiveScreen : public CLinkScreen {
     int convFrames = 0;  // likewise for the conventional channels
     int linkFailures = 0;
     std::function<void(const INCOMING_DATA&)> onFrame;  // each complete one
-    std::optional<size_t> encoders;  // in the last answer about them
+    std::optional<size_t> encoders;                     // in the last answer about them
 
  private:
     static BEAM_RECORD MakeRecord(int cells) {
@@ -103,10 +103,10 @@ class LiveScreen : public CLinkScreen {
     void OnMessage(const TestTarget::Message& message) {
         switch (message.message) {
             case WMU_PA_ASCAN:
-                if (Check(*reinterpret_cast<const INCOMING_DATA*>(message.wParam))) m_session.Send(CmdNextFrame, {});
+                if (Check(PaAScan::From(message.wParam))) m_session.Send(CmdNextFrame, {});
                 break;
             case WMU_PA_ASCAN_SYNC:
-                Check(*reinterpret_cast<const INCOMING_DATA*>(message.wParam));
+                Check(PaAScanSync::From(message.wParam));
                 m_session.GetDataProcessedEvent().Set();
                 break;
             case WMU_CONV_SETUP:
@@ -117,10 +117,10 @@ class LiveScreen : public CLinkScreen {
                 m_session.GetConvDataProcessedEvent().Set();
                 break;
             case WMU_ENCODER_NAMES:
-                encoders = ReadEncoderNames(MessagePayload(message.wParam, message.lParam)).size();
+                encoders = ReadEncoderNames(EncoderNamesAnswer::From(message.wParam)).size();
                 break;
             case WMU_ENCODER_LIST:
-                encoders = ReadEncoderList(MessagePayload(message.wParam, message.lParam)).size();
+                encoders = ReadEncoderList(EncoderListAnswer::From(message.wParam)).size();
                 break;
             default:
                 break;

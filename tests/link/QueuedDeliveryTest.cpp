@@ -27,8 +27,7 @@ class QueuedDeliveryTest : public testing::Test {
     void Serve() {
         m_target->onMessage = [this](const TestTarget::Message& message) {
             if (message.message == WMU_PA_ASCAN_SYNC) {
-                for (const int16_t sample : reinterpret_cast<const INCOMING_DATA*>(message.wParam)->samples)
-                    m_sum += sample;
+                for (const int16_t sample : PaAScanSync::From(message.wParam).samples) m_sum += sample;
                 m_live.dataProcessed.Set();
             } else {
                 if (const IncomingRecord record = m_delivery.TakeConv()) m_convSum += record->samples[0];
@@ -114,7 +113,8 @@ TEST_F(QueuedDeliveryTest, OffersNoMoreConventionalRecordsToAScreenThatLeftOneUn
         if (message.message == WMU_PA_ASCAN_SYNC) serve(message);
     };
     const auto stream = [&](const std::function<bool()>& until) {
-        return QTest::qWaitFor([&] { return m_delivery.PushConv(Record(1)), m_delivery.PushPa(Record(1)), until(); }, 30000);
+        return QTest::qWaitFor([&] { return m_delivery.PushConv(Record(1)), m_delivery.PushPa(Record(1)), until(); },
+                               30000);
     };
     ASSERT_TRUE(stream([&] { return m_target->Count(WMU_PA_ASCAN_SYNC) > 20; }));
     ASSERT_TRUE(m_delivery.Drain(std::chrono::milliseconds(5000)));  // is no answer

@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr ColorRef kRed = Rgb(255, 0, 0), kGreen = Rgb(0, 160, 0), kBlue = Rgb(0, 0, 255), kWhite = Rgb(255, 255, 255);
-constexpr ColorRef kYellow = Rgb(255, 255, 0), kBlack = Rgb(0, 0, 0);
+constexpr ColorRef Red = Rgb(255, 0, 0), Green = Rgb(0, 160, 0), Blue = Rgb(0, 0, 255), White = Rgb(255, 255, 255);
+constexpr ColorRef Yellow = Rgb(255, 255, 0), Black = Rgb(0, 0, 0);
 
 // '#' for every pixel of the colour, '.' for the others.
 std::string Draw(const Surface& surface, ColorRef color) {
@@ -37,12 +37,12 @@ Palette TestPalette() {
 
 TEST(Surface, LeavesOutEndPixelsAndFarEdges) {
     Surface surface(12, 6);
-    surface.Line({1, 0}, {5, 0}, {kRed});
-    surface.Line({5, 1}, {1, 1}, {kRed});
-    surface.FillRect(QRect(1, 3, 2, 2), kRed);
-    surface.FrameRect(QRect(7, 1, 4, 4), {kRed});
-    surface.Line({-1000000, 5}, {1000000, 5}, {kRed, 1, PenStyle::Dot});
-    EXPECT_EQ(Draw(surface, kRed),
+    surface.Line({1, 0}, {5, 0}, {Red});
+    surface.Line({5, 1}, {1, 1}, {Red});
+    surface.FillRect(QRect(1, 3, 2, 2), Red);
+    surface.FrameRect(QRect(7, 1, 4, 4), {Red});
+    surface.Line({-1000000, 5}, {1000000, 5}, {Red, 1, PenStyle::Dot});
+    EXPECT_EQ(Draw(surface, Red),
               ".####.......\n"
               "..####.####.\n"
               ".......#..#.\n"
@@ -52,36 +52,36 @@ TEST(Surface, LeavesOutEndPixelsAndFarEdges) {
 }
 
 TEST(Surface, OperationsMatchPicture) {
-    Surface surface(200, 150, kWhite);
-    surface.FillGradient(QRect(0, 0, 40, 30), kBlue, kWhite);
-    surface.FillHatch(QRect(45, 0, 30, 30), kBlack);
-    surface.FillHatch(QRect(80, 0, 30, 30), kRed, true);
-    surface.FrameRect(QRect(115, 2, 30, 26), {kRed, 2});
-    surface.FrameRect(QRect(150, 2, 30, 26), {kYellow, 1, PenStyle::Dot, true});
+    Surface surface(200, 150, White);
+    surface.FillGradient(QRect(0, 0, 40, 30), Blue, White);
+    surface.FillHatch(QRect(45, 0, 30, 30), Black);
+    surface.FillHatch(QRect(80, 0, 30, 30), Red, true);
+    surface.FrameRect(QRect(115, 2, 30, 26), {Red, 2});
+    surface.FrameRect(QRect(150, 2, 30, 26), {Yellow, 1, PenStyle::Dot, true});
 
     const QPoint zigzag[] = {{2, 60}, {20, 35}, {38, 60}, {50, 35}};
-    surface.Polyline(zigzag, {kBlue, 2});
-    surface.Line({55, 35}, {110, 35}, {kBlack, 1, PenStyle::Dash});
-    surface.Line({55, 40}, {110, 60}, {kBlack, 1, PenStyle::DashDot});
+    surface.Polyline(zigzag, {Blue, 2});
+    surface.Line({55, 35}, {110, 35}, {Black, 1, PenStyle::Dash});
+    surface.Line({55, 40}, {110, 60}, {Black, 1, PenStyle::DashDot});
     const QPoint arrow[] = {{120, 35}, {150, 48}, {120, 60}, {130, 48}};
-    const Pen outline{kBlack};
-    surface.Polygon(arrow, &outline, &kYellow);
+    const Pen outline{Black};
+    surface.Polygon(arrow, &outline, &Yellow);
 
-    surface.Ellipse(QRect(5, 65, 40, 30), &outline, &kGreen);
-    surface.Ellipse(QRect(50, 65, 40, 30), nullptr, &kRed);
-    surface.Arc(QRect(95, 65, 40, 30), {135, 80}, {115, 60}, {kBlue, 2});
-    surface.Pie(QRect(140, 65, 40, 30), {160, 60}, {180, 80}, &outline, &kYellow);
+    surface.Ellipse(QRect(5, 65, 40, 30), &outline, &Green);
+    surface.Ellipse(QRect(50, 65, 40, 30), nullptr, &Red);
+    surface.Arc(QRect(95, 65, 40, 30), {135, 80}, {115, 60}, {Blue, 2});
+    surface.Pie(QRect(140, 65, 40, 30), {160, 60}, {180, 80}, &outline, &Yellow);
 
     surface.FrameRect(QRect(5, 100, 40, 20), outline);
-    surface.FloodFillToBorder({10, 105}, kBlack, kGreen);
-    surface.FloodFillSurface({70, 80}, kBlue);
+    surface.FloodFillToBorder({10, 105}, Black, Green);
+    surface.FloodFillSurface({70, 80}, Blue);
     surface.Copy({50, 100}, surface, QRect(5, 65, 40, 30));
     surface.Stretch(QRect(95, 100, 60, 45), surface, QRect(120, 35, 20, 15));
     surface.Stretch(QRect(160, 100, 20, 15), surface, QRect(5, 65, 40, 30));
-    surface.FillRect(QRect(5, 125, 20, 20), kRed);
+    surface.FillRect(QRect(5, 125, 20, 20), Red);
     surface.CombineOr({5, 125}, surface, QRect(50, 65, 20, 20));
     surface.CombineAnd({25, 125}, surface, QRect(50, 65, 20, 20));
-    surface.ReplaceColor(kRed, Rgb(255, 128, 0));
+    surface.ReplaceColor(Red, Rgb(255, 128, 0));
     EXPECT_TRUE(MatchesGolden(surface.Image(), KVORL_TEST_DATA, "SurfaceOperations"));
 }
 
@@ -97,7 +97,7 @@ TEST(Surface, CopiesAgreeWithPlainVersion) {
         for (const QPoint to : {QPoint(0, 0), QPoint(-5, -4), QPoint(11, 9)}) {
             for (int turn = 0; turn < 4; ++turn) {
                 const bool mirror = (turn & 1) != 0, flip = (turn & 2) != 0;
-                Surface surface(18, 14, kWhite), copy(18, 14, kWhite), expected(18, 14, kWhite);
+                Surface surface(18, 14, White), copy(18, 14, White), expected(18, 14, White);
                 surface.BlitIndexed(to, bytes, source, palette, mirror, flip);
                 copy.Copy(to, other, source);
                 for (int y = 0; y < source.height(); ++y) {
@@ -122,7 +122,7 @@ TEST(Surface, StretchTakesNearestPixelAlsoWhenCut) {
     for (int i = 0; i < 20; ++i) source.SetPixel(i % 5, i / 5, Rgb(10 * i + 1, 0, 0));
     for (const QRect& to : {QRect(-7, -5, 33, 17), QRect(2, 1, 3, 2), QRect(0, 0, 12, 8)}) {
         for (const QRect& from : {QRect(0, 0, 5, 4), QRect(-1, -1, 4, 4), QRect(1, 1, 9, 2)}) {
-            Surface surface(12, 8, kWhite), expected(12, 8, kWhite);
+            Surface surface(12, 8, White), expected(12, 8, White);
             surface.Stretch(to, source, from);
             for (int y = 0; y < to.height(); ++y) {
                 for (int x = 0; x < to.width(); ++x) {

@@ -17,6 +17,7 @@ class FullDisk {
     ~FullDisk() {
         setrlimit(RLIMIT_FSIZE, &m_before);
         std::signal(SIGXFSZ, m_handler);
+        QLoggingCategory::setFilterRules({});
     }
     FullDisk(const FullDisk&) = delete;
     FullDisk& operator=(const FullDisk&) = delete;
