@@ -7,7 +7,8 @@ add_library(kvorl_options INTERFACE)
 target_compile_options(kvorl_options INTERFACE -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror)
 # GCC 12 reports these falsely inside its own library once it inlines.
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
-  target_compile_options(kvorl_options INTERFACE -Wno-stringop-overflow -Wno-stringop-overread -Wno-array-bounds -Wno-restrict)
+  target_compile_options(kvorl_options INTERFACE -Wno-stringop-overflow -Wno-stringop-overread -Wno-array-bounds -Wno-restrict
+    -Wno-maybe-uninitialized)
 endif()
 # Debug information is kept small: it is read by people, but written by every build.
 target_compile_options(kvorl_options INTERFACE $<$<CONFIG:Debug>:-g1>)
