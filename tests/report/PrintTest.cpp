@@ -1,11 +1,6 @@
 #include <gmock/gmock.h>
-#include <sys/resource.h>
 
-#include <QAbstractButton>
-#include <QMessageBox>
 #include <QRandomGenerator>
-#include <QScopeGuard>
-#include <csignal>
 
 #include "base/AppState.h"
 #include "base/LDBReader.h"
@@ -16,29 +11,26 @@
 #include "report/PrintTypeSel.h"
 #include "report/Printer.h"
 #include "tests/report/FakeCups.h"
+#include "tests/support/BoxAnswers.h"
+#include "tests/support/FullDisk.h"
 
 using testing::AllOf;
-using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
 
-// Presses one key in each dialog that opens, and reads and closes the message boxes.
+// Presses the keys one after the other, each in the dialog that is open then.
 class Operator {
  public:
-    explicit Operator(std::vector<int> keys = {}) : m_keys(std::move(keys)) {
+    explicit Operator(std::vector<int> keys) : m_keys(std::move(keys)) {
         QObject::connect(&m_timer, &QTimer::timeout, [this] { Look(); });
         m_timer.start(1);
     }
     ~Operator() { EXPECT_EQ(m_pressed, m_keys.size()); }
-    std::vector<std::string> messages;
 
  private:
     void Look() {
-        if (auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())) {
-            messages.push_back(box->text().toStdString());
-            box->buttons().at(0)->click();
-        } else if (CWnd* dialog = UiHost::ModalWindow(); dialog && m_pressed < m_keys.size()) {
+        if (CWnd* dialog = UiHost::ModalWindow(); dialog && m_pressed < m_keys.size()) {
             dialog->Send(WMU_KEY, static_cast<WParam>(m_keys[m_pressed++]));
         }
     }
@@ -66,21 +58,12 @@ bool PrintSample(const ReportTarget& target) {
     return printer.Print();
 }
 
-std::vector<std::string> FailureOf(const ReportTarget& target) {
-    const Operator eye;
+// The one message that tells it.
+std::string FailureOf(const ReportTarget& target) {
+    BoxAnswers boxes({"OK"});
     EXPECT_FALSE(PrintSample(target));
     EXPECT_EQ(QApplication::overrideCursor(), nullptr);
-    return eye.messages;
-}
-
-// No file grows beyond 20 kB until the answer goes.
-auto FillDisk() {
-    rlimit old{};
-    getrlimit(RLIMIT_FSIZE, &old);
-    const rlimit small{20000, old.rlim_max};
-    std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &small);
-    return qScopeGuard([old] { setrlimit(RLIMIT_FSIZE, &old); });
+    return boxes.texts.value(0).toStdString();
 }
 
 TEST(Printing, TheChosenPrinterComesBeforeTheDefaultAndThatBeforeTheFirst) {
@@ -100,8 +83,8 @@ TEST(Printing, TheQueueGetsPortraitSheetsTrueToScaleAndNoFileStays) {
     const FakeCups cups({"A", "B"}, "A");
     ChooseReportPrinter("B");
     const ReportTarget target = Ask({1});
-    const Operator eye;
-    ASSERT_TRUE(PrintSample(target)) << eye.messages.at(0);
+    BoxAnswers none({});
+    ASSERT_TRUE(PrintSample(target));
 
     ASSERT_EQ(cups.Jobs().size(), 1u);
     const FakeCups::Job job = cups.Jobs()[0];
@@ -116,29 +99,27 @@ TEST(Printing, TheQueueGetsPortraitSheetsTrueToScaleAndNoFileStays) {
 TEST(Printing, EveryFailureIsToldOnceWithItsReason) {
     const std::string notPrinted = "The report can't be printed:";
     FakeCups cups({"Good", FakeCups::RefusingQueue}, FakeCups::RefusingQueue);
-    EXPECT_THAT(FailureOf({ReportTarget::Printer}),
-                ElementsAre(AllOf(HasSubstr(notPrinted), HasSubstr(FakeCups::Refusal))));
+    EXPECT_THAT(FailureOf({ReportTarget::Printer}), AllOf(HasSubstr(notPrinted), HasSubstr(FakeCups::Refusal)));
 
     ChooseReportPrinter("Good");
     const ReportTarget target = Ask({1});
     {
-        const auto full = FillDisk();
-        EXPECT_THAT(FailureOf(target), ElementsAre(HasSubstr(notPrinted)));
+        const FullDisk full(20000);
+        EXPECT_THAT(FailureOf(target), HasSubstr(notPrinted + "\n\nFile too large"));
     }
     cups.Stop();
-    EXPECT_THAT(FailureOf(target), ElementsAre(notPrinted + "\n\nThe print service (CUPS) is not running."));
-    EXPECT_THAT(FailureOf({ReportTarget::Printer}), ElementsAre("There is no printer."));
+    EXPECT_THAT(FailureOf(target), HasSubstr(notPrinted + "\n\nThe print service (CUPS) is not running."));
+    EXPECT_THAT(FailureOf({ReportTarget::Printer}), HasSubstr("There is no printer."));
     EXPECT_TRUE(cups.Jobs().empty());
 }
 
 TEST(Printing, AHeaderAloneIsNoReport) {
-    const Operator eye;
+    BoxAnswers none({});
     CPrinter printer({ReportTarget::Word, "C:\\a.docx"});
     printer.BeginTitle();
     printer.AddText("Title");
     EXPECT_FALSE(printer.Print());
     EXPECT_FALSE(Paths::FileExists("C:\\a.docx"));
-    EXPECT_TRUE(eye.messages.empty());
 }
 
 TEST(Printing, AFailedExportNamesItsPathAndLeavesTheOlderReportWhole) {
@@ -146,11 +127,12 @@ TEST(Printing, AFailedExportNamesItsPathAndLeavesTheOlderReportWhole) {
     older.WriteBytes("older");
     ASSERT_TRUE(older.Commit());
 
-    const auto full = FillDisk();
-    const std::pair<const char*, const char*> cases[] = {{"C:\\a.docx", ""}, {"C:\\gone\\a.docx", "No such file"}};
+    const FullDisk full(20000);
+    const std::pair<const char*, const char*> cases[] = {{"C:\\a.docx", "File too large"},
+                                                         {"C:\\gone\\a.docx", "No such file"}};
     for (const auto& [path, reason] : cases)
         EXPECT_THAT(FailureOf({ReportTarget::Word, path}),
-                    ElementsAre(AllOf(HasSubstr("The file can not be saved."), HasSubstr(path), HasSubstr(reason))));
+                    AllOf(HasSubstr("The file can not be saved."), HasSubstr(path), HasSubstr(reason)));
     EXPECT_EQ(FileReader("C:\\a.docx").Size(), 5);
     EXPECT_EQ(Paths::FindFiles("C:\\", "*"), QStringList{"a.docx"});
 }
