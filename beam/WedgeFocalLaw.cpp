@@ -36,10 +36,14 @@ void CWedgeFocalLaw::DefineSideItems(float mostSkip, float tofdIncidence) {
     const ParamScale depth{0, 500, 10, 2, {0.1f, 0.5f, 1, 5, 10}, 2};
     const ParamScale depthInch{0, 20, 0.5f, 3, {0.01f, 0.02f, 0.1f, 0.2f, 1}, 2};
     DefineTwins({items.start, 1028, "Start", Text::Start, {}, {1, 64, 1, 1, {1}}}, 1071, Text::Start);
-    DefineTwins({items.aperture, 1020, "Aperture", Text::Aperture, {}, {1, 64, aperture, 1, {1}}}, 1063, Text::Aperture);
-    DefineTwins({items.incidence, 1024, "Incidence", Text::IncidenceAngle, Text::Degrees, angle}, 1067, Text::IncidenceAngle);
-    DefineTwins({items.focalDepth, 1023, "FocalDepth", Text::FocalDepth, Unit::Length, depth, depthInch}, 1066, Text::FocalDepth);
-    DefineTwins({items.skip, 1027, "Skip", Text::EmitterSkip, {}, {LeastSkip, mostSkip, 1, 1, {0.5f}}}, 1070, Text::ReceiverSkip);
+    DefineTwins({items.aperture, 1020, "Aperture", Text::Aperture, {}, {1, 64, aperture, 1, {1}}}, 1063,
+                Text::Aperture);
+    DefineTwins({items.incidence, 1024, "Incidence", Text::IncidenceAngle, Text::Degrees, angle}, 1067,
+                Text::IncidenceAngle);
+    DefineTwins({items.focalDepth, 1023, "FocalDepth", Text::FocalDepth, Unit::Length, depth, depthInch}, 1066,
+                Text::FocalDepth);
+    DefineTwins({items.skip, 1027, "Skip", Text::EmitterSkip, {}, {LeastSkip, mostSkip, 1, 1, {0.5f}}}, 1070,
+                Text::ReceiverSkip);
 }
 
 void CWedgeFocalLaw::DefineCommonItems(unsigned probeDelayTraits) {
@@ -49,7 +53,8 @@ void CWedgeFocalLaw::DefineCommonItems(unsigned probeDelayTraits) {
     const ParamScale wallInch{0.1f, 20, 0.5f, 3, {0.005f, 0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2}, 4};
     DefineRows({
         {m_items.probeDelay, 1049, "ProbeDelay", Text::ProbeDelay, Text::Microseconds, delay, {}, probeDelayTraits},
-        ChoiceRow(m_items.pulserMode, CPulrec::IdPulserMode, "PulserMode", Text::PulserMode, {LangText(Text::Single), LangText(Text::Dual)}, ParamRow::Wraps),
+        ChoiceRow(m_items.pulserMode, CPulrec::IdPulserMode, "PulserMode", Text::PulserMode,
+                  {LangText(Text::Single), LangText(Text::Dual)}, ParamRow::Wraps),
         {m_items.thickness, 1078, "Thickness", Text::Thickness, Unit::Length, wall, wallInch},
         VelocityRow(m_items.velocity, 1081, "USVelocity"),
     });
@@ -58,7 +63,8 @@ void CWedgeFocalLaw::DefineCommonItems(unsigned probeDelayTraits) {
 // Steel: longitudinal waves for coupling checks and pairs, else shear waves.
 ParamRow CWedgeFocalLaw::VelocityRow(int index, int id, const char* name) const {
     const bool longitudinal = GetOwner()->IsCoupling() || GetOwner()->IsTofdPair();
-    const ParamScale metric{300, 20000, longitudinal ? 5890.0f : 3255.0f, 0, {1, 2, 5, 10, 20, 50, 100, 200, 500, 1000}, 3};
+    const ParamScale metric{300, 20000, longitudinal ? 5890.0f : 3255.0f, 0, {1, 2, 5, 10, 20, 50, 100, 200, 500, 1000},
+                            3};
     const ParamScale inch{11.8f, 787.4f, longitudinal ? 231.9f : 128.1f, 1, {0.1f, 0.2f, 0.5f, 1, 2, 5, 10, 20, 50}, 3};
     return {index, id, name, Text::UsVelocity, Unit::Velocity, metric, inch};
 }
@@ -240,7 +246,9 @@ void CWedgeFocalLaw::Follow(int index, bool apply) {
 
 // Start and aperture must leave room for each other on the probe.
 float CWedgeFocalLaw::LimitToProbe(int side, int value, int otherItem) const {
-    return static_cast<float>(std::min(value, ProbeOf(side).GetNumOfElem() + 1 - GetIntValue(otherItem)));
+    const int elements = ProbeOf(side).GetNumOfElem();
+    const int other = std::clamp(GetIntValue(otherItem), 0, elements + 1);  // from a damaged file it may be anything
+    return static_cast<float>(std::min(value, elements + 1 - other));
 }
 
 void CWedgeFocalLaw::SetStart(int side, int value, bool apply) {
@@ -335,7 +343,7 @@ bool CWedgeFocalLaw::OnBeforeIncrease(int index) {
     for (const int side : {Emitting, Receiving}) {
         const SideItems& items = Of(side);
         if (index != items.start && index != items.aperture) continue;
-        return ProbeOf(side).GetNumOfElem() - GetIntValue(items.aperture) < GetIntValue(items.start);
+        return int64_t{GetIntValue(items.start)} + GetIntValue(items.aperture) > ProbeOf(side).GetNumOfElem();
     }
     return false;
 }
@@ -357,7 +365,7 @@ void CWedgeFocalLaw::OnAfterStep(int index, float oldValue, bool up) {
     } else if (index == Of(Emitting).start || index == Of(Receiving).start) {
         const int side = index == Of(Emitting).start ? Emitting : Receiving;
         ForceItemValue(index, LimitToProbe(side, GetIntValue(index), Of(side).aperture));  // it may have been typed
-        StepBeamValue(index, oldValue, up != ProbeOf(side).GetFlipElements());  // towards the front
+        StepBeamValue(index, oldValue, up != ProbeOf(side).GetFlipElements());             // towards the front
     } else if (TwinOf(index)) {
         StepBeamValue(index, oldValue, up);
         if (index == Of(Emitting).skip || index == Of(Receiving).skip) UpdateWeld();
@@ -374,7 +382,8 @@ void CWedgeFocalLaw::StepThickness(float oldValue, bool up) {
     }
     // Between two plates it is the probe's plate that the operator means; else that would take the step back.
     CGeometryColl* weld = GetOwner()->GetGeometry();
-    if (const auto plate = weld ? weld->GetProbePlate() : std::nullopt) weld->Set(WeldValue::Thickness, GetThickness(), *plate);
+    if (const auto plate = weld ? weld->GetProbePlate() : std::nullopt)
+        weld->Set(WeldValue::Thickness, GetThickness(), *plate);
     UpdateWeld();
     if (UsesThickness()) Unfreeze();
 }

@@ -131,3 +131,13 @@ void CConvPulrec::SaveCurveOffsets() {
         SetItemValue(Curve1 + curve, 0);
     }
 }
+
+// Offsets that are there, from a file for instance, were never taken away.
+void CConvPulrec::RestoreCurveOffsets() {
+    if (GetIntValue(Curve1) != 0 || GetIntValue(Curve2) != 0 || GetIntValue(Curve3) != 0) {
+        return;
+    }
+    for (int curve = 0; curve < 3; ++curve) {
+        SetItemValue(Curve1 + curve, float(m_savedCurves[size_t(curve)]));
+    }
+}

@@ -199,8 +199,9 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     void BuildDacCurve();
     void SetGeneratedPoints(int count);
     void SaveCurveOffsets();
+    void RestoreCurveOffsets();
 
-    ConvRecord MakeRecord() const;
+    ConvRecord MakeRecord(const Trace* samples) const;
     int Take(const std::optional<ConvRecord>& record, bool withSamples, bool gainWindow);
     void TakeValues(const ConvRecord& record);
     void TakeCurve(const ConvRecord& record);
@@ -218,7 +219,8 @@ class CConvPulrec : public CParamCollection, public PulserModes {
 
     Trace m_stored{.samples = {}, .count = -1};
     Trace m_live;
-    Trace m_reference;  // the frozen A-scan at the recorded gain
+    Trace m_reference;                     // the frozen A-scan at the recorded gain
+    std::optional<float> m_referenceGain;  // none once another A-scan is shown in its place
     bool m_frozen = false;
     bool m_gainTouched = false;
     float m_recordedGain = 0;

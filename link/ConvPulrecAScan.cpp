@@ -68,6 +68,7 @@ bool CConvPulrec::IsGateInView(int gate) const {
 
 void CConvPulrec::ProcessAScan(std::span<const int16_t> samples) {
     m_stored.Set(samples);
+    m_referenceGain.reset();
     EvaluateStored();
 }
 
@@ -156,7 +157,7 @@ void CConvPulrec::SetFreezeMode(bool frozen, bool keepReference) {
         LimitGain(false);
     } else if (!keepReference) {
         m_reference = m_stored;
-        m_recordedGain = GetGain();
+        m_referenceGain = m_recordedGain = GetGain();
         LimitGain(true);
     }
     Notify(FreezeChanged);

@@ -10,7 +10,7 @@ enum ReadResult { ReadDone = 0, OtherUnit = 1, Unreadable = 2 };
 
 // --- Writing
 
-ConvRecord CConvPulrec::MakeRecord() const {
+ConvRecord CConvPulrec::MakeRecord(const Trace* samples) const {
     ConvRecord record;
     record.unitFactor = float(GetUnitLength());
     for (int item = 0; item < GetCount(); ++item) {
@@ -21,28 +21,29 @@ ConvRecord CConvPulrec::MakeRecord() const {
     }
     record.savedCurves = m_savedCurves;
     record.points.assign(GetDacPoints().begin(), GetDacPoints().end());
-    if (m_frozen) {
-        record.gainOffset = 0;  // the stored A-scan has the present gain
+    if (!samples) {
+        return record;
     }
+    if (m_frozen) {
+        record.gainOffset = 0;
+    }
+    // A frozen A-scan is stored as it was recorded, with its own gain and the way from there to the present one.
+    if (m_frozen && m_referenceGain && samples == &m_stored) {
+        samples = &m_reference;
+        record.values[Gain]->value = *m_referenceGain;
+        record.gainOffset = GetGain() - *m_referenceGain;
+    }
+    record.samples.emplace(samples->Get().begin(), samples->Get().end());
     return record;
 }
 
 void CConvPulrec::WriteToFile(FileWriter& file, bool withSamples) const {
-    ConvRecord record = MakeRecord();
-    if (withSamples) {
-        record.samples.emplace(m_stored.Get().begin(), m_stored.Get().end());
-    }
-    record.Write(file);
+    MakeRecord(withSamples ? &m_stored : nullptr).Write(file);
 }
 
 bool CConvPulrec::SaveFile(const QString& path, bool withSamples, bool liveSamples) const {
     FileWriter file(path);
-    ConvRecord record = MakeRecord();
-    if (withSamples) {
-        const std::span samples = liveSamples ? m_live.Get() : m_stored.Get();
-        record.samples.emplace(samples.begin(), samples.end());
-    }
-    record.Write(file);
+    MakeRecord(!withSamples ? nullptr : liveSamples ? &m_live : &m_stored).Write(file);
     return file.Commit();
 }
 
@@ -130,6 +131,7 @@ void CConvPulrec::TakeSamples(const ConvRecord& record, bool gainWindow) {
     m_stored.Set(record.samples ? std::span<const int16_t>(*record.samples) : std::span<const int16_t>());
     m_reference = m_stored;
     const float gain = GetGain();
+    m_referenceGain = gain;
     if (!m_gainTouched) {
         m_recordedGain = gain;
     }

@@ -29,7 +29,7 @@ bool CConvPulrec::StepDisplay(bool up) {
 // DGS comes from a file and stays.
 bool CConvPulrec::StepDacMode(bool up) {
     const int mode = GetIntValue(DacMode);
-    if (mode == DacOn && !IsRf()) {
+    if (mode == DacOn) {
         SaveCurveOffsets();
     }
     return mode == DacDgs || JumpTo(DacMode, JumpToDacMode(mode, up, GetDacPoints().size() >= 2, true));
@@ -252,10 +252,8 @@ void CConvPulrec::OnDisplayChanged(int oldDisplay) {
 }
 
 void CConvPulrec::OnDacModeChanged() {
-    if (GetIntValue(DacMode) == DacOn && !IsRf()) {
-        for (int curve = 0; curve < 3; ++curve) {
-            SetItemValue(Curve1 + curve, float(m_savedCurves[size_t(curve)]));
-        }
+    if (GetIntValue(DacMode) == DacOn) {
+        RestoreCurveOffsets();
     }
     FollowModes();
     SetFreezeMode(false);
@@ -283,6 +281,7 @@ void CConvPulrec::OnDbPerMmChanged(bool wasUsed) {
 void CConvPulrec::SetGeneratedPoints(int count) {
     GetItem(DacPoints)->SetMax(MaxRecordedPoints, true);
     ForceItemValue(DacPoints, float(count));
+    GetItem(DacCurve)->SetMin(0, true);
     ForceItemValue(DacCurve, count > 0 ? 1 : 0);
     for (const int curve : {Curve1, Curve2, Curve3}) {
         SetItemValue(curve, 0);
@@ -354,6 +353,7 @@ void CConvPulrec::FollowModes() {
     if (GetItem(DacPoints)->IsEnabled()) {
         GetItem(DacPoints)->SetMax(a ? MaxRecordedPoints : GetValue(DacPoints), false);
     }
+    GetItem(DacCurve)->SetMin(IsCurveMode() ? 1 : 0, true);  // a curve that is shown isn't "OFF"
     GetItem(DacCurve)->Enable(IsCurveMode() && !IsRf());
     GetItem(Reject)->Enable(!IsRf());
 

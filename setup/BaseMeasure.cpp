@@ -25,6 +25,7 @@ constexpr ReadoutRules Rules{.highestPercent = 130, .zeroIsAHeight = false, .spa
 void CBaseMeasure::SetDefaults() {
     constexpr unsigned wraps = ParamRow::Wraps;
     const bool pair = GetOwner() && GetOwner()->IsTofdPair();
+    m_namedForDual = false;
     CreateItems(pair ? Base + 1 : Base);
     DefineRows({
         GatePathRow({aStart, 1005, "aStart"}, Text::AStart, 30, 1.181f),
@@ -62,6 +63,20 @@ bool CBaseMeasure::IsDual() const {
     return !GetOwner()->GetFocalLaw()->IsSinglePulser();
 }
 
+// Whoever changes the law updates the gates, so the names follow from there.
+void CBaseMeasure::NameReadouts() {
+    if (m_namedForDual == IsDual()) return;
+    m_namedForDual = IsDual();
+    GetItem(MeasValue)->RenameChoices(GetReadoutNames(IsDual()));
+    GetOwner()->GetPulrec()->OnParameterChanged(CPulrec::IdMeasValue);
+}
+
+void CBaseMeasure::CopyFrom(const CParamCollection& other) {
+    CParamCollection::CopyFrom(other);
+    m_namedForDual.reset();  // the names came from the other set-up's law
+    NameReadouts();
+}
+
 // --- Gates
 
 TraceAxis CBaseMeasure::GetTraceAxis() const {
@@ -77,6 +92,7 @@ void CBaseMeasure::UpdateGates(int gates) {
     };
     static constexpr std::array<GateItems, 2> items{
         {{aStart, aWidth, aSwitch, aThreshold}, {bStart, bWidth, bSwitch, bThreshold}}};
+    NameReadouts();
     const TraceAxis axis = GetTraceAxis();
     CAScanView* window = GetOwner()->GetPulrec()->GetPainter();
     for (int i = 0; i < 2; ++i) {
@@ -93,8 +109,11 @@ void CBaseMeasure::UpdateGates(int gates) {
 void CBaseMeasure::ApplyGateDrag(int gate, float start, float width, int16_t level) {
     if (gate != 0 && gate != 1) return;
     const TraceAxis axis = GetTraceAxis();
-    SetItemValue(gate == 0 ? aStart : bStart, std::max(0.f, axis.PathAt(start)));
-    if (width >= -0.1f) SetItemValue(gate == 0 ? aWidth : bWidth, width * axis.range);
+    // A gate can't begin before the surface; its far end stays where it is.
+    const float path = axis.PathAt(start);
+    const float cutOff = std::max(0.f, -path);
+    SetItemValue(gate == 0 ? aStart : bStart, path + cutOff);
+    if (width >= -0.1f) SetItemValue(gate == 0 ? aWidth : bWidth, width * axis.range - cutOff);
     SetItemValue(gate == 0 ? aThreshold : bThreshold, level);
     UpdateGates(gate == 0 ? GateA : GateB);
     ShowFrozenTrace();

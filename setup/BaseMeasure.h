@@ -74,6 +74,7 @@ class CBaseMeasure : public CParamCollection {
     uint16_t GetClassTag() const override { return 2; }
     void SetDefaults() override;
     void Update(bool full) override;
+    void CopyFrom(const CParamCollection& other) override;
     bool OnBeforeDecrease(int index) override;
     bool OnBeforeIncrease(int index) override;
     void OnAfterDecrease(int index, float oldValue) override;
@@ -88,10 +89,12 @@ class CBaseMeasure : public CParamCollection {
     void FollowGateSwitch();
     void ShowFrozenTrace();
     bool StepOverReadouts(bool up);
+    void NameReadouts();
     bool IsDual() const;
     bool IsRf() const;
 
     std::array<GateRecord, 2> m_gates;
     std::array<GateEvaluation, 2> m_results;
     int m_lengthDecimals = 1;
+    std::optional<bool> m_namedForDual = false;
 };

@@ -44,8 +44,8 @@ BeamSampling BeamSampling::ForWindow(int rawSamples, int delayTicks) {
 
 void BEAM_RECORD::SetElements(Delays receive, const Groups& receiveGroups, Delays emit, const Groups& emitGroups,
                               float pulseWidth) {
-    constexpr int Shortest = 4, Longest = 116;  // 40 and 600 ns: what the pulser can do
-    const int widthCode = std::clamp(RoundHalfAway(static_cast<double>(pulseWidth) / 5) - 4, Shortest, Longest);
+    constexpr int Shortest = 8, Longest = 120;  // in steps of 5 ns: what the pulser can do
+    const int widthCode = std::clamp(RoundHalfAway(static_cast<double>(pulseWidth) / 5), Shortest, Longest) - 4;
     uint8_t* slot = bytes.data();
     for (size_t group = 4; group-- > 0; slot += SlotSize) {
         std::fill_n(slot, ReceiveCodes, uint8_t{0});

@@ -2,12 +2,6 @@
 
 #include "base/LDBReader.h"
 
-std::vector<QString> LangTexts(std::initializer_list<int> numbers) {
-    std::vector<QString> texts;
-    for (const int number : numbers) texts.push_back(LangText(number));
-    return texts;
-}
-
 std::vector<QString> LangTexts(std::initializer_list<Text> texts) {
     std::vector<QString> choices;
     for (const Text text : texts) choices.push_back(LangText(text));

@@ -7,7 +7,6 @@
 
 #include "base/Texts.h"
 
-std::vector<QString> LangTexts(std::initializer_list<int> numbers);
 std::vector<QString> LangTexts(std::initializer_list<Text> texts);
 std::vector<QString> OffOn();
 std::vector<QString> GetAlarmLogicNames();

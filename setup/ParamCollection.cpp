@@ -2,8 +2,13 @@
 
 #include <cmath>
 
+#include "platform/Expect.h"
 #include "platform/File.h"
 #include "setup/ScanSetup.h"
+
+namespace {
+constexpr char NoSuchItem[] = "no item at this index";
+}
 
 // --- Changes by the operator
 
@@ -120,16 +125,16 @@ CPulrecParam* CParamCollection::FindById(int id) {
 
 float CParamCollection::GetValue(int index) const {
     const CPulrecParam* item = GetItem(index);
-    return item ? item->GetValue() : 0;
+    return Expect(item, NoSuchItem) ? item->GetValue() : 0;
 }
 
 void CParamCollection::SetItemValue(int index, float value) {
-    if (CPulrecParam* item = GetItem(index)) item->SetValue(value);
+    if (CPulrecParam* item = GetItem(index); Expect(item, NoSuchItem)) item->SetValue(value);
 }
 
 void CParamCollection::ForceItemValue(int index, float value) {
     CPulrecParam* item = GetItem(index);
-    if (!item || !item->IsDefined()) return;
+    if (!Expect(item, NoSuchItem) || !item->IsDefined()) return;
     const bool enabled = item->IsEnabled();
     if (!enabled) item->SetFlags(item->GetFlags() | CPulrecParam::Enabled);
     item->SetValue(value);
@@ -143,18 +148,11 @@ void CParamCollection::CreateItems(int count) {
 
 void CParamCollection::DefineRow(const ParamRow& row) {
     CPulrecParam* item = GetItem(row.index);
-    if (!item) return;
+    if (!Expect(item, NoSuchItem)) return;
     item->SetLive(m_owner && m_owner->IsLive());
     item->DefineRow(row, IsInch());
 }
 
 void CParamCollection::DefineRows(std::initializer_list<ParamRow> rows) {
     for (const ParamRow& row : rows) DefineRow(row);
-}
-
-void CParamCollection::DefineItem(const PARAM_DEFINITION& definition, bool shared) {
-    CPulrecParam* item = GetItem(definition.index);
-    if (!item) return;
-    item->SetLive(m_owner && m_owner->IsLive());
-    item->Define(definition, shared);
 }

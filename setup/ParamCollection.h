@@ -56,6 +56,7 @@ class CParamCollection {
     const CPulrecParam* GetItem(int index) const { return const_cast<CParamCollection*>(this)->GetItem(index); }
     CPulrecParam* FindById(int id);  // the first one
     const CPulrecParam* FindById(int id) const { return const_cast<CParamCollection*>(this)->FindById(id); }
+    // For these an index out of range is a mistake of the caller (Expect).
     float GetValue(int index) const;
     int GetIntValue(int index) const { return RoundHalfAway(GetValue(index)); }
     void SetItemValue(int index, float value);    // clamped, no hooks; a disabled item stays as it is
@@ -71,7 +72,6 @@ class CParamCollection {
     void CreateItems(int count);          // drops the old ones
     void DefineRow(const ParamRow& row);  // in the collection's unit
     void DefineRows(std::initializer_list<ParamRow> rows);
-    void DefineItem(const PARAM_DEFINITION& definition, bool shared = false);
     bool JumpTo(int index, std::optional<int> choice);  // for before-hooks: false, and no change, without one
     void WriteItems(FileWriter& file, bool withSteps) const;
     void ReadItems(FileReader& file, bool withSteps);

@@ -6,7 +6,6 @@
 #pragma once
 
 #include <QString>
-#include <cstdint>
 #include <optional>
 #include <vector>
 
@@ -81,32 +80,3 @@ struct ParamRow {
 // A value that is one of some texts.
 ParamRow ChoiceRow(int index, int id, QString name, ParamLabel label, std::vector<QString> choices, unsigned traits = 0,
                    int defaultChoice = 0);
-
-enum ParamKind : int { ParamUndefined = -1, ParamNumeric = 0, ParamChoice = 1 };
-
-struct PARAM_DEFINITION {
-    int16_t index = -1;  // position in the collection
-    int16_t id = -1;     // sent with every message about the value
-    QString name{};      // value name in the settings; empty: not stored there
-    int kind = ParamNumeric;
-    int label = -1;  // language text; -1: ownLabel, 0: no label
-    QString ownLabel{};
-    int unit = 0;  // language text; 0 or less: no unit
-    float minimum = 0;
-    float maximum = 0;
-    float defaultValue = 0;
-    int decimals = 0;
-    std::vector<float> steps{};
-    int16_t defaultStep = 0;  // index into the steps
-    std::vector<QString> choices{};
-    bool wrap = false;  // stepping past one end goes on from the other
-    bool enabled = true;
-    bool deviceCommand = false;  // a change goes to the instrument at once
-
-    // Two ranges: below the threshold the value has its own decimals, from the threshold on only steps behind the
-    // floor.
-    bool twoRange = false;
-    float rangeThreshold = 0;
-    int lowerDecimals = 0;
-    int16_t stepFloor = 0;
-};

@@ -226,8 +226,10 @@ void CPulrec::LimitReadoutText() {
 void CPulrec::LimitThresholds() {
     const int display = GetIntValue(Display);
     if (display == DisplayFft) return;
+    bool changed = false;
     for (const int index : {CBaseMeasure::aThreshold, CBaseMeasure::bThreshold})
-        LimitGateLevel(*Measure().GetItem(index), display == DisplayRf, CBaseMeasure::LeastLevel);
+        changed |= LimitGateLevel(*Measure().GetItem(index), display == DisplayRf, CBaseMeasure::LeastLevel);
+    if (changed) Measure().UpdateGates(CBaseMeasure::BothGates);
 }
 
 // --- Beam record

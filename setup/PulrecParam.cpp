@@ -8,6 +8,7 @@
 #include "base/LDBReader.h"
 #include "base/Messages.h"
 #include "base/Numbers.h"
+#include "platform/Expect.h"
 #include "platform/File.h"
 #include "platform/Registry.h"
 #include "setup/DeviceLink.h"
@@ -30,7 +31,7 @@ void CPulrecParam::DefineRow(const ParamRow& row, bool inch) {
     m_id = static_cast<int16_t>(row.id);
     m_name = row.name;
     m_label = row.label;
-    m_kind = row.choices.empty() ? ParamNumeric : ParamChoice;
+    m_kind = row.choices.empty() ? Kind::Numeric : Kind::Choice;
     m_choices = row.choices;
     m_wrap = row.traits & ParamRow::Wraps;
     m_deviceCommand = row.traits & ParamRow::ToDevice;
@@ -59,56 +60,6 @@ void CPulrecParam::DefineRow(const ParamRow& row, bool inch) {
 
     m_flags = row.traits & ParamRow::Disabled ? 0 : uint32_t{Enabled};
     SetMoveFlags(m_wrap || m_value > m_min, m_wrap || m_value < m_max);
-    if (m_deviceCommand) SendDeviceCommand();
-    if (m_window.ToParam()) m_window.Send(WMU_PARAM_CHANGED, static_cast<WParam>(m_id));
-}
-
-void CPulrecParam::Define(const PARAM_DEFINITION& d, bool shared) {
-    m_deviceCommand = d.deviceCommand;
-    m_index = d.index;
-    m_id = d.id;
-    m_kind = d.kind;
-    m_label = d.label == -1 ? ParamLabel(d.ownLabel) : ParamLabel(static_cast<Text>(d.label));
-    m_name = d.name;
-    m_shared = shared;
-    m_wrap = d.wrap;
-    m_signed = false;
-    m_twoRange = false;
-    m_steps.clear();
-    m_choices.clear();
-    m_unitText.clear();
-    m_stepIndex = 0;
-
-    if (IsNumeric()) {
-        m_decimals = d.decimals;
-        m_min = d.minimum;
-        m_max = d.maximum;
-        m_steps = d.steps;
-        m_stepIndex = d.defaultStep;
-        if (d.unit > 0) m_unitText = LangText(d.unit);
-        if (!m_unitText.isEmpty() && m_unitText != QLatin1String("%")) m_unitText.prepend(QLatin1Char(' '));
-        m_value = d.defaultValue;
-        m_twoRange = d.twoRange;
-        if (m_twoRange) {
-            m_lowerDecimals = d.lowerDecimals;
-            m_rangeThreshold = d.rangeThreshold;
-            m_stepFloor = d.stepFloor;
-            if (!IsLowerRange(m_value)) m_stepIndex = std::max<int16_t>(m_stepIndex, m_stepFloor + 1);
-        }
-        m_stepIndex = static_cast<int16_t>(std::clamp<int>(m_stepIndex, 0, std::max(0, int(m_steps.size()) - 1)));
-    } else {
-        m_choices = d.choices;
-        m_min = 0;
-        m_max = static_cast<float>(std::max(0, int(m_choices.size()) - 1));
-        m_value = static_cast<float>(RoundHalfAway(d.defaultValue));
-    }
-    m_definedMin = m_min;
-    m_definedMax = m_max;
-    m_default = m_value;
-    m_flags = d.enabled ? uint32_t{Enabled} : 0;
-    if (m_wrap || m_value < m_max) m_flags |= CanIncrease;
-    if (m_wrap || m_value > m_min) m_flags |= CanDecrease;
-
     if (m_deviceCommand) SendDeviceCommand();
     if (m_window.ToParam()) m_window.Send(WMU_PARAM_CHANGED, static_cast<WParam>(m_id));
 }
@@ -273,6 +224,12 @@ void CPulrecParam::ResetToDefault() {
 
 void CPulrecParam::SetSignedFormat(bool on) {
     if (IsNumeric()) m_signed = on;
+}
+
+void CPulrecParam::RenameChoices(std::vector<QString> texts) {
+    if (!Expect(texts.size() == m_choices.size(), "another number of choices")) return;
+    m_choices = std::move(texts);
+    Notify(ValueChanged);
 }
 
 // --- Queries

@@ -19,7 +19,6 @@ class CPulrecParam {
     enum StateFlag : uint32_t { Enabled = 1, CanIncrease = 2, CanDecrease = 4, ShownBlank = 8 };
 
     void DefineRow(const ParamRow& row, bool inch = false);
-    void Define(const PARAM_DEFINITION& definition, bool shared = false);
     void CopyFrom(const CPulrecParam& other) { *this = other; }  // everything, the control's window too
     // Everything but the bonds of this item: its window and whether it may talk to the instrument.
     void CopyValueFrom(const CPulrecParam& other);
@@ -39,6 +38,7 @@ class CPulrecParam {
     void ResetToDefault();                              // enables it, too
     void SetSignedFormat(bool on);
     void SetLabel(ParamLabel label) { m_label = std::move(label); }
+    void RenameChoices(std::vector<QString> texts);  // as many as there are
     void SetNoKeypad(bool on) { m_noKeypad = on; }
     void SetReviewLock(bool on) { m_reviewLock = on; }  // a parameter page shows the item blank
     void SetLive(bool live) { m_live = live; }          // its changes may go to the instrument
@@ -55,8 +55,8 @@ class CPulrecParam {
     bool IsEnabled() const { return m_flags & Enabled; }
     int16_t GetId() const { return m_id; }
     int16_t GetIndex() const { return m_index; }
-    bool IsDefined() const { return m_kind != ParamUndefined; }
-    bool IsNumeric() const { return m_kind == ParamNumeric; }
+    bool IsDefined() const { return m_kind != Kind::Undefined; }
+    bool IsNumeric() const { return m_kind == Kind::Numeric; }
     bool HasStepTable() const { return IsNumeric() && m_steps.size() > 1; }  // the operator can choose a step size
     bool IsTwoRange() const { return m_twoRange; }
     bool IsNoKeypad() const { return m_noKeypad; }
@@ -81,6 +81,7 @@ class CPulrecParam {
     void Read(FileReader& file, bool withStep, int currentUnit = 0, int fileUnit = -1);
 
  private:
+    enum class Kind { Undefined, Numeric, Choice };
     enum Message : int { ValueChanged = 1, StepChanged = 2, StateChanged = 4 };
 
     float GetStepSize() const;
@@ -93,7 +94,7 @@ class CPulrecParam {
 
     int16_t m_index = -1;
     int16_t m_id = -1;
-    int m_kind = ParamUndefined;
+    Kind m_kind = Kind::Undefined;
     ParamLabel m_label;
     uint32_t m_flags = 0;
     float m_value = 0;

@@ -1,6 +1,7 @@
 #include "setup/ScanSnapshotRecord.h"
 
 #include <QBuffer>
+#include <QImageWriter>
 
 #include "base/FileTag.h"
 #include "platform/File.h"
@@ -53,7 +54,9 @@ void WritePicture(FileWriter& file, const QImage& picture) {
     QByteArray png;
     QBuffer buffer(&png);
     buffer.open(QIODevice::WriteOnly);
-    if (!picture.isNull() && !picture.save(&buffer, "PNG")) file.Fail();
+    QImageWriter writer(&buffer, "PNG");
+    writer.setCompression(30);  // three times as fast as the usual, and a tenth larger
+    if (!picture.isNull() && !writer.write(picture)) file.Fail();
     file.Write<uint32_t>(static_cast<uint32_t>(png.size()));
     file.WriteBytes(png);
 }

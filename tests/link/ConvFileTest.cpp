@@ -138,6 +138,7 @@ TEST_P(ConvFile, EveryFormatThatWasEverWrittenIsRead) {
     const std::vector<int16_t> samples(channel.GetLiveSamples().begin(), channel.GetLiveSamples().end());
     EXPECT_EQ(samples, (std::vector<int16_t>{3, 511, 1022, 0}));
     EXPECT_TRUE(channel.IsFrozen());
+    EXPECT_EQ(channel.GetItem(C::DacCurve)->GetValueText(), "Curve ON");
     if (schema == 5) {
         QByteArray same = MakeFile(5);
         same.replace(78, 2, "\xff\xff").append(4, '\0');  // frozen, with its gain offset
@@ -223,4 +224,27 @@ TEST(ConvFileUnit, InchesAreReadByAnInchChannelOnly) {
     inches.SetMetric(true);
     EXPECT_FLOAT_EQ(inches.GetRange(), 100);
     EXPECT_EQ(inches.LoadFile(Path), 1);
+}
+
+TEST(ConvFileSamples, AFrozenAScanKeepsItsGain) {
+    using C = CConvPulrec;
+    for (const bool stepped : {true, false}) {
+        C channel;
+        channel.Initialize(0);
+        channel.ProcessAScan(std::vector<int16_t>{0, 200, 0});
+        channel.SetFreezeMode(true);
+        channel.GetItem(C::Gain)->SetStepIndex(3);
+        stepped ? channel.Increase(C::Gain) : channel.SetValue(C::Gain, 26);
+
+        const QByteArray bytes = Stored(channel);
+        FileReader file(bytes);
+        C copy;
+        copy.Initialize(0);
+        ASSERT_EQ(copy.ReadFromFile(file), 0);
+        EXPECT_EQ(copy.GetGain(), 26);
+        EXPECT_EQ(copy.GetRecordedGain(), 20);
+        EXPECT_EQ(copy.GetLiveSamples()[1], 399);
+        EXPECT_EQ(copy.GetItem(C::DacCurve)->GetMin(), 0);
+        EXPECT_EQ(Stored(copy), bytes);
+    }
 }

@@ -118,3 +118,23 @@ TEST(ConvRules, ADacCurveIsRecordedFromGateA) {
     channel.SetValue(C::MeasValue, 18);
     EXPECT_EQ(channel.GetIntValue(C::MeasValue), 18);
 }
+
+TEST(ConvRules, CurveOffsetsComeBackWithTheDacWhateverTheDisplay) {
+    for (const int leftIn : {C::DisplayFull, C::DisplayRf}) {
+        for (const int enteredIn : {C::DisplayFull, C::DisplayRf}) {
+            CConvPulrec channel;
+            channel.Initialize(0);
+            channel.SetValue(C::DbPerMm, 0.01F);
+            channel.Increase(C::DacMode);
+            channel.SetValue(C::Curve2, -6);
+            for (const int entered : {enteredIn, int{C::DisplayFull}}) {
+                channel.SetValue(C::Display, float(leftIn));
+                channel.Increase(C::DacMode);
+                channel.SetValue(C::Display, float(entered));
+                channel.Decrease(C::DacMode);
+                ASSERT_EQ(channel.GetIntValue(C::DacMode), C::DacOn);
+                EXPECT_EQ(channel.GetValue(C::Curve2), -6) << leftIn << enteredIn;
+            }
+        }
+    }
+}

@@ -103,8 +103,21 @@ TEST(InstrumentSession, GetsOverTheFaultsOfRunningData) {
         std::optional<LinkLoss> loss = {};
     };
     const Case cases[] = {
-{"split:1:for=3"}, {"split:3"}, {"split:8"}, {"odd"}, {"short-tail"}, {"wrong-size"}, {"wrong-size:more"}, {"unknown-code"}, {"slow-reader:300"},
-{"cut-head", LinkLoss::Closed}, {"cut-payload", LinkLoss::Closed}, {"reset", LinkLoss::Closed}, {"huge:0xFFFFFFF8", LinkLoss::Damaged}, {"huge:0xFFFFFFFF", LinkLoss::Damaged}, {"huge:0x7FFFFFFF", LinkLoss::Damaged},
+        {"split:1:for=3"},
+        {"split:3"},
+        {"split:8"},
+        {"odd"},
+        {"short-tail"},
+        {"wrong-size"},
+        {"wrong-size:more"},
+        {"unknown-code"},
+        {"slow-reader:300"},
+        {"cut-head", LinkLoss::Closed},
+        {"cut-payload", LinkLoss::Closed},
+        {"reset", LinkLoss::Closed},
+        {"huge:0xFFFFFFF8", LinkLoss::Damaged},
+        {"huge:0xFFFFFFFF", LinkLoss::Damaged},
+        {"huge:0x7FFFFFFF", LinkLoss::Damaged},
     };
     Simulator instrument;
     InstrumentSession session;
@@ -222,8 +235,12 @@ TEST(InstrumentSession, GetsOverTheFaultsOfQueuedMode) {
     LiveScreen screen(session);
     ASSERT_TRUE(screen.Connect());
     AcquisitionHub& hub = session.GetHub();
-    hub.AddPulseEchoChannel(std::make_unique<CConvPulrec>(), {});
-    hub.AddPulseEchoChannel(std::make_unique<CConvPulrec>(), {});
+    for (const int number : {0, 1}) {
+        const DeviceUpdatesOff quiet;
+        auto channel = std::make_unique<CConvPulrec>();
+        channel->Initialize(number);
+        hub.AddPulseEchoChannel(std::move(channel), {});
+    }
     screen.MakeBeams({{200, 200}});
     screen.Upload();
     session.SetConvAcquisition(ConvHasSamples);

@@ -117,6 +117,22 @@ TEST_F(MeasureTest, DraggingAGateIsTheInverseOfShowingIt) {
     EXPECT_NEAR(view.gates[0].start, shown.start + 0.05, 1e-5);
 }
 
+TEST_F(MeasureTest, AGateDraggedBeforeTheSurfaceKeepsItsFarEnd) {
+    LawOf(setup).SetItemValue(TestLaw::ProbeDelay, 8);  // the surface lies at 0.12 of the trace
+    measure.ApplyGateDrag(0, 0.05f, 0.85f, 40);
+    EXPECT_NEAR(view.gates[0].start, 0.12, 1e-5);
+    EXPECT_NEAR(view.gates[0].start + view.gates[0].width, 0.9, 1e-5);
+}
+
+TEST_F(MeasureTest, AGateComesUpWhenRfIsLeft) {
+    pulrec.SetDisplay(CPulrec::DisplayRf, true, false);
+    measure.SetValue(M::aThreshold, -40);
+    ASSERT_EQ(measure.GetGate(0).level, -40);
+    pulrec.SetDisplay(CPulrec::DisplayFull, true, false);
+    EXPECT_EQ(measure.GetGate(0).level, 40);
+    EXPECT_EQ(view.gates[0].level, 40);
+}
+
 TEST_F(MeasureTest, StepsOverReadoutsThatHaveNoGate) {
     measure.SetValue(M::aSwitch, 0);
     EXPECT_FALSE(measure.GetItem(M::MeasValue)->IsEnabled());

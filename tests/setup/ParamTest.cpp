@@ -197,6 +197,14 @@ TEST(Param, SendsToTheInstrumentOnlyWhenLive) {
                                                                   {0x1005, QByteArray::fromHex("db05")}}));
 }
 
+TEST(Payload, GrowsWithItsNames) {
+    Payload payload;
+    payload.Add<int16_t>(1).AddName(QStringLiteral("Wheel \u00b5 2")).Add<uint8_t>(7);
+    const std::span bytes = payload.Bytes();
+    EXPECT_EQ(QByteArray(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes)).toHex(),
+              "010057006800650065006c002000b50020003200000007");
+}
+
 // Hooks are run around the step also when it is refused, and an item without an id announces nothing.
 class Recorder : public CParamCollection {
  public:

@@ -220,3 +220,12 @@ TEST(PulrecCommands, AreNotSentForStoredData) {
     pulrec.Update(true);
     EXPECT_EQ(link.Take(), "");
 }
+
+TEST(BeamRecord, ADamagedPulseWidthStaysAtTheNearerLimit) {
+    const std::array<float, 64> delays{};
+    for (const auto& [width, code] : {std::pair{-1e30f, 4}, {std::nanf(""), 4}, {100.f, 16}, {1e30f, 116}}) {
+        BEAM_RECORD record;
+        record.SetElements(delays, BEAM_RECORD::StraightGroups, delays, BEAM_RECORD::StraightGroups, width);
+        EXPECT_EQ(record.bytes[BEAM_RECORD::PulseWidth], code) << width;
+    }
+}

@@ -1,0 +1,36 @@
+#include <gtest/gtest.h>
+
+#include "beam/BeamMakers.h"
+#include "platform/File.h"
+#include "setup/ScanSetup.h"
+
+TEST(DualReadouts, AreNamedForWhatTheyShow) {
+    EnterBeamMakers();
+    constexpr int Distance = 4;
+    const auto name = [](const ScanSetup& setup) {
+        return setup.GetMeasure()->GetItem(CBaseMeasure::MeasValue)->GetValueText().toStdString();
+    };
+    const auto stepPulserMode = [](ScanSetup& setup) {
+        const auto [slot, index] = setup.FindParamPlace(CPulrec::IdPulserMode);
+        setup.GetCollection(slot)->Increase(index);
+        setup.GetMeasure()->SetMeasValue(Distance, false);
+    };
+    ScanSetup setup({.kind = KindSector}), single({.kind = KindSector});
+    stepPulserMode(setup);
+    EXPECT_EQ(name(setup), "St(A)");
+
+    single.GetMeasure()->CopyFrom(*setup.GetMeasure());
+    EXPECT_EQ(name(single), "a(A)");
+
+    for (const int slot : {ScanSetup::MeasureSlot, ScanSetup::LawSlot}) {
+        FileWriter out;
+        setup.GetCollection(slot)->Write(true, out);
+        FileReader in(out.Bytes());
+        single.GetCollection(slot)->Read(in, setup.GetCollection(slot)->GetClassTag());
+    }
+    single.GetMeasure()->Update(true);
+    EXPECT_EQ(name(single), "St(A)");
+
+    stepPulserMode(setup);
+    EXPECT_EQ(name(setup), "a(A)");
+}
