@@ -15,7 +15,7 @@ void FillBox(Surface& mask, QPoint a, QPoint b) {
 void DrawHalf(const PlateSection& plate, const SectionFrame& frame, Surface& outline, int side) {
     const QPointF capEdge(plate.centre + side * plate.capWidth / 2, 0);
     const QPointF rootEdge(plate.centre + side * plate.rootWidth / 2, -plate.thickness);
-    const int border = (side > 0) != frame.IsFlipped() ? frame.Image().width() : 0;
+    const int border = (side > 0) != frame.IsFlipped() ? frame.Image().width() : -1;
     for (const QPointF& edge : {capEdge, rootEdge})
         outline.Line(frame.At(edge), {border, frame.Y(edge.y())}, OutlinePen);
 

@@ -47,6 +47,7 @@ std::optional<Wedge> Wedge::Between(std::span<const Vector3D> ray, std::span<con
 QPoint Wedge::StrokeAt(double distance, int longest) const {
     if (distance < m_firstDistance) return {};
     const double width = m_startWidth + m_widening * distance;
-    const double length = std::copysign(std::min<double>(longest, std::abs(width) + 1), width);
+    const double length =
+        std::copysign(std::min<double>(longest, std::abs(width) + 1), width != 0 ? width : m_widening);
     return {RoundHalfAway(m_normal.x() * length), RoundHalfAway(m_normal.y() * length)};
 }

@@ -6,19 +6,22 @@
 #include "../panels/SampleWeld.h"
 #include "beam/ComputeShot.h"
 #include "beam/PlaneGeometry.h"
+#include "link/Coupling.h"
 #include "link/LinkMakers.h"
+#include "platform/File.h"
 
 struct SampleSector {
     float skip = 1;
     float step = 1;  // degrees, from 40 to 70
     MeasureUnit unit = UnitMillimetre;
+    float probePos = 5;  // mm from the cap
 };
 
-// The weld of MakeSampleWeld, 20 mm thick, with the probe 5 mm from its cap.
+// The weld of MakeSampleWeld, 20 mm thick.
 inline std::unique_ptr<ScanSetup> MakeSampleScan(const ScanSetupOptions& options, const SampleSector& sector = {}) {
     EnterLinkMakers();
     auto setup = MakeSampleWeld(options, true, sector.unit);
-    setup->GetGeometry()->Set(WeldValue::ProbePos, static_cast<float>(5 / setup->GetUnitLength()));
+    setup->GetGeometry()->Set(WeldValue::ProbePos, static_cast<float>(sector.probePos / setup->GetUnitLength()));
     setup->GetGeometry()->Update(true);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
     law.SetEmitStart(45, true);
@@ -28,8 +31,19 @@ inline std::unique_ptr<ScanSetup> MakeSampleScan(const ScanSetupOptions& options
     setup->GetScanParams()->SetMaxAngle(70);
     setup->GetScanParams()->SetAngleIncByValue(sector.step);
     setup->SetReviewFlag(true);
+    setup->UpdateAll();
     ComputeShots(*setup);
     return setup;
+}
+
+// With gate B on, which only a file can bring.
+inline void AddCouplingCheck(ScanSetup& setup) {
+    constexpr int GateBFromEnd = 16;
+    setup.GetCoupling()->TakeFrom(setup);
+    FileWriter written;
+    setup.GetCoupling()->SaveBody(written);
+    FileReader file(written.Bytes().replace(written.Position() - GateBFromEnd, 1, "\1"));
+    setup.GetCoupling()->LoadBody(file);
 }
 
 // The point of a ray at that share of its way, in millimetres.

@@ -1,0 +1,114 @@
+// One B-scan of 151 beams: a frame of a tile, with the plain image beside it; building the image for a tile and for
+// the highest zoom of a review; saving and loading.
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include <QApplication>
+#include <QTemporaryDir>
+
+#include "../tests/bscan/PlainImage.h"
+#include "../tests/bscan/SampleScan.h"
+#include "bscan/BScanMakers.h"
+#include "bscan/PlateSection.h"
+#include "platform/Registry.h"
+
+namespace {
+
+const QSize Tile(400, 222), Review(800, 600);
+
+struct Scan {
+    explicit Scan(QSize size) {
+        view->Create({}, 0, {{0, 0}, size + QSize(2, 2)}, nullptr);
+        view->AttachScan(setup.get(), setup->GetShotTable().GetCount(), false, true);
+        view->TakeDataBlock(frame, false, false);
+    }
+    std::unique_ptr<ScanSetup> setup =
+        MakeSampleScan({.kind = KindSector, .side = 1, .reviewCopy = true}, {.step = 0.2f});
+    std::vector<int16_t> frame = MakeEchoFrame(*setup, {-12, -14});
+    OwnedWindow<CCTLT_BScan> view = MakeBScanView(KindSector);
+};
+
+// From the samples to the byte image, which is all that a hidden view does for an overlap.
+void FrameToBytes(benchmark::State& state) {
+    Scan scan(Tile);
+    scan.view->SetDacMode(state.range(0));
+    scan.view->GetOverlapSource();
+    for (auto _ : state) {
+        scan.view->TakeDataBlock(scan.frame, false, false);
+        benchmark::DoNotOptimize(scan.view->GetOverlapSource());
+    }
+}
+BENCHMARK(FrameToBytes)->ArgName("dac")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+
+void FrameToPicture(benchmark::State& state) {
+    Scan scan(Tile);
+    scan.view->CreateViewBitmap();
+    for (auto _ : state) {
+        scan.view->TakeDataBlock(scan.frame, false, false);
+        benchmark::DoNotOptimize(scan.view->CreateViewBitmap());
+    }
+}
+BENCHMARK(FrameToPicture)->Unit(benchmark::kMillisecond);
+
+void PlainFrameToBytes(benchmark::State& state) {
+    const Scan scan(Tile);
+    const SectionFrame frame = LayOutPlate(PlateSection::FromProbe(*scan.setup), Tile, true);
+    const std::vector<BScanLine>& samples = scan.view->GetSampleBuffers();
+    std::vector<PlainImage::Line> lines;
+    for (int i = 0; i < std::ssize(samples); ++i) {
+        const RayRecord* ray = scan.setup->GetRaysManager()->GetRay(i);
+        lines.push_back({ray, frame.TracePath(*ray)});
+    }
+    PlainImage plain(frame.Grid().size(), lines, {true, true, false, frame.PixelsPerMm()});
+    for (auto _ : state) {
+        for (int i = 0; i < std::ssize(samples); ++i)
+            plain.SetLine(i, samples[i].samples, {}, scan.setup->GetPulrec()->GetDacCurve());
+        plain.Compose({});
+        benchmark::DoNotOptimize(plain.image);
+    }
+}
+BENCHMARK(PlainFrameToBytes)->Unit(benchmark::kMillisecond);
+
+double MegabytesInUse() {
+    const struct mallinfo2 heap = mallinfo2();
+    return static_cast<double>(heap.uordblks + heap.hblkhd) / 1e6;
+}
+
+void Build(benchmark::State& state) {
+    const auto zoom = static_cast<float>(state.range(0));
+    Scan scan(zoom > 1 ? Review : Tile);
+    const double before = MegabytesInUse();
+    for (auto _ : state) {
+        scan.view->SetZoom(zoom, true);
+        benchmark::DoNotOptimize(scan.view->CreateViewBitmap());
+    }
+    state.counters["MB"] = MegabytesInUse() - before;
+}
+BENCHMARK(Build)->ArgName("zoom")->Arg(1)->Arg(4)->Unit(benchmark::kMillisecond);
+
+void SaveOrLoad(benchmark::State& state) {
+    const QString path = "C:\\scan.msb";
+    Scan scan(Tile);
+    for (int i = 0; i < state.range(1); ++i) scan.view->AddSnapshot({}, {});
+    const ScanSnapshotRecord saved = scan.view->CaptureSnapshot();
+    const auto save = [&] { return static_cast<bool>(scan.view->SaveToFile(path, 30, &saved)); };
+    bool done = save();
+    for (auto _ : state) done &= state.range(0) ? scan.view->LoadFromFile(path) == FileResult::Done : save();
+    if (!done) state.SkipWithError("the file was refused");
+}
+BENCHMARK(SaveOrLoad)
+    ->ArgNames({"load", "snapshots"})
+    ->ArgsProduct({{0, 1}, {0, MostSnapshots}})
+    ->Unit(benchmark::kMillisecond);
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    const QTemporaryDir home;
+    qputenv("KVORL_DRIVE_C", home.path().toLocal8Bit());
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    Registry::UseFile(home.filePath("settings"));  // the operator's stay out of this
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}
