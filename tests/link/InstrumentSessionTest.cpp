@@ -235,10 +235,10 @@ TEST(InstrumentSession, GetsOverTheFaultsOfQueuedMode) {
     LiveScreen screen(session);
     ASSERT_TRUE(screen.Connect());
     AcquisitionHub& hub = session.GetHub();
-    for (const int number : {0, 1}) {
-        const DeviceUpdatesOff quiet;
+    for (int number : {0, 1}) {
         auto channel = std::make_unique<CConvPulrec>();
         channel->Initialize(number);
+        channel->SendFullSetup();
         hub.AddPulseEchoChannel(std::move(channel), {});
     }
     screen.MakeBeams({{200, 200}});

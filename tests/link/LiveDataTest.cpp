@@ -9,8 +9,6 @@ namespace {
 
 class LiveDataTest : public testing::Test {
  protected:
-    ~LiveDataTest() override { SetM600TMode(false); }
-
     void Connect(const QStringList& options, const std::vector<std::vector<int>>& cells = {{200}}) {
         m_instrument.emplace(options);
         m_session.SetSilenceHandler([this](bool silent) { m_signs += silent ? '+' : '-'; });

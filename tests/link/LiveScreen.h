@@ -97,6 +97,7 @@ class LiveScreen : public CLinkScreen {
         for (int slot = 0; slot < 4; ++slot) record.bytes[size_t(slot * BEAM_RECORD::SlotSize + 48)] = 16;
         record.SetGain(25);
         record.bytes[BEAM_RECORD::Cells] = uint8_t(cells);
+        record.bytes[BEAM_RECORD::CellSize + 1] = 1;
         return record;
     }
 

@@ -3,162 +3,125 @@
 #include <algorithm>
 
 #include "Bytes.h"
-#include "Log.h"
+#include "Check.h"
+#include "Codes.h"
 
 namespace sim {
 
 namespace {
 
-constexpr int RecordSize = 335;
-constexpr int TimingSize = 324;
-constexpr int GroupSize = 81;
-constexpr int PulseWidthAt = 48;
-constexpr int GainStageAt = 326;
-constexpr int GainRangeAt = 327;
-constexpr int GainFineAt = 328;
-constexpr int DelayAt = 329;
-constexpr int CellsAt = 332;
-constexpr int CellSizeAt = 333;
 constexpr int MostSamples = 400;
 
-bool IsZero(const QByteArray& bytes) {
-    return std::all_of(bytes.begin(), bytes.end(), [](char byte) { return byte == 0; });
+void CheckDisplay(Check& check, int display, bool isSigned) {
+    check.Within("mode", display, 0, FftDisplay).That(display < RfDisplay || isSigned, "RF of rectified samples");
 }
 
 }  // namespace
 
 void BeamTables::TakeCount(const QByteArray& payload) {
     const int count = ValueAt<uint16_t>(payload, 0);
-    if (count == 0) {
-        m_log.Violation(QStringLiteral("beam count 0"));
-    }
-    if (count != m_count) {
+    if (Check(m_log, "beam count").That(count > 0, "none") && count != GetCount()) {
         m_records.clear();
         m_samples.clear();
+        m_signed.resize(size_t(count), m_allSigned);
     }
-    m_count = count;
 }
 
 void BeamTables::TakeRecords(const QByteArray& payload) {
-    if (payload.size() != qsizetype(m_count) * RecordSize) {
-        m_log.Violation(QStringLiteral("%1 bytes of records for %2 beams").arg(payload.size()).arg(m_count));
+    if (payload.size() != qsizetype(GetCount()) * BeamRecord::Size) {
+        m_log.Violation(QStringLiteral("%1 bytes of records for %2 beams").arg(payload.size()).arg(GetCount()));
         return;
     }
-    m_records = payload;
+    std::vector<BeamRecord> records;
+    for (int beam = 0; beam < GetCount(); ++beam) {
+        records.emplace_back(payload.mid(qsizetype(beam) * BeamRecord::Size, BeamRecord::Size));
+        Check check(m_log, QStringLiteral("record of beam %1").arg(beam));
+        records.back().CheckFields(check, m_model);
+        if (!check) {
+            return;
+        }
+    }
+    m_records = std::move(records);
     m_unverified = true;
-    for (int beam = 0; beam < m_count; ++beam) {
-        CheckRecord(beam);
-    }
-}
-
-void BeamTables::CheckRecord(int beam) const {
-    const QByteArray record = m_records.mid(qsizetype(beam) * RecordSize, RecordSize);
-    if (IsZero(record)) {
-        return;  // a beam that fires no element
-    }
-    auto at = [&](int offset) { return int(uint8_t(record[offset])); };
-    auto expect = [&](bool condition, const char* what) {
-        if (!condition) {
-            m_log.Violation(QStringLiteral("record of beam %1: %2").arg(beam).arg(QLatin1String(what)));
-        }
-    };
-    expect(at(CellsAt) >= 1 && at(CellsAt) <= 200, "cells outside 1..200");
-    expect(at(GainRangeAt) == 30 || at(GainRangeAt) == 175, "unknown gain range");
-    expect(at(TimingSize) == 0 && at(TimingSize + 1) == 0, "reserved bytes not 0");
-    if (!IsZero(record.left(TimingSize))) {  // else uploaded before the beam's timing was computed
-        for (int group = 0; group < 4; ++group) {
-            const int code = at(group * GroupSize + PulseWidthAt);
-            expect(code >= 4 && code <= 116, "pulse width outside 4..116");
-        }
-    }
 }
 
 void BeamTables::TakeSampleCounts(const QByteArray& payload) {
-    if (payload.size() != qsizetype(m_count) * 2) {
-        m_log.Violation(QStringLiteral("%1 bytes of sample counts for %2 beams").arg(payload.size()).arg(m_count));
+    if (payload.size() != qsizetype(GetCount()) * 2) {
+        m_log.Violation(QStringLiteral("%1 bytes of sample counts for %2 beams").arg(payload.size()).arg(GetCount()));
         return;
     }
-    m_samples.resize(size_t(m_count));
-    std::memcpy(m_samples.data(), payload.constData(), size_t(payload.size()));
-    m_unverified = true;
-    if (std::any_of(m_samples.begin(), m_samples.end(), [](uint16_t samples) { return samples > MostSamples; })) {
-        m_log.Violation(QStringLiteral("a beam with more than 400 samples"));
+    Check check(m_log, "sample counts");
+    std::vector<uint16_t> samples;
+    for (qsizetype at = 0; at < payload.size(); at += 2) {
+        samples.push_back(ValueAt<uint16_t>(payload, at));
+        check.Within("count", samples.back(), 0, MostSamples).That(samples.back() % 2 == 0, "an odd count");
+    }
+    if (check) {
+        m_samples = std::move(samples);
+        m_unverified = true;
     }
 }
 
 void BeamTables::Verify() {
-    if (!m_unverified || !IsReady()) {
+    if (!IsReady() || !std::exchange(m_unverified, false)) {
         return;
     }
-    m_unverified = false;
-    for (int beam = 0; beam < m_count; ++beam) {
-        const QByteArray record = m_records.mid(qsizetype(beam) * RecordSize, RecordSize);
-        const int cells = uint8_t(record[CellsAt]);
-        if (!IsZero(record) && m_samples[size_t(beam)] != 2 * cells) {
-            m_log.Violation(
-                QStringLiteral("beam %1: %2 samples for %3 cells").arg(beam).arg(m_samples[size_t(beam)]).arg(cells));
-        }
+    Check check(m_log, "fired beams");
+    for (size_t beam = 0; beam < m_records.size() && check; ++beam) {
+        const int window = m_records[beam].GetSampleCount();
+        check.That(m_records[beam].IsFilled(), QStringLiteral("beam %1 was never computed").arg(beam))
+            .That(
+                m_samples[beam] == window,
+                QStringLiteral("beam %1 has %2 samples for a window of %3").arg(beam).arg(m_samples[beam]).arg(window));
     }
 }
 
 void BeamTables::TakeBeamFormat(const QByteArray& payload) {
     const auto beam = ValueAt<int16_t>(payload, 0);
-    if (beam < -1 || beam >= m_count) {
-        m_log.Violation(QStringLiteral("sample format for beam %1 of %2").arg(beam).arg(m_count));
+    const auto flag = ValueAt<int32_t>(payload, 2);
+    if (!Check(m_log, "sample format").Within("beam", beam, -1, GetCount() - 1).Within("flag", flag, 0, 1)) {
         return;
     }
     if (beam == -1) {
-        m_formats.clear();
+        m_allSigned = flag == 1;
+        m_signed.assign(m_signed.size(), m_allSigned);
+    } else {
+        m_signed[size_t(beam)] = flag == 1;
     }
-    Remember({false, beam, 1, ValueAt<int32_t>(payload, 2) != 0});
+}
+
+void BeamTables::TakeDisplay(const QByteArray& payload) {
+    Check check(m_log, "display");
+    CheckDisplay(check, ValueAt<int16_t>(payload, 0), m_allSigned);
 }
 
 void BeamTables::TakeRunFormat(const QByteArray& payload) {
-    Remember({true, ValueAt<int32_t>(payload, 0), ValueAt<int16_t>(payload, 8), ValueAt<int32_t>(payload, 4) != 0});
-}
-
-void BeamTables::Remember(const Format& format) {
-    std::erase_if(m_formats, [&](const Format& other) {
-        return other.byOffset == format.byOffset && other.first == format.first;
-    });
-    m_formats.push_back(format);
-}
-
-BeamTables::Receiver BeamTables::GetReceiver(int beam) const {
-    const QByteArray record = m_records.mid(qsizetype(beam) * RecordSize, RecordSize);
-    if (record.size() < RecordSize) {
-        return {};
+    const auto flag = ValueAt<int32_t>(payload, 4);
+    const auto beams = ValueAt<int16_t>(payload, 8);
+    Check check(m_log, "sample format of a set-up");
+    check.Within("flag", flag, 0, 1);
+    if (const auto first = FindRun(check, ValueAt<int32_t>(payload, 0), beams)) {
+        std::fill_n(m_signed.begin() + *first, beams, flag == 1);
     }
-    auto at = [&](int offset) { return int(uint8_t(record[offset])); };
-    auto word = [&](int offset) { return at(offset) * 256 + at(offset + 1); };
-    const bool secondStage = (at(GainStageAt) & 1) != 0, highRange = at(GainRangeAt) == 175;
-    const int base = secondStage ? (highRange ? 55 : 40) : (highRange ? 15 : 0);
-    // A cell of raw samples gives two output samples.
-    return {base + (at(GainFineAt) - 1) / 5.1, word(DelayAt), (word(CellSizeAt) + 1) / 2.0};
 }
 
-std::vector<bool> BeamTables::GetRfBeams() const {
-    std::vector<bool> rf(size_t(m_count), false);
-    auto set = [&](int first, int beams, bool value) {
-        for (int beam = std::max(first, 0); beam < std::min(first + beams, m_count); ++beam) {
-            rf[size_t(beam)] = value;
-        }
-    };
-    // Runs are given by sample offsets, which have a meaning only together with the present counts.
-    for (const Format& format : m_formats) {
-        if (!format.byOffset) {
-            set(format.first, format.first < 0 ? m_count + 1 : 1, format.rf);
-            continue;
-        }
-        int32_t offset = 0;
-        for (int beam = 0; beam < int(m_samples.size()); offset += m_samples[size_t(beam++)]) {
-            if (offset == format.first) {
-                set(beam, format.beams, format.rf);
-                break;
-            }
-        }
+void BeamTables::TakeRunDisplay(const QByteArray& payload) {
+    Check check(m_log, "display of a set-up");
+    if (const auto first = FindRun(check, ValueAt<int32_t>(payload, 2), ValueAt<int16_t>(payload, 6))) {
+        CheckDisplay(check, ValueAt<int16_t>(payload, 0), m_signed[size_t(*first)]);
     }
-    return rf;
+}
+
+std::optional<int> BeamTables::FindRun(Check& check, int32_t offset, int beams) const {
+    const int known = int(m_samples.size());
+    int first = 0;
+    int32_t reached = 0;
+    for (; first < known && reached < offset; ++first) {
+        reached += m_samples[size_t(first)];
+    }
+    check.That(first < known && reached == offset, QStringLiteral("no beam begins at sample %1").arg(offset))
+        .Within("number of beams", beams, 1, known - first);
+    return check ? std::optional(first) : std::nullopt;
 }
 
 }  // namespace sim

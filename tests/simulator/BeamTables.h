@@ -1,10 +1,13 @@
 // What the client uploaded about its beams: how many, their firing records, their sample counts, and which of them
-// deliver signed samples. Owned by the instrument; the frame source reads it.
+// deliver signed samples. Owned by the instrument; the frame source reads it. What breaks a rule is not taken.
 #pragma once
 
 #include <QByteArray>
 #include <cstdint>
+#include <optional>
 #include <vector>
+
+#include "BeamRecord.h"
 
 namespace sim {
 
@@ -12,48 +15,37 @@ class Log;
 
 class BeamTables {
  public:
-    explicit BeamTables(Log& log) : m_log(log) {}
+    BeamTables(const Model& model, Log& log) : m_model(model), m_log(log) {}
 
     void TakeCount(const QByteArray& payload);
     void TakeRecords(const QByteArray& payload);
     void TakeSampleCounts(const QByteArray& payload);
 
-    // Signed or rectified samples for one beam (-1: all) or for the beams from a sample offset on.
+    // Signed or rectified samples for one beam (-1: all) or for the beams from a sample offset on; then their display.
     void TakeBeamFormat(const QByteArray& payload);
     void TakeRunFormat(const QByteArray& payload);
+    void TakeDisplay(const QByteArray& payload);
+    void TakeRunDisplay(const QByteArray& payload);
 
-    // Compares counts with records; to be called when no upload is under way.
+    // The tables are about to be fired: they must be whole and agree. Each upload is judged once.
     void Verify();
 
-    bool IsReady() const { return m_count > 0 && !m_records.isEmpty() && !m_samples.empty(); }
-    int GetCount() const { return m_count; }
+    bool IsReady() const { return !m_records.empty() && !m_samples.empty(); }
+    int GetCount() const { return int(m_signed.size()); }
+    const std::vector<BeamRecord>& GetRecords() const { return m_records; }
     const std::vector<uint16_t>& GetSampleCounts() const { return m_samples; }
-    std::vector<bool> GetRfBeams() const;
-
-    // How one beam is received; times in units of 10 ns.
-    struct Receiver {
-        double gain = 0;  // dB
-        int delay = 0;    // from the pulse to the first sample
-        double step = 1;  // from one sample to the next
-    };
-    Receiver GetReceiver(int beam) const;
+    const std::vector<bool>& GetRfBeams() const { return m_signed; }
 
  private:
-    struct Format {
-        bool byOffset;
-        int32_t first;  // beam, or first sample of the run
-        int16_t beams;
-        bool rf;
-    };
+    // The first of `beams` beams whose samples begin at `offset` in the frame.
+    std::optional<int> FindRun(Check& check, int32_t offset, int beams) const;
 
-    void CheckRecord(int beam) const;
-    void Remember(const Format& format);
-
+    const Model& m_model;
     Log& m_log;
-    int m_count = 0;
-    QByteArray m_records;
+    std::vector<BeamRecord> m_records;
     std::vector<uint16_t> m_samples;
-    std::vector<Format> m_formats;
+    std::vector<bool> m_signed;  // one for each beam, from the count on
+    bool m_allSigned = false;    // as last set for all beams; holds for new ones
     bool m_unverified = false;
 };
 

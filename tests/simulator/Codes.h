@@ -52,6 +52,11 @@ enum ConvCommand {
     ConvLinkSwitch = 38
 };
 
+enum AcquisitionMode { Stopped = 0, PulserReceiverMode = 1, BScanMode = 2, CScanMode = 3 };
+
+// After the three rectified ones.
+enum DisplayMode { RfDisplay = 3, FftDisplay = 4 };
+
 enum Frame : uint32_t {
     Samples = 0x1000,
     EncoderSamples = 0x1002,

@@ -1,11 +1,13 @@
 // The instrument's conventional channels (queued models only): their set-ups as uploaded, the layout of the combined
-// frame, and the frames themselves. Owned by the instrument.
+// frame, and the frames themselves. Owned by the instrument. What breaks a rule is not taken.
 #pragma once
 
 #include <QByteArray>
 #include <array>
 #include <cstdint>
 #include <span>
+
+#include "Encoders.h"
 
 namespace sim {
 
@@ -21,20 +23,25 @@ class ConvUnit {
     // Commands by their number; false when there is no such command.
     bool Take(int number, const QByteArray& payload);
 
-    bool IsFlowing() const { return m_started && m_format != 0; }
+    bool IsSwitchedOn() const { return m_format != 0; }
+    bool IsFlowing() const { return m_started && IsSwitchedOn(); }
     QByteArray GetLayout() const;
-    QByteArray MakeFrame(int frame, float position, int32_t ticks) const;
+    QByteArray MakeFrame(int frame, const Encoders::Reading& reading) const;
 
  private:
     struct Channel {
         int16_t display = 0;
         int16_t points = 400;
         bool active = false;
+        bool isSetUp = false;
     };
 
     struct Rule;
     static std::span<const Rule> GetRules();
 
+    void TakeMenuOpened(const QByteArray& payload);
+    void TakeFilterBand(const QByteArray& payload);
+    void TakeLinkSwitch(const QByteArray& payload);
     void TakeStart(const QByteArray& payload);
     void TakeFormat(const QByteArray& payload);
     void TakeCurveTable(const QByteArray& payload);

@@ -11,6 +11,7 @@ namespace sim {
 namespace {
 
 constexpr int32_t ReplyType = 0x2000;
+constexpr uint16_t SearchPort = 11027;
 
 QByteArray Frame(int32_t type, int32_t length, const QByteArray& payload) {
     QByteArray datagram;
@@ -39,6 +40,10 @@ void Discovery::OnDatagrams() {
             continue;
         }
         const auto port = uint16_t(datagram.senderPort());
+        if (port != SearchPort) {
+            m_log.Violation(QStringLiteral("a search from port %1").arg(port));
+            continue;
+        }
         if (m_settings.faults.Take("bad-udp")) {
             SendBadReplies(datagram.senderAddress(), port);
             continue;

@@ -4,13 +4,25 @@
 #include <cmath>
 
 #include "Bytes.h"
-#include "Log.h"
+#include "Check.h"
+#include "Travel.h"
 
 namespace sim {
 
-Encoders::Encoders(Log& log) : m_log(log), m_list{{"Default", 0.1F}, {"ENC1", 0.05F}} {
-    m_clock.start();
+namespace {
+
+constexpr double TicksPerMm = 20;
+constexpr float TrueRatio = float(1 / TicksPerMm);
+
+// A wheel that is mounted the other way round has a negative one.
+void CheckRatio(Check& check, float ratio) {
+    check.That(std::isfinite(ratio) && ratio != 0, QStringLiteral("ratio %1").arg(ratio));
 }
+
+}  // namespace
+
+Encoders::Encoders(Travel& travel, Log& log)
+    : m_travel(travel), m_log(log), m_list{{"Default", TrueRatio}, {"ENC1", TrueRatio}}, m_workingRatio(TrueRatio) {}
 
 QByteArray Encoders::GetNames() const {
     QByteArray payload;
@@ -31,33 +43,48 @@ QByteArray Encoders::GetList() const {
     return payload;
 }
 
-Encoders::Encoder* Encoders::Find(const QString& name) {
+Encoders::Entry Encoders::Find(Check& check, const QString& name) {
     const auto found = std::find_if(m_list.begin(), m_list.end(), [&](const Encoder& e) { return e.name == name; });
-    if (found == m_list.end()) {
-        m_log.Note(QStringLiteral("no encoder named ") + name);
-        return nullptr;
-    }
-    return &*found;
+    check.That(found != m_list.end(), "none is named " + name);
+    return found;
+}
+
+Encoders::Entry Encoders::FindOwn(Check& check, const QString& name) {
+    const auto found = Find(check, name);
+    check.That(found != m_list.begin(), "the first one is reserved");
+    return found;
+}
+
+void Encoders::CheckNewName(Check& check, const QString& name) const {
+    const bool isFree = std::none_of(m_list.begin(), m_list.end(), [&](const Encoder& e) { return e.name == name; });
+    check.That(!name.isEmpty(), "no name").That(isFree, "there is one named " + name);
+}
+
+void Encoders::Reset() {
+    m_travel.Reset();
 }
 
 void Encoders::Add(const QByteArray& payload) {
     ByteReader reader(payload);
     const QString name = reader.TakeName();
     const auto ratio = reader.Take<float>();
-    if (!reader.IsComplete()) {
-        m_log.Violation(QStringLiteral("new encoder: bad payload"));
-        return;
+    Check check(m_log, "new encoder");
+    check.That(reader.IsComplete(), "bad payload");
+    CheckNewName(check, name);
+    CheckRatio(check, ratio);
+    if (check) {
+        m_list.push_back({name, ratio});
     }
-    m_list.push_back({name, ratio});
 }
 
 void Encoders::StoreRatio(const QByteArray& payload) {
     ByteReader reader(payload);
     const QString name = reader.TakeName();
     const auto ratio = reader.Take<float>();
-    if (!reader.IsComplete()) {
-        m_log.Violation(QStringLiteral("encoder ratio: bad payload"));
-    } else if (Encoder* encoder = Find(name)) {
+    Check check(m_log, "encoder to calibrate");
+    const auto encoder = Find(check.That(reader.IsComplete(), "bad payload"), name);
+    CheckRatio(check, ratio);
+    if (check) {
         encoder->ratio = ratio;
     }
 }
@@ -65,11 +92,10 @@ void Encoders::StoreRatio(const QByteArray& payload) {
 void Encoders::Remove(const QByteArray& payload) {
     ByteReader reader(payload);
     const QString name = reader.TakeName();
-    if (!reader.IsComplete()) {
-        m_log.Violation(QStringLiteral("encoder to remove: bad payload"));
-    } else if (const Encoder* encoder = Find(name)) {
-        m_list.erase(m_list.begin() + (encoder - m_list.data()));
-        m_selected = 0;
+    Check check(m_log, "encoder to remove");
+    const auto encoder = FindOwn(check.That(reader.IsComplete(), "bad payload"), name);
+    if (check) {
+        m_list.erase(encoder);
     }
 }
 
@@ -77,9 +103,12 @@ void Encoders::Rename(const QByteArray& payload) {
     ByteReader reader(payload);
     const QString oldName = reader.TakeName();
     const QString newName = reader.TakeName();
-    if (!reader.IsComplete()) {
-        m_log.Violation(QStringLiteral("encoder to rename: bad payload"));
-    } else if (Encoder* encoder = Find(oldName)) {
+    Check check(m_log, "encoder to rename");
+    const auto encoder = FindOwn(check.That(reader.IsComplete(), "bad payload"), oldName);
+    if (newName != oldName) {
+        CheckNewName(check, newName);
+    }
+    if (check) {
         encoder->name = newName;
     }
 }
@@ -87,26 +116,25 @@ void Encoders::Rename(const QByteArray& payload) {
 void Encoders::Select(const QByteArray& payload) {
     ByteReader reader(payload);
     const QString name = reader.TakeName();
-    if (!reader.IsComplete()) {
-        m_log.Violation(QStringLiteral("encoder to select: bad payload"));
-    } else if (const Encoder* encoder = Find(name)) {
-        m_selected = size_t(encoder - m_list.data());
+    Check check(m_log, "encoder to select");
+    const auto encoder = Find(check.That(reader.IsComplete(), "bad payload"), name);
+    if (check) {
+        m_workingRatio = encoder->ratio;
     }
 }
 
 void Encoders::SetRatio(const QByteArray& payload) {
-    if (m_selected < m_list.size()) {
-        m_list[m_selected].ratio = ValueAt<float>(payload, 0);
+    const auto ratio = ValueAt<float>(payload, 0);
+    Check check(m_log, "working encoder");
+    CheckRatio(check, ratio);
+    if (check) {
+        m_workingRatio = ratio;
     }
 }
 
-float Encoders::GetPosition(double speed) const {
-    return float(speed * double(m_clock.elapsed()) / 1000.0);
-}
-
-int32_t Encoders::GetTicks(double speed) const {
-    const float ratio = m_selected < m_list.size() ? m_list[m_selected].ratio : 0.0F;
-    return ratio > 0.0F ? int32_t(std::lround(GetPosition(speed) / ratio)) : 0;
+Encoders::Reading Encoders::Read() const {
+    const auto ticks = int32_t(std::lround(m_travel.GetPlace() * TicksPerMm));
+    return {float(ticks) * m_workingRatio, ticks};
 }
 
 }  // namespace sim

@@ -45,6 +45,7 @@ bool FaultList::Add(const QString& spec) {
     }
     std::erase_if(m_faults, [&](const Fault& other) { return other.name == name; });
     m_faults.push_back(fault);
+    m_wasAny = true;
     return true;
 }
 

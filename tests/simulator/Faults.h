@@ -4,6 +4,7 @@
 
 #include <QString>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace sim {
@@ -18,6 +19,9 @@ class FaultList {
     // The same, and uses up one of the frames that the fault lasts.
     std::optional<QString> Take(const char* name);
 
+    // Whether any has been switched on since the last call, or still is.
+    bool TakeWasAny() { return std::exchange(m_wasAny, !m_faults.empty()); }
+
     // Called once for each data frame that is due.
     void CountFrame() { ++m_frame; }
 
@@ -30,6 +34,7 @@ class FaultList {
     };
 
     std::vector<Fault> m_faults;
+    bool m_wasAny = false;
     int m_frame = 0;
 };
 

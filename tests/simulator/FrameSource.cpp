@@ -24,7 +24,7 @@ FrameSource::FrameSource(const Settings& settings) : m_settings(settings), m_ran
 
 QByteArray FrameSource::MakeSamples(const BeamTables& tables, int frame) {
     const std::vector<uint16_t>& counts = tables.GetSampleCounts();
-    const std::vector<bool> rf = tables.GetRfBeams();
+    const std::vector<bool>& rf = tables.GetRfBeams();
     qsizetype total = 0;
     for (const uint16_t count : counts) {
         total += count;
@@ -33,7 +33,7 @@ QByteArray FrameSource::MakeSamples(const BeamTables& tables, int frame) {
     auto* sample = reinterpret_cast<int16_t*>(payload.data());
     for (int beam = 0; beam < int(counts.size()); ++beam) {
         const bool isSigned = rf[size_t(beam)];
-        const BeamTables::Receiver receiver = m_settings.plate ? tables.GetReceiver(beam) : BeamTables::Receiver();
+        const BeamRecord::Receiver receiver = tables.GetRecords()[size_t(beam)].GetReceiver();
         for (int i = 0; i < counts[size_t(beam)]; ++i) {
             if (m_settings.plate) {
                 *sample++ = GetPlateSample(receiver, i, isSigned);
@@ -57,7 +57,7 @@ int16_t FrameSource::GetWeldSample(int beam, int index, bool rf) {
 }
 
 // The back wall answers every 12 microseconds, each time at half the height.
-int16_t FrameSource::GetPlateSample(const BeamTables::Receiver& receiver, int index, bool rf) {
+int16_t FrameSource::GetPlateSample(const BeamRecord::Receiver& receiver, int index, bool rf) {
     constexpr double Period = 1200, HalfWidth = 40, Wave = 20;  // 10 ns
     const double factor = std::pow(10, (receiver.gain - 40) / 20);
     double swing = 0;  // the strongest raw sample that falls on this one

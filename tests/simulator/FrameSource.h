@@ -21,7 +21,7 @@ class FrameSource {
 
  private:
     int16_t GetWeldSample(int beam, int index, bool rf);
-    int16_t GetPlateSample(const BeamTables::Receiver& receiver, int index, bool rf);
+    int16_t GetPlateSample(const BeamRecord::Receiver& receiver, int index, bool rf);
 
     const Settings& m_settings;
     std::minstd_rand m_random;

@@ -1,8 +1,9 @@
 #include "Session.h"
 
+#include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <sys/socket.h>
-
-#include <cmath>
+#include <unistd.h>
 
 #include "Bytes.h"
 #include "Codes.h"
@@ -16,7 +17,7 @@ namespace {
 constexpr qsizetype HeadSize = 8;
 constexpr uint32_t LongestCommand = 335 * 65535;
 constexpr int DropReportMs = 500;
-constexpr int UploadSettledMs = 300;
+constexpr int UploadSettledMs = 3000;  // long enough for a client on a loaded computer
 
 QByteArray MakeHead(uint32_t code, uint32_t length) {
     QByteArray head;
@@ -25,18 +26,44 @@ QByteArray MakeHead(uint32_t code, uint32_t length) {
     return head;
 }
 
+// A client whose cable was pulled doesn't keep the instrument busy for ever.
+void KeepAlive(int socket) {
+    const int on = 1, seconds = 2, probes = 3;
+    setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof(on));
+    setsockopt(socket, IPPROTO_TCP, TCP_KEEPIDLE, &seconds, sizeof(seconds));
+    setsockopt(socket, IPPROTO_TCP, TCP_KEEPINTVL, &seconds, sizeof(seconds));
+    setsockopt(socket, IPPROTO_TCP, TCP_KEEPCNT, &probes, sizeof(probes));
+}
+
+// Not after a reset or a time-out.
+bool WasClosedByPeer(int socket) {
+    tcp_info info{};
+    socklen_t size = sizeof(info);
+    return getsockopt(socket, IPPROTO_TCP, TCP_INFO, &info, &size) == 0 && info.tcpi_state == TCP_CLOSE_WAIT;
+}
+
+QByteArray ReadRest(int socket) {
+    QByteArray rest;
+    char piece[4096];
+    for (ssize_t size = 0; (size = recv(socket, piece, sizeof(piece), MSG_DONTWAIT)) > 0;) {
+        rest.append(piece, size);
+    }
+    return rest;
+}
+
 }  // namespace
 
-Session::Session(Settings& settings, Log& log) : m_settings(settings), m_log(log), m_source(settings) {
+Session::Session(Settings& settings, Log& log)
+    : m_settings(settings), m_log(log), m_encoders(settings.travel, log), m_source(settings) {
     m_clock.start();
-    m_instrument = std::make_unique<Instrument>(settings, log, Instrument::Outputs{});
+    m_instrument = std::make_unique<Instrument>(settings, log, m_encoders, Instrument::Outputs{});
     QObject::connect(&m_server, &QTcpServer::newConnection, &m_server, [this] { OnConnection(); });
     m_frameTimer.setSingleShot(true);
     m_frameTimer.setTimerType(Qt::PreciseTimer);
     QObject::connect(&m_frameTimer, &QTimer::timeout, &m_frameTimer, [this] { OnFrameDue(); });
     QObject::connect(&m_dropTimer, &QTimer::timeout, &m_dropTimer, [this] { ReportDropped(); });
     m_quietTimer.setSingleShot(true);
-    QObject::connect(&m_quietTimer, &QTimer::timeout, &m_quietTimer, [this] { m_instrument->GetBeams().Verify(); });
+    QObject::connect(&m_quietTimer, &QTimer::timeout, &m_quietTimer, [this] { m_instrument->VerifyFired(); });
 }
 
 bool Session::Listen() {
@@ -53,7 +80,7 @@ void Session::OnConnection() {
             // The last client's end may be noticed only now.
             m_command->waitForReadyRead(0);
             if (m_command && m_command->state() != QAbstractSocket::ConnectedState) {
-                End();
+                OnClientGone();
             }
         }
         if (!m_command) {
@@ -70,11 +97,11 @@ void Session::OnConnection() {
 
 void Session::Start(QTcpSocket* command) {
     m_instrument = std::make_unique<Instrument>(
-        m_settings, m_log,
+        m_settings, m_log, m_encoders,
         Instrument::Outputs{.send = [this](uint32_t code, const QByteArray& payload) { Send(code, payload); },
                             .modeRequested = [this](int mode) { OnMode(mode); },
                             .acquisitionSet = [this](int mode) { OnAcquisition(mode); },
-                            .frameRequested = [this] { OnFrameRequest(); },
+                            .frameRequested = [this] { m_armed = true; },
                             .rateSet =
                                 [this](float rate) {
                                     m_rate = rate;
@@ -82,6 +109,9 @@ void Session::Start(QTcpSocket* command) {
                                     Schedule();
                                 }});
     m_command = command;
+    m_commandCopy = dup(int(command->socketDescriptor()));
+    KeepAlive(m_commandCopy);
+    m_settings.faults.TakeWasAny();
     m_input.clear();
     m_reading = true;
     m_rate = 30.0F;
@@ -89,13 +119,7 @@ void Session::Start(QTcpSocket* command) {
     m_sent = m_convSent = m_droppedInAll = 0;
     m_log.Note(QStringLiteral("client ") + command->peerAddress().toString());
     QObject::connect(command, &QTcpSocket::readyRead, command, [this] { ReadCommands(); });
-    QObject::connect(command, &QTcpSocket::disconnected, command, [this] {
-        ReadCommands();
-        if (!m_input.isEmpty()) {
-            m_log.Violation(QStringLiteral("the command socket closed inside a command"));
-        }
-        End();
-    });
+    QObject::connect(command, &QTcpSocket::disconnected, command, [this] { OnClientGone(); });
 }
 
 void Session::Adopt(QTcpSocket* data) {
@@ -112,9 +136,30 @@ void Session::Adopt(QTcpSocket* data) {
         m_log.Frame("data", 0, data->readAll());
         m_log.Violation(QStringLiteral("bytes on the data socket"));
     });
-    QObject::connect(data, &QTcpSocket::disconnected, data, [this] { End(); });
+    QObject::connect(data, &QTcpSocket::disconnected, data, [this] { OnClientGone(); });
     m_dropTimer.start(DropReportMs);
     ReadCommands();
+}
+
+// Either socket may tell of it first, while the last commands still wait in the other.
+void Session::OnClientGone() {
+    if (!m_command) {
+        return;
+    }
+    const bool leftFreely = WasClosedByPeer(m_commandCopy) && !m_settings.faults.TakeWasAny();
+    m_input += m_command->readAll();
+    m_input += ReadRest(m_commandCopy);
+    if (m_data) {
+        m_data->disconnect();  // an answer to those commands would report the end again
+    }
+    ReadCommands();
+    if (leftFreely && m_command) {
+        if (!m_input.isEmpty()) {
+            m_log.Violation(QStringLiteral("the command socket closed inside a command"));
+        }
+        m_instrument->VerifyFarewell();
+    }
+    End();
 }
 
 void Session::End() {
@@ -122,7 +167,7 @@ void Session::End() {
         return;
     }
     m_log.Note(QStringLiteral("client gone"));
-    m_instrument->GetBeams().Verify();
+    close(std::exchange(m_commandCopy, -1));
     for (QTcpSocket* socket : {std::exchange(m_command, nullptr), std::exchange(m_data, nullptr)}) {
         if (socket) {
             socket->disconnect();
@@ -135,7 +180,6 @@ void Session::End() {
     m_quietTimer.stop();
     m_input.clear();
     m_pieces.clear();
-    m_mode = 0;
     m_armed = false;
 }
 
@@ -185,9 +229,6 @@ void Session::TakeCommand(uint32_t code, const QByteArray& payload) {
 }
 
 void Session::OnMode(int mode) {
-    if (mode == 0) {
-        m_mode = 0;
-    }
     if (m_settings.faults.Find("no-ack")) {
         return;
     }
@@ -203,10 +244,9 @@ void Session::OnMode(int mode) {
 }
 
 void Session::OnAcquisition(int mode) {
-    m_mode = mode;
-    m_armed = m_armed || mode != 0;
+    m_armed = m_armed || mode != Stopped;
     m_nextDue = double(m_clock.elapsed());
-    if (mode != 0 && !std::exchange(m_greeted, true) && m_settings.highVoltage >= 0) {
+    if (mode != Stopped && !std::exchange(m_greeted, true) && m_settings.highVoltage >= 0) {
         QByteArray value;
         Put(value, int32_t(m_settings.highVoltage));
         Send(HighVoltage, value);
@@ -215,11 +255,8 @@ void Session::OnAcquisition(int mode) {
     }
 }
 
-void Session::OnFrameRequest() {
-    if (m_settings.model->queued) {
-        m_log.Violation(QStringLiteral("a frame was asked for, but this model streams by itself"));
-    }
-    m_armed = true;
+bool Session::IsFiring() const {
+    return m_instrument->GetAcquisitionMode() != Stopped && m_instrument->GetBeams().IsReady();
 }
 
 double Session::GetPeriod() const {
@@ -229,7 +266,7 @@ double Session::GetPeriod() const {
     if (m_settings.faults.Find("flood")) {
         return 1.0;
     }
-    return std::isfinite(m_rate) && m_rate > 0.0F ? 1000.0 / double(m_rate) : -1.0;
+    return 1000.0 / double(m_rate);
 }
 
 // One frame is under way at most. Direct models wait a whole period after the request, so that a start followed at
@@ -237,9 +274,8 @@ double Session::GetPeriod() const {
 void Session::Schedule() {
     const bool queued = m_settings.model->queued;
     const double period = GetPeriod();
-    const bool hasBeams = m_mode != 0 && m_instrument->GetBeams().IsReady();
-    const bool hasConv = queued && m_instrument->GetConvUnit().IsFlowing() && m_instrument->GetBeams().GetCount() == 0;
-    if (!m_data || m_frameTimer.isActive() || period < 0 || (!hasBeams && !hasConv) || (!queued && !m_armed)) {
+    const bool hasConv = m_instrument->GetConvUnit().IsFlowing();  // until they are switched off, beams or not
+    if (!m_data || m_frameTimer.isActive() || (!IsFiring() && !hasConv) || (!queued && !m_armed)) {
         return;
     }
     const double now = double(m_clock.nsecsElapsed()) / 1e6;
@@ -251,7 +287,7 @@ void Session::Schedule() {
 
 void Session::OnFrameDue() {
     if (!m_settings.faults.Find("silence")) {
-        if (m_mode != 0 && m_instrument->GetBeams().IsReady()) {
+        if (IsFiring()) {
             m_armed = false;
             SendPaFrame();
         }
@@ -274,13 +310,13 @@ void Session::SendPaFrame() {
         ++m_droppedInAll;
         return;
     }
-    constexpr int CScanMode = 3;
-    const uint32_t chosen = m_mode == CScanMode ? EncoderSamples : Samples;
+    const uint32_t chosen = m_instrument->GetAcquisitionMode() == CScanMode ? EncoderSamples : Samples;
     const uint32_t code = m_settings.frameCode != 0 ? m_settings.frameCode : chosen;
     if (code == EncoderSamples) {
         Put(payload, int32_t(m_settings.encoder ? 1 : 0));
-        Put(payload, m_instrument->GetEncoders().GetPosition(m_settings.speed));
-        Put(payload, m_instrument->GetEncoders().GetTicks(m_settings.speed));
+        const Encoders::Reading reading = m_encoders.Read();
+        Put(payload, reading.position);
+        Put(payload, reading.ticks);
     }
     ++m_sent;
     if (!SendDamagedFrame(code, payload)) {
@@ -327,9 +363,7 @@ bool Session::SendDamagedFrame(uint32_t code, QByteArray& payload) {
 }
 
 void Session::SendConvFrame() {
-    const Encoders& encoders = m_instrument->GetEncoders();
-    QByteArray payload = m_instrument->GetConvUnit().MakeFrame(m_frame, encoders.GetPosition(m_settings.speed),
-                                                               encoders.GetTicks(m_settings.speed));
+    QByteArray payload = m_instrument->GetConvUnit().MakeFrame(m_frame, m_encoders.Read());
     if (IsCongested(payload.size() + 400000)) {
         return;
     }
@@ -389,7 +423,7 @@ void Session::WritePiece() {
 QString Session::Describe() const {
     return QStringLiteral("%1 mode=%2 beams=%3 frames=%4 conv=%5 dropped=%6 violations=%7")
         .arg(IsConnected() ? QStringLiteral("busy") : QStringLiteral("idle"))
-        .arg(m_mode)
+        .arg(IsConnected() ? m_instrument->GetAcquisitionMode() : Stopped)
         .arg(m_instrument->GetBeams().GetCount())
         .arg(m_sent)
         .arg(m_convSent)

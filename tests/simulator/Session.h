@@ -34,13 +34,14 @@ class Session {
     void OnConnection();
     void Start(QTcpSocket* command);
     void Adopt(QTcpSocket* data);
+    void OnClientGone();
     void End();
     void ReadCommands();
     void TakeCommand(uint32_t code, const QByteArray& payload);
 
     void OnMode(int mode);
     void OnAcquisition(int mode);
-    void OnFrameRequest();
+    bool IsFiring() const;
     void Schedule();
     void OnFrameDue();
     void SendPaFrame();
@@ -59,6 +60,8 @@ class Session {
     QTcpServer m_server;
     QTcpSocket* m_command = nullptr;
     QTcpSocket* m_data = nullptr;
+    int m_commandCopy = -1;  // the command socket once more: Qt drops its own before it tells of the end
+    Encoders m_encoders;
     std::unique_ptr<Instrument> m_instrument;
     FrameSource m_source;
 
@@ -66,7 +69,6 @@ class Session {
     QByteArray m_pieces;  // bytes that leave in small pieces
     bool m_reading = true;
 
-    int m_mode = 0;  // acquisition mode, 0: stopped
     bool m_armed = false;
     bool m_greeted = false;
     float m_rate = 30.0F;  // frames per second of the queued models

@@ -1,5 +1,6 @@
 #include "Settings.h"
 
+#include <cmath>
 #include <functional>
 #include <map>
 
@@ -8,10 +9,10 @@ namespace sim {
 namespace {
 
 constexpr Model Models[] = {
-    {"m900", 11026, 11016, false},
-    {"m100", 11025, 11015, false},
-    {"m600", 11035, 0, false},
-    {"m600t", 11029, 0, true},
+    {"m900", 11026, 11016, 32, false},
+    {"m100", 11025, 11015, 16, false},
+    {"m600", 11035, 0, 16, false},
+    {"m600t", 11029, 0, 16, true},
 };
 
 struct Option {
@@ -56,10 +57,16 @@ bool TakeModel(Settings& settings, const QString& text) {
     return false;
 }
 
-bool TakeSpeed(Settings& settings, const QString& text) {
-    bool ok = false;
-    settings.speed = text.toDouble(&ok);
-    return ok;
+Option Motion(void (Travel::*set)(double)) {
+    return {false, [=](Settings& settings, const QString& text) {
+                bool ok = false;
+                const double value = text.toDouble(&ok);
+                if (ok && std::isfinite(value)) {
+                    (settings.travel.*set)(value);
+                    return true;
+                }
+                return false;
+            }};
 }
 
 const std::map<QString, Option>& Options() {
@@ -77,7 +84,8 @@ const std::map<QString, Option>& Options() {
         {"frame-ms", Number(&Settings::frameMs, 0, 60000)},
         {"frame-code", Number(&Settings::frameCode, 0, 0xFFFF)},
         {"no-encoder", Switch(&Settings::encoder, false)},
-        {"speed", {false, TakeSpeed}},
+        {"speed", Motion(&Travel::SetSpeed)},
+        {"position", Motion(&Travel::HoldAt)},
         {"hv", Number(&Settings::highVoltage, 0, 0x7FFFFFFF)},
         {"control", Number(&Settings::controlPort, 0, 65535)},
         {"quiet", Switch(&Settings::quiet)},

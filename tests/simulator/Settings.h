@@ -7,6 +7,7 @@
 #include <cstdint>
 
 #include "Faults.h"
+#include "Travel.h"
 
 namespace sim {
 
@@ -14,6 +15,7 @@ struct Model {
     const char* name;
     uint16_t udpPort;
     uint16_t oldUdpPort;  // 0 when the model has no older form
+    int elements;         // that it fires at once
     bool queued;          // streams by itself and carries the conventional channels
 };
 
@@ -31,7 +33,7 @@ struct Settings {
     int frameMs = 5;
     uint32_t frameCode = 0;  // 0: chosen by the acquisition mode
     bool encoder = true;
-    double speed = 10.0;  // mm/s
+    Travel travel;
     int highVoltage = -1;
     int controlPort = 0;
     bool quiet = false;

@@ -1,30 +1,34 @@
-// Starts the simulated instrument and steers it while a test runs. At the end it tells whether the program kept to the
-// protocol.
+// Starts the simulated instrument and steers it while a test runs. A breach of the protocol fails the test. For the
+// tests of every room from link upwards; options and control lines are listed in tests/simulator/README.md.
 #pragma once
 
 #include <gtest/gtest.h>
 
 #include <QProcess>
 #include <QTcpSocket>
+#include <QTemporaryFile>
 #include <QThread>
 
 class Simulator {
  public:
     explicit Simulator(const QStringList& options = {}) {
+        m_log.open();
         m_process.setProcessChannelMode(QProcess::MergedChannels);
+        m_process.setStandardOutputFile(m_log.fileName());  // a pipe that nobody reads would stop it
         m_process.start(QStringLiteral(KVORL_SIMULATOR),
                         QStringList{"--control", QString::number(ControlPort)} + options);
-        for (int i = 0; i < 200 && m_control.state() != QAbstractSocket::ConnectedState; ++i) {
+        for (int i = 0; i < 1500 && m_control.state() != QAbstractSocket::ConnectedState; ++i) {
             QThread::msleep(20);
             m_control.connectToHost(QStringLiteral("127.0.0.1"), ControlPort);
             m_control.waitForConnected(1000);
         }
-        EXPECT_EQ(m_control.state(), QAbstractSocket::ConnectedState) << m_process.readAll().toStdString();
+        EXPECT_EQ(m_control.state(), QAbstractSocket::ConnectedState) << ReadLog().toStdString();
     }
     ~Simulator() {
         if (m_process.state() != QProcess::NotRunning) {
             m_process.kill();
             m_process.waitForFinished();
+            EXPECT_EQ(ReadBreaches(), "");
         }
     }
 
@@ -48,12 +52,20 @@ class Simulator {
         if (m_process.exitStatus() == QProcess::NormalExit && m_process.exitCode() == 0) {
             return testing::AssertionSuccess();
         }
-        return testing::AssertionFailure() << m_process.readAll().right(20000).toStdString();
+        return testing::AssertionFailure() << ReadBreaches() << "\nThe log ends:\n"
+                                           << ReadLog().right(4000).toStdString();
     }
 
  private:
     static constexpr uint16_t ControlPort = 19386;
 
+    QString ReadLog() {
+        m_log.seek(0);
+        return QString::fromUtf8(m_log.readAll());
+    }
+    std::string ReadBreaches() { return ReadLog().split('\n').filter("VIOLATION").mid(0, 10).join('\n').toStdString(); }
+
+    QTemporaryFile m_log;
     QProcess m_process;
     QTcpSocket m_control;
 };

@@ -1,0 +1,129 @@
+// The walk's eyes: tells what is on the screen, so that roads name what they touch and wait for, and need no
+// coordinates. Qt loads it into any of our programs (QT_QPA_GENERIC_PLUGINS); it only reads. Whenever the file
+// $WALK_VIEW is missing, it writes it anew, one line for each thing shown: touchable (1 or 0), x, y, width, height,
+// class, control id, text.
+#include <cxxabi.h>
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QFile>
+#include <QGenericPlugin>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QMenuBar>
+#include <QTimer>
+#include <memory>
+
+// This is a second copy of the platform layer, whose tables are empty: only plain getters may be called.
+#include "platform/Window.h"
+
+namespace {
+
+constexpr int LookMs = 20;
+
+QString ClassOf(const QWidget& widget) {
+    const std::unique_ptr<char, decltype(&free)> name(
+        abi::__cxa_demangle(typeid(widget).name(), nullptr, nullptr, nullptr), free);
+    return QString::fromLatin1(name.get()).section("::", -1);
+}
+
+QString TextOf(const QWidget& widget) {
+    if (const auto* window = dynamic_cast<const CWnd*>(&widget)) return window->GetText();
+    if (const auto* button = qobject_cast<const QAbstractButton*>(&widget)) return button->text();
+    if (const auto* label = qobject_cast<const QLabel*>(&widget)) return label->text();
+    if (const auto* edit = qobject_cast<const QLineEdit*>(&widget)) return edit->text();
+    return {};
+}
+
+bool TakesInput(const QWidget& widget) {
+    for (const QWidget* part = &widget; part; part = part->isWindow() ? nullptr : part->parentWidget()) {
+        const auto* window = dynamic_cast<const CWnd*>(part);
+        if (!part->isEnabled() || (window && !window->IsEnabledSelf())) return false;
+    }
+    const QWidget* modal = QApplication::activeModalWidget();
+    const QWidget* top = widget.window();
+    while (modal && top && top != modal) top = top->parentWidget();
+    return top != nullptr;
+}
+
+class View {
+ public:
+    void Add(const QWidget& widget) {
+        if (!widget.isVisible()) return;
+        AddLine(widget, widget.rect(), TextOf(widget), true);
+        if (const auto* list = qobject_cast<const QAbstractItemView*>(&widget)) AddCells(*list);
+        if (const auto* menu = qobject_cast<const QMenu*>(&widget)) AddActions(*menu);
+        if (const auto* bar = qobject_cast<const QMenuBar*>(&widget)) AddActions(*bar);
+        for (const QWidget* child : widget.findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+            if (!child->isWindow()) Add(*child);
+        }
+    }
+    QByteArray GetLines() const { return m_lines.toUtf8(); }
+
+ private:
+    void AddCells(const QAbstractItemView& list) {
+        const QAbstractItemModel* model = list.model();
+        for (int row = 0; model && row < model->rowCount(); ++row) {
+            for (int column = 0; column < model->columnCount(); ++column) {
+                const QModelIndex cell = model->index(row, column);
+                const QRect place = list.visualRect(cell) & list.viewport()->rect();
+                AddLine(*list.viewport(), place, cell.data().toString(), true);
+            }
+        }
+    }
+    template <class Menu>
+    void AddActions(const Menu& menu) {
+        for (QAction* action : menu.actions()) {
+            AddLine(menu, menu.actionGeometry(action), action->iconText(), action->isEnabled());
+        }
+    }
+    void AddLine(const QWidget& widget, const QRect& place, const QString& text, bool enabled) {
+        if (place.isEmpty()) return;
+        const auto* window = dynamic_cast<const CWnd*>(&widget);
+        const QPoint corner = widget.mapToGlobal(place.topLeft());
+        for (const int number :
+             {int(enabled && TakesInput(widget)), corner.x(), corner.y(), place.width(), place.height()}) {
+            m_lines += QString::number(number) + '\t';
+        }
+        m_lines +=
+            ClassOf(widget) + '\t' + QString::number(window ? window->GetId() : 0) + '\t' + text.simplified() + '\n';
+    }
+
+    QString m_lines;
+};
+
+void WriteView(const QString& path) {
+    // The walk takes the first line that fits: what lies in front comes first.
+    QWidgetList windows = QApplication::topLevelWidgets();
+    for (QWidget* front : {QApplication::activeWindow(), QApplication::activePopupWidget()}) {
+        if (windows.removeOne(front)) windows.prepend(front);
+    }
+    View view;
+    for (const QWidget* window : windows) view.Add(*window);
+    QFile file(path + ".new");
+    if (file.open(QIODevice::WriteOnly)) {
+        file.write(view.GetLines());
+        file.rename(path);
+    }
+}
+
+}  // namespace
+
+class Eyes : public QGenericPlugin {
+    Q_OBJECT
+    Q_PLUGIN_METADATA(IID QGenericPluginFactoryInterface_iid FILE "Eyes.json")
+
+ public:
+    QObject* create(const QString&, const QString&) override {
+        auto* timer = new QTimer;  // the application owns it
+        timer->callOnTimeout([path = qEnvironmentVariable("WALK_VIEW")] {
+            if (!QFile::exists(path)) WriteView(path);
+        });
+        timer->start(LookMs);
+        return timer;
+    }
+};
+
+#include "Eyes.moc"
