@@ -17,6 +17,11 @@ if(KVORL_SANITIZE)
   target_compile_options(kvorl_options INTERFACE -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
   target_link_options(kvorl_options INTERFACE -fsanitize=address,undefined)
 endif()
+# Many programs are linked, each with all the rooms below it.
+find_program(MOLD mold)
+if(MOLD)
+  target_link_options(kvorl_options INTERFACE -fuse-ld=mold)
+endif()
 target_link_libraries(kvorl_options INTERFACE Qt6::Core Qt6::Gui Qt6::Widgets Qt6::Network Qt6::Svg Qt6::PrintSupport)
 
 # All rooms, programs and tests share one precompiled header.
