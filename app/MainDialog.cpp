@@ -75,7 +75,6 @@ void CKORVELVorlDlg::Show(const NextScreen& next) {
 }
 
 void CKORVELVorlDlg::OnScreenEnded(int number, int choice) {
-    AppState::Get().diagramSuspended = false;
     // Set-up dialogs send the same message with numbers of their own, and a second press may still be queued.
     if (!m_screen || m_screen->GetScreenNumber() != number) {
         return;

@@ -1,0 +1,133 @@
+#include "settings/BeamCheck.h"
+
+#include "base/LDBReader.h"
+#include "settings/PulrecRules.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+// The elements that emit, or those that receive.
+class Aperture {
+ public:
+    Aperture(const ScanSetup& setup, CBaseFocalLaw2D::Side side)
+        : m_law(*setup.GetFocalLaw()),
+          m_emits(side == CBaseFocalLaw2D::Emitting),
+          m_probe(*setup.GetProbe(m_emits ? FirstProbe : SecondProbe)),
+          m_markU(setup.ToMillimetres(m_probe.GetProbeU())) {}
+
+    void PutOnProbe() {
+        const int elements = m_probe.GetNumOfElem();
+        if (Start() + Size() - 1 <= elements) return;
+        SetSize(std::min(Size(), elements), false);
+        SetStart(elements - Size() + 1);
+    }
+
+    void PutBehindMark() {
+        if (Entry().value_or(m_markU) >= m_markU) return;
+        if (!(m_probe.GetFlipElements() ? SearchUpwards() : SearchDownwards())) SetSize(1, true);
+    }
+
+ private:
+    int Start() const { return m_emits ? m_law.GetEmitStart() : m_law.GetRcvStart(); }
+    int Size() const { return m_emits ? m_law.GetEmitAperture() : m_law.GetRcvAperture(); }
+    void SetStart(int start) { m_emits ? m_law.SetEmitStart(start, true) : m_law.SetRcvStart(start, true); }
+    void SetSize(int size, bool apply) {
+        m_emits ? m_law.SetEmitAperture(size, apply) : m_law.SetRcvAperture(size, apply);
+    }
+
+    // Of the ray that enters nearest to the wedge's front, in mm; none without a beam.
+    std::optional<float> Entry() const {
+        const CBaseFocalLaw2D::Path& ray = m_law.GetEdgeRay2(m_emits);
+        return ray.size() > 1 ? std::optional(ray[1].x) : std::nullopt;
+    }
+
+    bool TryStart(int start) {
+        SetStart(start);
+        return Entry() && *Entry() >= m_markU;
+    }
+
+    bool SearchDownwards() {
+        for (int start = Start() - 1; start >= 1; --start)
+            if (TryStart(start)) return true;
+        return false;
+    }
+
+    // At the probe's end the aperture gives way.
+    bool SearchUpwards() {
+        const int elements = m_probe.GetNumOfElem();
+        for (int start = Start() - 1; start < elements - 1; ++start) {
+            if (TryStart(start)) return true;
+            if (start - 1 + Size() >= elements) SetSize(Size() - 1, true);
+        }
+        return false;
+    }
+
+    CBaseFocalLaw2D& m_law;
+    bool m_emits;
+    const CProbeInc& m_probe;
+    float m_markU;
+};
+
+constexpr int LeastAperture = 4;  // channels
+
+QString DescribeSmallAperture(const CProbeInc& probe) {
+    if (probe.GetExtenderType() == 0) return LangText(Text::ApertureBelow4);
+    return LangText(Text::ApertureBelow8).replace(u'8', QString::number(LeastAperture * probe.GetElementGrouping()));
+}
+
+struct Rule {
+    Text warning;
+    bool broken;
+    bool onPipes;
+    std::vector<int> plateKinds;
+};
+
+// In the order of the message. Limits of skips lie a little above the texts' numbers.
+std::vector<Rule> JudgeBeam(const ScanSetup& setup, int kind) {
+    const CBaseFocalLaw2D& law = *setup.GetFocalLaw();
+    const int aperture = law.GetEmitAperture();
+    const float skip = law.GetEmitSkip(), range = setup.GetPulrec()->GetValue(CPulrec::Range);
+    const bool corrected = law.UsesThickness();
+    const bool thickWall = kind == PipeSetupKind && law.GetThickness() >= law.GetDiameter().value_or(0) / 3.5f;
+    const std::vector imaging{16, 17, 53, 54, 68, 69, 111, 115, 116, 133, 168};
+    return {
+        {Text::NotFeasible, law.GetRayPointCount(CBaseFocalLaw2D::Emitting) == 0, true, imaging},
+        {Text::PulserIsDual, !law.IsSinglePulser(), true, imaging},
+        {Text::PulserIsSingle, law.IsSinglePulser(), false, {20}},
+        {Text::ThicknessCorrectionOff, !corrected, false, {16, 20, 53, 54, 68, 69, 111, 115, 116, 133, 168}},
+        {Text::ApertureAboveHalf, setup.GetProbe()->GetNumOfElem() < 2 * aperture, false, {16, 53, 68}},
+        {Text::ApertureBelow4, aperture < LeastAperture, true, imaging},
+        {Text::SkipsAbove2, corrected && skip > 2, false, {16, 53, 54, 133, 168}},
+        {Text::SkipsAbove1, skip > 1.1f, false, {68, 111}},
+        {Text::SkipsAboveOneAndHalf, skip > 1.6f, true, {116}},
+        {Text::RangeAbove500Mm, !corrected && setup.IsMetric() && range > 500, false, {17}},
+        {Text::RangeAbove20Inches, !corrected && setup.IsInch() && range > 20, false, {17}},
+        {Text::DiameterTooSmall, thickWall, true, {}},
+    };
+}
+
+}  // namespace
+
+void FitApertureToProbe(ScanSetup& setup) {
+    Aperture emitting(setup, CBaseFocalLaw2D::Emitting), receiving(setup, CBaseFocalLaw2D::Receiving);
+    emitting.PutOnProbe();
+    receiving.PutOnProbe();
+    setup.GetFocalLaw()->Recalculate();
+    emitting.PutBehindMark();
+    if (!setup.GetFocalLaw()->IsSinglePulser()) receiving.PutBehindMark();
+}
+
+QStringList FindBeamWarnings(const ScanSetup& setup, int kind) {
+    QStringList warnings;
+    if (setup.IsCoupling()) {
+        if (setup.GetFocalLaw()->GetEmitAperture() < LeastAperture) warnings += LangText(Text::ApertureBelow4);
+    } else if (!setup.IsTofdPair()) {
+        for (const Rule& rule : JudgeBeam(setup, kind)) {
+            if (!rule.broken || !(setup.IsCuKind() ? rule.onPipes : std::ranges::count(rule.plateKinds, kind) > 0))
+                continue;
+            warnings += rule.warning == Text::ApertureBelow4 ? DescribeSmallAperture(*setup.GetProbe())
+                                                             : LangText(rule.warning);
+        }
+    }
+    return warnings;
+}

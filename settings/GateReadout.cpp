@@ -1,0 +1,55 @@
+#include "settings/GateReadout.h"
+
+#include "base/DialogFonts.h"
+#include "base/LDBReader.h"
+#include "settings/PulrecLayout.h"
+#include "setup/BaseMeasure.h"
+#include "ui/Icons.h"
+#include "ui/TouchStyle.h"
+
+namespace {
+void ShowText(CStatic& label, const QString& text) {
+    if (text != label.GetText()) label.SetText(text);
+}
+}  // namespace
+
+void GateReadout::Bind(CDialog& dialog) {
+    using namespace PulrecLayout;
+    dialog.Bind(ReadoutNameId, m_name);
+    dialog.Bind(ReadoutId, m_value);
+    dialog.Bind(AlarmLabelId, m_alarm);
+    dialog.Bind(FirstLampId, m_lamps[0]);
+    dialog.Bind(FirstLampId + 1, m_lamps[1]);
+}
+
+void GateReadout::Build() {
+    m_alarm.setFont(DialogBoldFont());
+    m_alarm.SetText(LangText(Text::Alarm));
+    m_name.setFont(DialogBoldFont());
+    m_name.SetAlignment(Qt::AlignCenter);
+    m_value.setFont(TouchStyle::Font(12));
+    m_value.SetAlignment(Qt::AlignCenter);
+    Clear();
+}
+
+void GateReadout::ShowName(const CBaseMeasure& measure) {
+    ShowText(m_name, LangText(Text::ValueLabel) + u' ' + measure.GetItem(CBaseMeasure::MeasValue)->GetValueText());
+}
+
+void GateReadout::Show(const CBaseMeasure& measure) {
+    ShowText(m_value, measure.FormatReadout().text);
+    ShowLamp(0, measure.GetAlarmState(0));
+    ShowLamp(1, measure.GetAlarmState(1));
+}
+
+void GateReadout::Clear() {
+    ShowText(m_value, {});
+    ShowLamp(0, false);
+    ShowLamp(1, false);
+}
+
+void GateReadout::ShowLamp(size_t gate, bool lit) {
+    constexpr int Dark = 210, Lit[] = {211, 212};
+    if (std::exchange(m_lit[gate], lit) != lit)
+        m_lamps[gate].SetPicture(LoadPicture(lit ? Lit[gate] : Dark, m_lamps[gate].ClientRect().size()));
+}

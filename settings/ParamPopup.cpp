@@ -1,0 +1,74 @@
+#include "settings/ParamPopup.h"
+
+#include "base/LDBReader.h"
+#include "setup/ScanSetup.h"
+#include "ui/DialogKeys.h"
+
+namespace {
+
+enum ControlId { OffId = 1008, ValueId = 1016 };
+
+constexpr DialogItem SurfaceAlignItems[] = {
+    {ValueId, ControlKind::Custom, "", ItemDisabled, QRect(3, 3, 266, 40)},
+    {DialogOk, ControlKind::Custom, "", 0, QRect(61, 46, 150, 34)},
+};
+constexpr DialogItem AttenuationItems[] = {
+    {ValueId, ControlKind::Custom, "", ItemDisabled, QRect(3, 3, 216, 40)},
+    {DialogOk, ControlKind::Custom, "", 0, QRect(3, 46, 104, 34)},
+    {OffId, ControlKind::Custom, "", 0, QRect(115, 46, 104, 34)},
+};
+const DialogTemplate Templates[] = {{203, "", QSize(272, ParamPopup::Height), SurfaceAlignItems},
+                                    {204, "", QSize(222, ParamPopup::Height), AttenuationItems}};
+
+}  // namespace
+
+ParamPopup::ParamPopup(ScanSetup& setup, Value value, QPoint bottomRight)
+    : CBaseDialog(Templates[value]), m_setup(setup), m_value(value), m_corner(bottomRight) {}
+
+void ParamPopup::DoDataExchange() {
+    Bind(ValueId, m_control);
+    Bind(DialogOk, m_ok);
+    if (m_value == Attenuation) Bind(OffId, m_off);
+}
+
+bool ParamPopup::OnInitDialog() {
+    const QSize size = Templates[m_value].size;
+    MoveWindow(QRect(m_corner - QPoint(size.width(), size.height()), size));
+    SetCaptureArrowKeys(true);
+    m_ok.SetText(LangText(Text::Ok));
+    m_ok.SetFontSize(12);
+    if (m_value == Attenuation) {
+        m_off.SetText(LangText(Text::Off));
+        m_off.SetFontSize(12);
+        m_off.EnableWindow(!m_setup.IsReviewCopy());
+    }
+
+    CPulrec* pulrec = m_setup.GetPulrec();
+    m_control.SetKeyIcon(m_value == Attenuation ? 0 : -1, -1, true);
+    m_control.SetOwnerCollection(pulrec);
+    m_control.SetParam(pulrec->GetItem(m_value == Attenuation ? CPulrec::DbPerMm : CPulrec::AttDisp));
+    m_control.SetHighlight(true);
+    m_control.Lock(m_setup.IsReviewCopy());
+    return false;
+}
+
+void ParamPopup::OnPaint(QPainter& painter) {
+    CBaseDialog::OnPaint(painter);
+    painter.setPen(ToQColor(HouseColor::Label));
+    painter.drawRect(ClientRect().adjusted(0, 0, -1, -1));
+}
+
+void ParamPopup::OnCommand(int id, int code, CWnd* control) {
+    if (id != OffId || code != CmdClicked) return CBaseDialog::OnCommand(id, code, control);
+    m_setup.GetPulrec()->ClearDbPerMm();
+    OnOK();
+}
+
+LResult ParamPopup::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message != WMU_KEY) return CBaseDialog::OnMessage(message, wParam, lParam);
+    if (wParam == KeyCodeF1) m_control.ClickStep();
+    if (wParam == KeyCodeUp || wParam == KeyCodeRight) m_control.ClickIncrease();
+    if (wParam == KeyCodeDown || wParam == KeyCodeLeft) m_control.ClickDecrease();
+    HandleEndKeys(*this, wParam);
+    return 0;
+}

@@ -1,0 +1,111 @@
+// The pulser-receiver dialog and its files: those of the operator, the one under review, and the channels' work files.
+#include "base/FileTag.h"
+#include "base/LDBReader.h"
+#include "platform/Paths.h"
+#include "settings/PulrecDialog.h"
+#include "settings/PulrecFile.h"
+#include "setup/OpenedSet.h"
+#include "ui/FileDialogEx.h"
+
+namespace {
+
+// Each probe has a folder. Its name may have come from a file.
+QString MakeStandardFolder(const ScanSetup& setup) {
+    QString folder = Paths::Join(AppState::Get().dataRoot, QStringLiteral("KORVEL Vorl Pulser Receiver"));
+    const QString name = setup.IsTofdPair() ? QStringLiteral("TOFD") : Paths::SafeName(setup.GetProbe()->GetName());
+    if (!name.isEmpty()) folder = Paths::Join(folder, name);
+    Paths::CreateFolder(folder);
+    return folder;
+}
+
+std::optional<QString> FindChannelFile(const ScanSetup& setup, int tofdSlot) {
+    if (setup.IsTofdPair()) return GetTofdFilePath(tofdSlot);
+    if (setup.IsCoupling()) return GetCouplingFilePath(setup.GetSide());
+    return {};
+}
+
+// Whether the opened set has brought the channel's file. It is restored only once: later the operator's values hold.
+bool TakeSetMark(const ScanSetup& setup, int tofdSlot) {
+    COpenedSet& set = COpenedSet::Get();
+    if (!set.IsSetOpen() || set.GetSetVersion() < 2) return false;
+    if (setup.IsTofdPair() && set.IsTofdSlotSet(tofdSlot))
+        set.SetTofdSlot(false, tofdSlot);
+    else if (setup.IsCoupling() && setup.GetSide() == 1 && set.IsWestPresent())
+        set.SetWestPresent(false);
+    else if (setup.IsCoupling() && setup.GetSide() == 2 && set.IsEastPresent())
+        set.SetEastPresent(false);
+    else
+        return false;
+    return true;
+}
+
+}  // namespace
+
+bool CDLGT_Pulrec2D::Load(const QString& path) {
+    FileResult result;
+    {
+        const PulrecBatch batch(m_pulrec);
+        m_pulrec.SetNotifyWindow({});  // nothing shall follow from half of a file
+        result = ReadPulrecFile(m_setup, path);
+        if (result == FileResult::Done) {
+            m_hasTrace = true;
+            if (m_setup.IsTofdPair()) AlignTofdPair(m_setup, m_task);
+            if (m_setup.IsCoupling()) TakeCouplingSettings(m_setup, m_task);
+        }
+        m_pulrec.SetNotifyWindow(Handle());
+    }
+    if (result == FileResult::Done) return true;
+    TellFileResult(IsShownSelf() ? this : GetParentWindow(), result, DescribeUnreadableFile(path));
+    return false;
+}
+
+bool CDLGT_Pulrec2D::OpenReviewedFile() {
+    if (!Load(m_setup.GetName(true))) return false;
+    ShowName(COpenedSet::Get().GetShownName(m_setup.GetName(true)));
+    return true;
+}
+
+void CDLGT_Pulrec2D::RestoreFromOpenedSet() {
+    if (TakeSetMark(m_setup, m_task.tofdSlot) && Load(*FindChannelFile(m_setup, m_task.tofdSlot)))
+        ShowName(COpenedSet::Get().GetSetFileName());
+}
+
+FileQuestion CDLGT_Pulrec2D::MakeFileQuestion() {
+    if (!Paths::FolderExists(m_folder)) m_folder = MakeStandardFolder(m_setup);
+    FileQuestion question;
+    question.extension = GetPulrecFileForm(m_setup).extension;
+    question.filter = LangText(m_setup.IsTofdPair() ? Text::TofdSettingFiles : Text::PulrecFiles) +
+                      QStringLiteral(" (*.%1)|*.%1||").arg(question.extension);
+    question.folder = m_folder;
+    return question;
+}
+
+void CDLGT_Pulrec2D::OpenSetupFile() {
+    const QString path = AskForFile(this, MakeFileQuestion());
+    if (path.isEmpty()) return;
+    m_folder = Paths::FolderOf(path);
+    if (Load(path)) ShowName(Paths::FileName(path));
+}
+
+// The trace that is saved is the one that the operator saw when he asked for it.
+void CDLGT_Pulrec2D::SaveSetupFile() {
+    FileQuestion question = MakeFileQuestion();
+    question.open = false;
+    question.prefix = GetPulrecFileForm(m_setup).prefix;
+    question.name = Paths::FileName(MakeNumberedFileName(m_folder, question.prefix, question.extension));
+    const int freezeMode = m_pulrec.GetFreezeMode();
+    m_pulrec.SetFreezeMode(CPulrec::FreezeFrozen, false);
+    const QString path = AskForFile(this, question);
+    if (!IsWindow()) return;
+    const bool saved = !path.isEmpty() && CheckSaved(this, WritePulrecFile(m_setup, path, freezeMode));
+    m_pulrec.SetFreezeMode(freezeMode, false);
+    if (!saved) return;
+    m_folder = Paths::FolderOf(path);
+    ShowName(Paths::FileName(path));
+}
+
+// Without this file the channel works all the same; only a saved set can't restore it.
+void CDLGT_Pulrec2D::WriteChannelFile() {
+    if (const auto path = FindChannelFile(m_setup, m_task.tofdSlot))
+        CheckSaved(this, WritePulrecFile(m_setup, *path, m_pulrec.GetFreezeMode()));
+}

@@ -1,0 +1,79 @@
+// The pulser-receiver dialog and the instrument: going live, frames, leaving.
+#include "link/InstrumentSession.h"
+#include "platform/Registry.h"
+#include "settings/BeamCheck.h"
+#include "settings/PulrecDialog.h"
+
+namespace {
+constexpr int OneBeamAcquisition = 1;
+constexpr float FramesPerSecond = 30;
+constexpr int LinkTimer = 1, LinkTimerMs = 500;
+}  // namespace
+
+void CDLGT_Pulrec2D::GoLive() {
+    m_target.emplace(Handle());
+    {
+        const PulrecBatch batch(m_pulrec);
+        LoadFreezeState();
+        m_setup.SetShotCount(1);
+        if (m_setup.IsCoupling()) FixCouplingValues(m_setup);
+        FitApertureToProbe(m_setup);
+        m_pulrec.SendDeviceParams();
+        m_pulrec.SetNotifyWindow(Handle());  // what it announces sends the display mode and computes the law
+        RestoreFromOpenedSet();
+    }
+    if (!IsWindow()) return;  // closed with its owner, under a message
+    InstrumentSession& session = *InstrumentSession::Get();
+    session.StartAcquisition(OneBeamAcquisition);
+    session.SetDataFlow(true);  // the screen before may have left a pause
+    session.SetDataRate(FramesPerSecond);
+    SetTimer(LinkTimer, LinkTimerMs);
+}
+
+// The dialog opens live. What counts is the reject that an RF display has put aside.
+void CDLGT_Pulrec2D::LoadFreezeState() {
+    const float gain = m_pulrec.GetValue(CPulrec::Gain);
+    if (const auto key = Registry::Open(GetFreezeStateKey(m_setup, m_task.kind))) m_pulrec.LoadFreezeState(*key);
+    m_pulrec.Unfreeze();
+    m_pulrec.SetGain(gain, false);  // channels share the key: another one's frozen gain is no limit for this one
+}
+
+void CDLGT_Pulrec2D::OnFrame(const INCOMING_DATA& frame) {
+    if (!m_target || m_leaving) return;
+    const AcquisitionHub& hub = InstrumentSession::Get()->GetHub();
+    const int first = hub.GetSetupSampleOffset(&m_setup);
+    if (first >= 0 && hub.IsCompleteFrame(frame) && m_pulrec.GetFreezeMode() != CPulrec::FreezeFrozen) {
+        const int count = std::clamp<int>(m_setup.GetShotTable().GetShotSamples(0), 0, CPulrec::TraceSize);
+        std::copy_n(frame.samples.begin() + first, count, m_frame.begin());
+        m_setup.ApplySoftwareTcg(std::span(m_frame).first(static_cast<size_t>(count)));
+        m_setup.EvaluateAScan(m_frame.data(), count);
+        m_aScan.ShowRawAScan(m_frame.data(), count);
+        m_readout.Show(*m_setup.GetMeasure());
+        m_hasTrace = true;
+    }
+    m_pulrec.SendCommand1030();
+}
+
+// An old trace must not look live.
+void CDLGT_Pulrec2D::OnTimer(int id) {
+    if (id != LinkTimer || InstrumentSession::Get()->IsUp()) return;
+    m_hasTrace = false;
+    m_aScan.ShowRawAScan(nullptr, 0);
+    m_readout.Clear();
+}
+
+// The dialog ends with the instrument's answer: the window behind would take it for its own.
+void CDLGT_Pulrec2D::Leave(int result) {
+    if (m_leaving || !IsWindow()) return;
+    m_leaving = result;
+    EnableWindow(false);
+    m_setup.SaveToRegistry();
+    StopInstrument();
+}
+
+void CDLGT_Pulrec2D::StopInstrument() {
+    m_pulrec.Unfreeze();
+    RegistryKey key = Registry::Create(GetFreezeStateKey(m_setup, m_task.kind));
+    m_pulrec.SaveFreezeState(key);
+    InstrumentSession::Get()->RequestInstrumentMode(0);
+}

@@ -1,0 +1,168 @@
+#include "settings/PulrecReport.h"
+
+#include "base/LDBReader.h"
+#include "report/ReportParts.h"
+#include "settings/ParamIds.h"
+#include "settings/PulrecRules.h"
+#include "setup/ReadoutChoice.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+void PrintHeader(CPrinter& printer) {
+    printer.SetPageSetup(false, false, 25, 20, 25, 20);
+    printer.BeginTitle();
+    printer.SetAlignment(PrintCentred);
+    printer.SetFontSize(22);
+    printer.SetFontStyle(FontBold);
+    printer.AddText(ProductTitle() + u'\n' + LangText(Text::PulserReceiverReport) + u'\n');
+    printer.SetFontSize(8);
+    printer.AddText(QStringLiteral(" "));
+    printer.EndTitle();
+}
+
+// The choices of readouts in each column: gate A, gate B, their differences.
+std::vector<std::vector<int>> ChooseReadouts(const ScanSetup& setup) {
+    const CBaseMeasure& measure = *setup.GetMeasure();
+    std::vector<std::vector<int>> columns;
+    const auto addGate = [&](int switchItem, int last, int aboveCurve) {
+        if (measure.GetIntValue(switchItem) == 0) return;
+        std::vector<int>& choices = columns.emplace_back(LastReadoutOfA);
+        std::iota(choices.begin(), choices.end(), last - LastReadoutOfA + 1);
+        if (setup.GetDacMode() == CPulrec::DacOn) choices.push_back(aboveCurve);
+    };
+    addGate(CBaseMeasure::aSwitch, LastReadoutOfA, AboveCurveA);
+    addGate(CBaseMeasure::bSwitch, LastReadoutOfB, AboveCurveB);
+    if (columns.size() < 2) return columns;
+    // A dual pulser knows no depth and no surface distance.
+    std::vector<int>& differences = columns.emplace_back(setup.GetFocalLaw()->IsSinglePulser() ? 4 : 2);
+    std::iota(differences.begin(), differences.end(), LastReadoutOfB + 1);
+    differences.push_back(LevelDifference);
+    return columns;
+}
+
+void PrintReadouts(CPrinter& printer, const ScanSetup& setup) {
+    const auto columns = ChooseReadouts(setup);
+    if (columns.empty()) return;
+    const bool dual = !setup.GetFocalLaw()->IsSinglePulser();
+    const std::vector<QString> names = GetReadoutNames(dual);
+    printer.BeginTable(std::vector<float>(columns.size(), 50), {35});
+    for (size_t column = 0; column < columns.size(); ++column) {
+        printer.SelectCell(0, static_cast<int>(column));
+        printer.SetAlignment(PrintLeft);
+        printer.SetFontStyle(FontRegular);
+        printer.SetFontSize(11);
+        for (const int choice : columns[column]) {
+            const Readout readout = setup.GetMeasure()->FormatReadout(CodeOfChoice(choice, dual));
+            printer.AddText(names[static_cast<size_t>(choice)] + QStringLiteral(": ") + readout.text + u'\n');
+        }
+    }
+    printer.EndTable();
+}
+
+void PrintProbe(CPrinter& printer, const CProbeInc& probe) {
+    printer.SetAlignment(PrintLeft);
+    printer.SetFontSize(10);
+    if (!probe.GetName().isEmpty()) {
+        printer.SetFontStyle(FontBold);
+        printer.AddText(LangText(Text::SelectedProbe));
+        printer.SetFontStyle(FontRegular);
+        printer.AddText(u' ' + probe.GetName() + u'\n');
+    }
+    printer.SetFontStyle(FontRegular);
+    if (const int extender = probe.GetExtenderType())
+        printer.AddText(LangText(Text::UseExtender) + QStringLiteral(" - ") + probe.GetProbeTypeText(extender) + u'\n');
+    if (printer.IsForWord()) return;
+    printer.SetFontSize(7);
+    printer.AddText(QStringLiteral(" \n\n"));
+}
+
+// A heading over two cells, side by side.
+struct Group {
+    Text heading;
+    QStringList left, right;
+};
+
+Group DescribeDac(const ScanSetup& setup) {
+    const CPulrec& pulrec = *setup.GetPulrec();
+    const auto curve = [&](Text name, int item) {
+        return LangText(name) + u'=' +
+               DescribeCurveOffset(setup.GetDacMode() == CPulrec::DacOn ? pulrec.GetIntValue(item) : 0);
+    };
+    Group group{Text::DacTcgPage,
+                {pulrec.GetItem(CPulrec::DacMode)->GetNameValueText(), curve(Text::Curve1, CPulrec::Curve1),
+                 curve(Text::Curve3, CPulrec::Curve3)},
+                {}};
+    if (setup.GetDacMode() != CPulrec::DacOn && setup.GetDacMode() != CPulrec::DacUpdate) return group;
+    group.right = {pulrec.GetItem(CPulrec::DacPoints)->GetNameValueText(), curve(Text::Curve2, CPulrec::Curve2)};
+    if (pulrec.GetValue(CPulrec::DbPerMm) > CPulrec::LeastDbPerMm)
+        group.right += pulrec.GetItem(CPulrec::DbPerMm)->GetNameValueText();
+    return group;
+}
+
+Group DescribeGeometry(const ScanSetup& setup) {
+    const CBaseFocalLaw2D& law = *setup.GetFocalLaw();
+    const auto line = [](Text name, const QString& value) { return LangText(name) + QStringLiteral(": ") + value; };
+    const auto length = [&](float value) {
+        return FormatNumber(value, setup.IsMetric() ? 1 : 2) + u' ' +
+               LangText(setup.IsMetric() ? Text::Millimetres : Text::Inches);
+    };
+    Group group{Text::Geometry,
+                {},
+                {line(Text::EmitterSkipNumber, FormatNumber(law.GetEmitSkip(), 1)),
+                 line(Text::ReceiverSkipNumber, FormatNumber(law.GetRcvSkip(), 1))}};
+    if (const auto diameter = law.GetDiameter())
+        group.left += line(Text::Diameter, length(*diameter));
+    else
+        group.left += line(Text::ThicknessCorrection, LangText(law.UsesThickness() ? Text::On : Text::Off));
+    if (law.UsesThickness()) group.left += line(Text::Thickness, length(law.GetThickness()));
+    return group;
+}
+
+std::vector<Group> DescribeSettings(const ScanSetup& setup) {
+    const auto values = [&](std::initializer_list<int> ids) {
+        QStringList lines;
+        for (const int id : ids)
+            if (const CPulrecParam* item = setup.FindParam(id)) lines += item->GetNameValueText();
+        return lines;
+    };
+    const auto named = [&](Text name, int id) { return LangText(name) + u'=' + setup.FindParam(id)->GetValueText(); };
+    using namespace ParamId;
+    return {
+        {Text::BasicsPage, values({Gain, Reject, Velocity}), values({Range, DisplayDelay})},
+        {Text::PulserPage, values({PulserMode, Prf, PulseWidth}), values({FiringLevel})},
+        {Text::GateA, values({ASwitch, AThreshold}), values({AStart, AWidth})},
+        {Text::ReceiverPage, values({Filter, FrequencyMin}), values({FrequencyMax, Display})},
+        {Text::GateB, values({BSwitch, BThreshold}), values({BStart, BWidth})},
+        {Text::AlarmPage,
+         {named(Text::ASwitch, AlarmSwitchA), named(Text::BSwitch, AlarmSwitchB)},
+         {named(Text::ALogic, AlarmLogicA), named(Text::BLogic, AlarmLogicB)}},
+        DescribeDac(setup),
+        {Text::MeasurePage, values({ProbeDelay, MeasMode}), values({setup.IsTofdPair() ? Base : None})},
+        {Text::EmitPage, values({EmitStart, EmitAperture}), values({EmitIncidence, EmitFocalDepth})},
+        {Text::ReceivePage, values({RcvStart, RcvAperture}), values({RcvIncidence, RcvFocalDepth})},
+        DescribeGeometry(setup),
+    };
+}
+
+void PrintSettings(CPrinter& printer, const ScanSetup& setup) {
+    printer.BeginTable({40, 40, 40, 40}, {17, 17, 17, 17, 17, 19});
+    int cell = 0;
+    for (const Group& group : DescribeSettings(setup)) {
+        PrintCell(printer, cell / 4, cell % 4, LangText(group.heading), group.left);
+        PrintCell(printer, cell / 4, cell % 4 + 1, {}, group.right);
+        cell += 2;
+    }
+    printer.EndTable();
+}
+
+}  // namespace
+
+void BuildPulrecReport(CPrinter& printer, const ScanSetup& setup, const QImage& aScan) {
+    PrintHeader(printer);
+    printer.SetFontSize(8);
+    PrintPicture(printer, aScan, 150);
+    PrintReadouts(printer, setup);
+    PrintProbe(printer, *setup.GetProbe());
+    PrintSettings(printer, setup);
+}

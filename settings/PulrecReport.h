@@ -1,0 +1,11 @@
+// The report of the pulser-receiver dialog: the A-scan, what the gates read, and every value of the channel. No
+// widgets.
+#pragma once
+
+#include <QImage>
+
+class CPrinter;
+class ScanSetup;
+
+// Builds the whole report, with page set-up and header; the caller prints it.
+void BuildPulrecReport(CPrinter& printer, const ScanSetup& setup, const QImage& aScan);

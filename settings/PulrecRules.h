@@ -1,0 +1,36 @@
+// What the pulser-receiver dialog does to a set-up besides stepping its values: what follows a change, what the
+// operator may not change, what a channel takes over from the scans. The dialog and the preview call these; no widgets.
+#pragma once
+
+#include <QString>
+
+class ScanSetup;
+
+// The techniques that open the dialog. The rules also know the codes of others.
+enum PA_SETUP_KIND : int { SectorSetupKind = 54, PipeSetupKind = 136, AsymmetricSetupKind = 168 };
+
+struct PulrecTask {
+    int kind = 0;  // a PA_SETUP_KIND: chooses the warnings and the key of the freeze state
+    int tofdSlot = -1;
+    ScanSetup* west = nullptr;  // first set-up of each side: values are taken over from them after a file was read
+    ScanSetup* east = nullptr;
+};
+
+// Brings beam, sampling and gates in line with the value of that id, after the operator has changed it.
+void FollowParamChange(ScanSetup& setup, int id);
+
+// A coupling channel looks straight down, with one pulser, without DAC, and watches gate A.
+void FixCouplingValues(ScanSetup& setup);
+void LockForCoupling(ScanSetup& setup);  // leaves what is needed to find the back wall's echo
+void LockForReview(ScanSetup& setup);    // leaves gain, gates, alarms and readout
+
+// The wall that the beam looks through. Between two plates the weld hears of it too, or it would take the value back.
+void SetWallThickness(ScanSetup& setup, float thickness);
+
+// The instrument has one pulser for all beams, and all of them look at one part: a channel can't keep the values of its
+// file for these. Without the scans that they need both do nothing.
+void TakeCouplingSettings(ScanSetup& channel, const PulrecTask& task);
+void AlignTofdPair(ScanSetup& pair, const PulrecTask& task);
+
+QString GetFreezeStateKey(const ScanSetup& setup, int kind);
+QString DescribeCurveOffset(int dB);  // of a copy of the DAC curve; 0 is off
