@@ -23,12 +23,6 @@ class CCTL_MeasDisp;
 class CPrinter;
 class CScrollBar;
 
-// No image: the view has nothing to show. Both hold until the view changes.
-struct OverlapSource {
-    const ByteImage* image = nullptr;
-    QRect content;  // the part that all views of the weld share; it may reach a pixel beyond the image
-};
-
 // The tool that the pointer works with. The second marker of a pair follows by itself.
 enum BScanCursorMode {
     CursorNone = -1,

@@ -76,7 +76,14 @@ bool CCTLT_BScan::UpdateEchoes() {
 
 OverlapSource CCTLT_BScan::GetOverlapSource() {
     if (!UpdateEchoes()) return {};
-    return {&m_image.Image(), m_frame->Content().translated(-m_frame->Grid().topLeft())};
+    const QRect grid = m_frame->Grid();
+    if (m_viewport.IsZoomed()) m_image.Compose({{0, 0}, grid.size()}, m_rule);  // also what is scrolled away
+
+    // A review may have flipped its view; the probe has stayed on its side.
+    WeldPlacement placement = m_frame->PlacementIn(grid);
+    const int side = m_setup->GetSide();
+    if (!m_technique.asymmetric && side != 0 && m_frame->IsFlipped() != (side == 1)) placement.pixelsPerMm.rx() *= -1;
+    return {&m_image.Image(), m_frame->Content().translated(-grid.topLeft()), placement};
 }
 
 // --- The display: echoes, weld and tools
@@ -143,12 +150,11 @@ void CCTLT_BScan::OnPaint(QPainter& painter) {
 }
 
 void CCTLT_BScan::OnPaintFrame(QPainter& painter) {
-    painter.setPen(ToQColor(HouseColor::Label));
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    PaintSectionBorder(painter, rect());
 }
 
 void CCTLT_BScan::OnAttach() {
-    SetClientMargins({1, 1, 1, 1});
+    SetClientMargins(SectionBorder);
 }
 
 void CCTLT_BScan::OnDestroy() {

@@ -60,6 +60,7 @@ SectionFrame LayOutPlate(const PlateSection& plate, QSize image, bool flipped) {
 
     SectionFrame frame(image, world, {flipped ? originX : image.width() - originX, originY}, flipped);
     frame.SetContent(plate.centre - content.width() / 2, plate.cap, content);
+    frame.SetCentreLine(plate.centre);
     return frame;
 }
 

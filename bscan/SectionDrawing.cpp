@@ -33,6 +33,11 @@ void SectionLayers::Paint(Surface& view, const QRect& window, const ByteImage& e
     view.CombineAnd({0, 0}, outline, window);
 }
 
+void PaintSectionBorder(QPainter& painter, const QRect& window) {
+    painter.setPen(ToQColor(HouseColor::Label));
+    painter.drawRect(window.adjusted(0, 0, -1, -1));
+}
+
 void DrawWorldLine(Surface& surface, const SectionFrame& frame, std::initializer_list<QPointF> millimetres,
                    const Pen& pen) {
     std::vector<QPoint> pixels;

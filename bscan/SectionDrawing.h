@@ -23,6 +23,10 @@ struct SectionLayers {
                const Palette& palette) const;
 };
 
+// The thin line around the window of a view or an overlap.
+inline constexpr QMargins SectionBorder{1, 1, 1, 1};
+void PaintSectionBorder(QPainter& painter, const QRect& window);
+
 void DrawWorldLine(Surface& surface, const SectionFrame& frame, std::initializer_list<QPointF> millimetres,
                    const Pen& pen = OutlinePen);
 

@@ -39,6 +39,7 @@ void SectionFrame::SetContent(double left, double top, QSizeF size, std::optiona
 
 SectionFrame SectionFrame::Scrolled(QPoint scroll) const {
     SectionFrame frame(m_image, m_world, m_origin - scroll, m_flipped);
+    frame.m_centreLine = m_centreLine;
     frame.m_grid = m_grid.translated(-scroll);
     frame.m_content = m_content.translated(-scroll);
     return frame;
@@ -48,13 +49,21 @@ QPointF SectionFrame::WorldAt(QPoint pixel) const {
     return {m_transformer.ScreenToWorldX(pixel.x()), m_transformer.ScreenToWorldY(pixel.y())};
 }
 
+QPointF SectionFrame::Scale() const {
+    return {(m_flipped ? -1 : 1) * (m_image.width() - 1) / m_world.width(), -(m_image.height() - 1) / m_world.height()};
+}
+
+WeldPlacement SectionFrame::PlacementIn(const QRect& part) const {
+    const QPointF scale = Scale();
+    return {m_origin - part.topLeft() + QPointF(m_centreLine * scale.x(), 0), {std::abs(scale.x()), -scale.y()}};
+}
+
 std::vector<QPoint> SectionFrame::RayCorners(const RayRecord& ray) const {
-    const double scaleX = (m_flipped ? -1 : 1) * (m_image.width() - 1) / m_world.width();
-    const double scaleY = -(m_image.height() - 1) / m_world.height();
+    const QPointF scale = Scale();
     std::vector<QPoint> corners;
     double length = 0;
     for (int i = 1; i < std::min(ray.PointCount(), MostLegs + 2); ++i) {
-        const QPointF at(ray.points[i].x * scaleX, ray.points[i].y * scaleY);
+        const QPointF at(ray.points[i].x * scale.x(), ray.points[i].y * scale.y());
         length += (corners.empty() ? at : at + m_origin - corners.back()).manhattanLength();
         if (!(length < FarthestCorner)) return {};
         corners.push_back(m_origin + QPoint(RoundHalfAway(at.x()), RoundHalfAway(at.y())));

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "bscan/BScanImage.h"
+#include "bscan/OverlapImage.h"
 #include "ui/ViewTransformer.h"
 
 inline constexpr int SmallestSection = 60;  // pixels; in a lower or narrower picture nothing is drawn
@@ -24,7 +25,8 @@ class SectionFrame {
     // The part that overlaps share. Its top is also that of the grid, the rows that hold echoes, which is as wide as
     // the image and as high as the content unless a height is given.
     void SetContent(double left, double top, QSizeF size, std::optional<double> gridHeight = {});
-    SectionFrame Scrolled(QPoint scroll) const;  // for drawing into the visible part
+    void SetCentreLine(double x) { m_centreLine = x; }  // 0 unless set
+    SectionFrame Scrolled(QPoint scroll) const;         // for drawing into the visible part
 
     QSize Image() const { return m_image; }
     QSizeF World() const { return m_world; }
@@ -37,16 +39,20 @@ class SectionFrame {
     int Y(double y) const { return m_transformer.WorldToScreenY(static_cast<float>(y)); }
     QPoint At(QPointF world) const { return {X(world.x()), Y(world.y())}; }
     QPointF WorldAt(QPoint pixel) const;
+    WeldPlacement PlacementIn(const QRect& part) const;  // of that part of the image, taking its right for East
 
     // From the entry point to the end. Unlike `At` true to scale however far outside: the slopes depend on it.
     std::vector<QPoint> RayCorners(const RayRecord& ray) const;
     std::vector<PathPixel> TracePath(const RayRecord& ray) const;  // all legs, in pixels of the grid
 
  private:
+    QPointF Scale() const;  // pixels for each millimetre, with their signs
+
     CViewTransformer m_transformer;
     QSize m_image;
     QSizeF m_world;
     QPoint m_origin;
     bool m_flipped = false;
+    double m_centreLine = 0;
     QRect m_grid, m_content;
 };

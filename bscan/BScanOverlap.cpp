@@ -1,0 +1,145 @@
+#include "bscan/BScanOverlap.h"
+
+#include "setup/ScanSetup.h"
+#include "ui/ColorRepresentation.h"
+
+namespace {
+
+bool HoldsSection(QSize size) {
+    return std::min(size.width(), size.height()) >= SmallestSection;
+}
+
+}  // namespace
+
+CCTLT_BScanOverlap::CCTLT_BScanOverlap() : m_palette(BScanColors::BuiltIn(PaletteColdToHot, 255, 1, 1).palette) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setCursor(Qt::CrossCursor);
+}
+
+CCTLT_BScanOverlap::~CCTLT_BScanOverlap() {
+    DestroyWindow();
+}
+
+// --- Sources
+
+void CCTLT_BScanOverlap::SetSource(int index, CCTLT_BScan* view, bool enabled) {
+    if (index < 0 || index >= MostSources) return;
+    m_sources[index] = {view, enabled};
+    m_reference = index;
+    MarkStale(Stale::Section);
+}
+
+void CCTLT_BScanOverlap::EnableSource(int index, bool enabled) {
+    if (index < 0 || index >= MostSources) return;
+    m_sources[index].enabled = enabled;
+    ComposeIfEnabled();
+}
+
+void CCTLT_BScanOverlap::EnableSourceOfScan(const ScanSetup* setup, bool enabled) {
+    for (int index = 0; setup && index < MostSources; ++index)
+        if (SetupOf(m_sources[index]) == setup) return EnableSource(index, enabled);
+}
+
+const ScanSetup* CCTLT_BScanOverlap::SetupOf(const Source& source) const {
+    const ScanSetup* setup = source.view ? source.view->GetSetup() : nullptr;
+    return setup && setup->GetGeometry() && CanDraw(*setup) ? setup : nullptr;
+}
+
+// When that of the source set last is gone, another one stands in.
+const ScanSetup* CCTLT_BScanOverlap::ReferenceSetup() const {
+    for (size_t i = 0; i < MostSources; ++i)
+        if (const ScanSetup* setup = SetupOf(m_sources[(m_reference + i) % MostSources])) return setup;
+    return nullptr;
+}
+
+// --- Colours
+
+void CCTLT_BScanOverlap::SetPalette(int type, int colors, int origin, int interval) {
+    if (type < 0 || type >= PaletteTypeCount) return;
+    if (!m_useScanPalette)
+        m_palette = BScanColors::BuiltIn(type, colors, origin, interval).palette;
+    else if (const ScanSetup* setup = ReferenceSetup())
+        m_palette = BScanColors::Custom(setup->GetColorRepresentation()->GetLinearCustomTable()).palette;
+    ComposeIfEnabled();
+}
+
+void CCTLT_BScanOverlap::SetColorTable(const Palette* table) {
+    if (!table) return;
+    m_palette = *table;
+    ComposeIfEnabled();
+}
+
+// --- The picture
+
+void CCTLT_BScanOverlap::MarkStale(Stale stale) {
+    m_stale = std::max(m_stale, stale);
+    Invalidate();
+}
+
+void CCTLT_BScanOverlap::UpdateLayout() {
+    if (m_stretchToFit && HoldsSection(m_size)) return Invalidate();
+    m_size = ClientRect().size();
+    MarkStale(Stale::Section);
+}
+
+void CCTLT_BScanOverlap::Compose() {
+    MarkStale(Stale::Echoes);
+}
+
+void CCTLT_BScanOverlap::ComposeIfEnabled() {
+    if (m_composition) Compose();
+}
+
+void CCTLT_BScanOverlap::BuildSection() {
+    m_frame.reset();
+    m_layers = {};
+    const ScanSetup* setup = ReferenceSetup();
+    if (!setup || !HoldsSection(m_size)) return;
+    m_frame = LayOut(*setup, m_size);
+    m_layers.Create(m_size);
+    DrawWeld(*setup, *m_frame, m_layers);
+}
+
+void CCTLT_BScanOverlap::UpdateDisplay() {
+    const Stale stale = std::exchange(m_stale, Stale::Nothing);
+    if (stale == Stale::Nothing) return;
+    if (stale == Stale::Section || !m_frame) BuildSection();
+    const QRect content = m_frame ? m_frame->Content() : QRect();
+    if (m_frame) {
+        m_echoes.Start(content.size(), m_frame->PlacementIn(content));
+        for (const Source& source : m_sources)
+            if (source.enabled && SetupOf(source)) m_echoes.Add(source.view->GetOverlapSource());
+    }
+    m_layers.Paint(m_display, {{0, 0}, m_size}, m_echoes.Image(), content.topLeft(), m_palette);
+}
+
+QImage CCTLT_BScanOverlap::GetImageBitmap() {
+    UpdateDisplay();
+    return m_display.Image().copy();
+}
+
+std::optional<QPoint> CCTLT_BScanOverlap::WorldToClient(QPointF millimetres) {
+    UpdateDisplay();
+    if (!m_frame) return {};
+    const QPoint at = m_frame->At(millimetres);
+    return QPoint(at.x() * ClientRect().width() / m_size.width(), at.y() * ClientRect().height() / m_size.height());
+}
+
+// --- The window
+
+void CCTLT_BScanOverlap::OnAttach() {
+    SetClientMargins(SectionBorder);
+}
+
+void CCTLT_BScanOverlap::OnSize(int, int) {
+    UpdateLayout();
+}
+
+void CCTLT_BScanOverlap::OnPaint(QPainter& painter) {
+    UpdateDisplay();
+    painter.drawImage(ClientRect(), m_display.Image());
+}
+
+void CCTLT_BScanOverlap::OnPaintFrame(QPainter& painter) {
+    PaintSectionBorder(painter, rect());
+}

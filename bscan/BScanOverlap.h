@@ -1,0 +1,76 @@
+// Up to six B-scans of one weld in one picture, West at the left: each pixel shows the strongest echo of all enabled
+// sources. The screens with several scans own it (MakeOverlapView); a derived class draws one technique's section.
+//
+// As in the views, changes only note what is stale: the sources are read when a paint or a report needs the picture.
+// They needn't be shown, and they may go before the overlap.
+#pragma once
+
+#include <QPointer>
+
+#include "bscan/BScan.h"
+
+class CCTLT_BScanOverlap : public CWnd {
+ public:
+    static constexpr int MostSources = 6;  // by habit 0 to 2 West, 3 to 5 East
+
+    ~CCTLT_BScanOverlap() override;
+
+    // --- Sources. Other indexes and unknown set-ups are ignored.
+    void SetSource(int index, CCTLT_BScan* view, bool enabled);  // the weld drawn is that of the source set last
+    void EnableSource(int index, bool enabled);
+    void EnableSourceOfScan(const ScanSetup* setup, bool enabled);
+
+    // --- Colours
+    void SetPalette(int type, int colors, int origin, int interval);  // types outside 0 to 5 are ignored
+    // From the next SetPalette on: the linear table of the set-up whose weld is drawn.
+    void SetUseScanPalette(bool on) { m_useScanPalette = on; }
+    void SetColorTable(const Palette* table);  // none is ignored
+
+    // --- The picture
+    void SetStretchToFit(bool on) { m_stretchToFit = on; }  // on: a resize stretches the picture as it is
+    void UpdateLayout();                                    // draws the weld anew, from its present values
+    void Compose();                                         // the sources have changed
+    void EnableComposition(bool on) { m_composition = on; }
+    void ComposeIfEnabled();  // also follows each change of colours and of enabled sources
+    QImage GetImageBitmap();
+    // x east of the centre line, y up from the (West) surface. None while no section is drawn.
+    std::optional<QPoint> WorldToClient(QPointF millimetres);
+
+ protected:
+    CCTLT_BScanOverlap();
+
+    // What a technique fills in. The frame isn't flipped; its content is the part that shows echoes.
+    virtual bool CanDraw(const ScanSetup& setup) const = 0;
+    virtual SectionFrame LayOut(const ScanSetup& setup, QSize image) const = 0;
+    virtual void DrawWeld(const ScanSetup& setup, const SectionFrame& frame, SectionLayers& layers) const = 0;
+
+    void OnAttach() override;
+    void OnSize(int width, int height) override;
+    void OnPaint(QPainter& painter) override;
+    void OnPaintFrame(QPainter& painter) override;
+
+ private:
+    enum class Stale { Nothing, Echoes, Section };  // each one includes those before it
+    struct Source {
+        QPointer<CCTLT_BScan> view;
+        bool enabled = false;
+    };
+
+    const ScanSetup* SetupOf(const Source& source) const;  // none: nothing that this technique can draw
+    const ScanSetup* ReferenceSetup() const;
+    void MarkStale(Stale stale);
+    void BuildSection();
+    void UpdateDisplay();
+
+    std::array<Source, MostSources> m_sources;
+    size_t m_reference = 0;
+    Palette m_palette;
+    bool m_useScanPalette = false, m_composition = false, m_stretchToFit = false;
+
+    Stale m_stale = Stale::Section;
+    QSize m_size{0, 0};  // of the picture: the client area's, unless stretched
+    std::optional<SectionFrame> m_frame;
+    SectionLayers m_layers;
+    OverlapImage m_echoes;
+    Surface m_display;
+};
