@@ -1,0 +1,166 @@
+// What the list does for all its tiles: data, settings, files and reports.
+#include "base/FileTag.h"
+#include "bscan/BScanScrollableList.h"
+#include "bscan/ConvScanObject.h"
+#include "bscan/ScanObject.h"
+#include "link/AcquisitionHub.h"
+#include "link/ExtraBeams.h"
+#include "platform/Paths.h"
+#include "report/Printer.h"
+#include "setup/ScanSetup.h"
+#include "ui/FileDialogEx.h"
+
+namespace {
+
+bool HasDacCurve(const CCTL_ScanObject& tile) {
+    return tile.GetScanSetup().GetDacMode() == CPulrec::DacOn;
+}
+
+// Whoever opens the set takes the side from the prefix and the technique from the extension.
+QString NameInSet(const CCTL_ScanObject& tile, int number) {
+    const QString name = QString::number(number) + (tile.GetKind() == TileKind::West ? "WEST-" : "EAST-") +
+                         Paths::SafeName(tile.GetScanName());
+    const QString extension = u'.' + QString(tile.GetFileKind().extension);
+    return name.endsWith(extension, Qt::CaseInsensitive) ? name : name + extension;
+}
+
+}  // namespace
+
+// --- Data
+
+void CCTL_BScanSCrollableList::FeedPhasedArrayData(std::span<const int16_t> frame, bool frozen) {
+    for (const auto& tile : m_scans) {
+        const ScanSetup& setup = tile->GetScanSetup();
+        const int offset = setup.GetHub() ? setup.GetHub()->GetSetupSampleOffset(&setup) : -1;
+        const int count = setup.GetShotTable().GetTotalSamples();
+        if (offset >= 0 && offset + count <= std::ssize(frame)) tile->TakeData(frame.subspan(offset, count), frozen);
+    }
+}
+
+void CCTL_BScanSCrollableList::FeedConvData(bool frozen) {
+    AcquisitionHub* hub = AcquisitionHub::Get();
+    if (!hub) return;
+    for (const auto& tile : m_channels) {
+        const auto samples = hub->CopyConvSamples(tile->GetChannel().GetChannelIndex(), tile == m_channels.front());
+        if (!samples.empty()) tile->TakeData(samples, frozen);
+    }
+}
+
+void CCTL_BScanSCrollableList::SetParamControlsBusy(bool busy) {
+    for (const auto& tile : m_scans) tile->SetParamControlBusy(busy);
+}
+
+// --- Settings
+
+void CCTL_BScanSCrollableList::ActivateAll() {
+    for (const auto& tile : m_scans) tile->Activate(m_review);
+}
+
+void CCTL_BScanSCrollableList::StoreScanSettings() {
+    for (const auto& tile : m_scans) tile->GetScanSetup().SaveViewState();
+}
+
+void CCTL_BScanSCrollableList::BindNotifyWindows() {
+    for (const auto& tile : m_scans) tile->BindNotifyWindow();
+}
+
+void CCTL_BScanSCrollableList::SetUseDac(bool on) {
+    for (const auto& tile : m_scans)
+        if (HasDacCurve(*tile)) tile->GetView().SetDacMode(on);
+}
+
+void CCTL_BScanSCrollableList::SetPaletteForMode(int type, int colors, int origin, int interval, bool custom,
+                                                 bool dac) {
+    for (const auto& tile : m_scans) {
+        CCTLT_BScan& view = tile->GetView();
+        if (view.GetDacMode() != dac) continue;
+        view.SetForceLinearPalette(!dac);
+        view.SetCustomPalette(custom);
+        view.SetPalette(type, colors, origin, interval);
+    }
+}
+
+void CCTL_BScanSCrollableList::SetUseScanPaletteAll(bool on) {
+    for (const auto& tile : m_scans) tile->GetView().SetCustomPalette(on);
+}
+
+const Palette* CCTL_BScanSCrollableList::FindColorTable(bool withDacCurve) const {
+    for (const auto& tile : m_scans)
+        if (HasDacCurve(*tile) == withDacCurve) return &tile->GetView().GetColorTable();
+    return nullptr;
+}
+
+// --- Coupling
+
+void CCTL_BScanSCrollableList::ShowCoupling(CCTL_ScanObject& tile) {
+    const Coupling& coupling = CouplingOf(tile.GetKind());
+    const auto& liveCheck = tile.GetKind() == TileKind::West ? ExtraBeams::Get().west : ExtraBeams::Get().east;
+    tile.GetCouplingDisp().ShowState(coupling.coupled, nullptr);
+    tile.GetCouplingDisp().ShowWindow(m_review ? coupling.stored : liveCheck != nullptr);
+}
+
+// The first tile of the side raises the alarm, also while it is hidden.
+void CCTL_BScanSCrollableList::SetCoupling(TileKind side, bool coupled) {
+    CouplingOf(side).coupled = coupled;
+    bool first = true;
+    for (const auto& tile : m_scans) {
+        if (tile->GetKind() == side)
+            tile->GetCouplingDisp().ShowState(coupled, std::exchange(first, false) ? &tile->GetScanSetup() : nullptr);
+    }
+}
+
+// --- Files
+
+void CCTL_BScanSCrollableList::AskAndSave(CCTLT_Tile& tile) {
+    const ScanFileKind& kind = tile.GetFileKind();
+    if (m_saveFolder.isEmpty()) {
+        m_saveFolder = (m_scans.empty() ? kind : m_scans.front()->GetFileKind()).GetFolder();
+        Paths::CreateFolder(m_saveFolder);
+    }
+    const Watch watch(this);
+    const WindowHandle tileWindow = tile.Handle();
+    const QString path =
+        AskForFile(this, {.open = false,
+                          .extension = kind.extension,
+                          .filter = kind.GetFilter(),
+                          .folder = m_saveFolder,
+                          .name = Paths::FileName(MakeNumberedFileName(m_saveFolder, kind.prefix, kind.extension)),
+                          .prefix = kind.prefix,
+                          .title = {}});
+    if (path.isEmpty() || !watch.IsAlive() || !tileWindow.IsWindow()) return;
+    m_saveFolder = Paths::FolderOf(path);
+    CheckSaved(this, tile.SaveToFile(path));
+}
+
+WriteResult CCTL_BScanSCrollableList::SaveAllScans(const QString& folder) {
+    int number = 1;
+    for (const auto& tile : m_scans) {
+        if (WriteResult result = tile->SaveToFile(Paths::Join(folder, NameInSet(*tile, number++))); !result)
+            return result;
+    }
+    return WriteResult::Done();
+}
+
+// --- Reports
+
+void CCTL_BScanSCrollableList::PrintTilePages(CPrinter& printer) {
+    printer.SetPageSetup(false, false, 25, 20, 25, 20);
+    for (CCTLT_Tile* tile : m_shown) {
+        printer.AddPageBreak(PrintPortrait);
+        tile->Print(printer);
+    }
+}
+
+void CCTL_BScanSCrollableList::PrintPaletteLegends(CPrinter& printer, bool withDac) {
+    const auto firstScan = [&](bool dac) -> const CCTL_ScanObject* {
+        for (const CCTLT_Tile* tile : m_shown) {
+            const auto* scan = dynamic_cast<const CCTL_ScanObject*>(tile);
+            if (scan && (withDac && scan->GetView().GetDacMode()) == dac) return scan;
+        }
+        return nullptr;
+    };
+    const CCTL_ScanObject *linear = firstScan(false), *overDac = firstScan(true);
+    if (linear) linear->PrintPaletteLegend(printer, false);
+    if (linear && overDac) printer.AddText(QString(5, u'\n'));
+    if (overDac) overDac->PrintPaletteLegend(printer, true);
+}

@@ -1,0 +1,52 @@
+#include "bscan/ConvScanObject.h"
+
+#include "base/LDBReader.h"
+#include "link/ConvPulrec.h"
+#include "platform/Paths.h"
+
+namespace {
+constexpr QSize LargeAScan(400, 210), SmallAScan(200, 160);
+}  // namespace
+
+QString CCTL_ConvScanObject::GetTitle() const {
+    return LangText(Text::Conventional) + QStringLiteral(" - ") + Paths::FileName(m_path);
+}
+
+InstrumentReport CCTL_ConvScanObject::Describe() const {
+    return DescribeChannel(m_channel, Paths::FileName(m_path));
+}
+
+void CCTL_ConvScanObject::OnAttach() {
+    m_aScan.Create({}, WndVisible, {{}, LargeAScan}, this, IdAScan);
+    CCTLT_Tile::OnAttach();
+    m_channel.AttachView(&m_aScan);
+    m_aScan.SetCaption(QStringLiteral("%1 %2").arg(LangText(Text::Channel)).arg(m_channel.GetChannelIndex() + 1));
+    for (const int marker : {0, 1}) m_aScan.SetMarker(marker, -1, -1);
+    m_channel.SetItemValue(CConvPulrec::MeasValue, 1);  // the time of the echo in gate A,
+    m_channel.SetItemValue(CConvPulrec::MeasMode, 0);   // at its flank
+}
+
+void CCTL_ConvScanObject::OnSize(int width, int height) {
+    const bool large = width >= LargeAScan.width() && height > LargeAScan.height() + CaptionHeight;
+    const QSize size = large ? LargeAScan : SmallAScan;
+    m_aScan.MoveWindow({{(width - size.width()) / 2, 1}, size});
+    PlaceCaption(width);
+}
+
+void CCTL_ConvScanObject::TakeData(std::span<const int16_t> samples, bool frozen) {
+    m_aScan.SetRawState(frozen);
+    if (frozen) return;
+    m_channel.SetLiveSamples(samples);
+    m_channel.ShowLiveAScan();
+}
+
+const ScanFileKind& CCTL_ConvScanObject::GetFileKind() const {
+    static constexpr ScanFileKind Channel{"par", "PU", Text::Tpx36Settings, ""};
+    return Channel;
+}
+
+// With the A-scan that is seen.
+WriteResult CCTL_ConvScanObject::SaveToFile(const QString& path) {
+    const bool live = !m_channel.GetLiveSamples().empty();
+    return m_channel.SaveFile(path, true, live) ? WriteResult::Done() : WriteResult::Failed();
+}

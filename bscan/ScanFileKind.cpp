@@ -1,0 +1,20 @@
+#include "bscan/ScanFileKind.h"
+
+#include "base/LDBReader.h"
+#include "platform/Paths.h"
+#include "setup/ScanSetup.h"
+
+QString ScanFileKind::GetFolder() const {
+    return Paths::Join(Paths::Known(KnownFolder::DataRoot), folder);
+}
+
+QString ScanFileKind::GetFilter() const {
+    return QStringLiteral("%1 (*.%2)|*.%2||").arg(LangText(description), extension);
+}
+
+const ScanFileKind& GetScanFileKind(int scanKind) {
+    static constexpr ScanFileKind Plate{"msb", "MSB", Text::PlateScanFiles, "KORVEL PA Mavron Scan"};
+    static constexpr ScanFileKind Pipe{"tkm", "TKM", Text::PipeScanFiles, "KORVEL PA Mavron CU Scan"};
+    static constexpr ScanFileKind Joint{"asb", "ASB", Text::JointScanFiles, "KORVEL PA Mavron A Scan"};
+    return scanKind == KindCurved ? Pipe : scanKind == KindAsymmetric ? Joint : Plate;
+}

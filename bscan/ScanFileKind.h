@@ -1,0 +1,18 @@
+// How the B-scan files of each technique are named and where they lie, for all that offer or save them.
+#pragma once
+
+#include <QString>
+
+#include "base/Texts.h"
+
+struct ScanFileKind {
+    const char* extension;
+    const char* prefix;  // of proposed names
+    Text description;
+    const char* folder;  // below the data root
+
+    QString GetFolder() const;  // the whole path; it may not exist yet
+    QString GetFilter() const;  // for a FileQuestion
+};
+
+const ScanFileKind& GetScanFileKind(int scanKind);  // a SCAN_KIND; unknown kinds are filed as sector scans

@@ -1,0 +1,195 @@
+#include "bscan/ScanObject.h"
+
+#include "base/LDBReader.h"
+#include "base/TriggerSettings.h"
+#include "beam/ComputeShot.h"
+#include "bscan/BScanMakers.h"
+#include "link/InstrumentSession.h"
+#include "platform/Log.h"
+#include "platform/UiHost.h"
+#include "setup/OpenedSet.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr QSize AScanSize(200, 160);
+constexpr int GainHeight = 40;
+constexpr int GainId = 1037;
+
+// The instrument takes new beams only while it stands still.
+class AcquisitionStopped {
+ public:
+    explicit AcquisitionStopped(InstrumentSession& session) : m_session(session), m_mode(session.GetStreamingMode()) {
+        const AcquisitionHub& hub = session.GetHub();
+        if (hub.IsConvThreadRunning() && hub.GetPulseEchoChannelCount() + hub.CountDiffractionChannels() > 0)
+            m_convFlags = hub.GetConvFormatFlags();
+        session.StopTriggerBox();
+        session.StopAcquisition();
+        if (m_convFlags) session.SetConvAcquisition(0);
+    }
+    ~AcquisitionStopped() {
+        m_session.StartAcquisition(m_mode);
+        if (m_convFlags) m_session.SetConvAcquisition(*m_convFlags);
+        if (IsExternalTriggerActive()) m_session.StartTriggerBox();
+    }
+    AcquisitionStopped(const AcquisitionStopped&) = delete;
+    AcquisitionStopped& operator=(const AcquisitionStopped&) = delete;
+
+ private:
+    InstrumentSession& m_session;
+    int m_mode;
+    std::optional<int> m_convFlags;  // of conventional channels that share the queue with the beams
+};
+
+}  // namespace
+
+CCTL_ScanObject::CCTL_ScanObject(ScanSetup& setup) : m_setup(&setup), m_view(MakeBScanView(setup.GetScanKind())) {}
+
+QString CCTL_ScanObject::GetScanName() const {
+    return COpenedSet::Get().GetShownName(m_setup->GetName(true));
+}
+
+TileKind CCTL_ScanObject::GetKind() const {
+    return m_setup->GetSide() == 1 ? TileKind::West : TileKind::East;
+}
+
+QString CCTL_ScanObject::GetTitle() const {
+    return LangText(GetKind() == TileKind::West ? Text::West : Text::East) + QStringLiteral(" - ") + GetScanName();
+}
+
+InstrumentReport CCTL_ScanObject::Describe() const {
+    return DescribeSetup(GetScanSetup(), GetTitle(), m_view->GetSelectedLine().has_value());
+}
+
+// --- The window
+
+void CCTL_ScanObject::OnAttach() {
+    m_view->EnableDrawing(false);
+    m_view->Create({}, WndVisible, {}, this, IdView);
+    m_aScan.Create({}, WndVisible, {{}, AScanSize}, this, IdAScan);
+    m_gain.Create({}, WndVisible, {}, this, IdGain);
+    m_coupling.Create({}, 0, {}, this, IdCoupling);
+    CCTLT_Tile::OnAttach();
+    OnSize(ClientRect().width(), ClientRect().height());  // the file's zoom and scroll position need the view's size
+    LoadScan();
+
+    ScanSetup& setup = GetScanSetup();
+    m_aScan.EnableGateDrag(true);
+    setup.SetAScanWindow(&m_aScan);
+    if (setup.GetDacMode() == CPulrec::DacUpdate) m_aScan.SetCurvesVisible(false);
+    m_view->SetAScanPainter(&m_aScan);
+    m_gain.SetParam(setup.GetPulrec()->GetItem(CPulrec::Gain));
+    m_gain.SetOwnerCollection(setup.GetPulrec());
+    m_gain.SetKeyIcon(-1, -1, true);
+    BindNotifyWindow();
+}
+
+// Without its file a live scan goes on with the values that it has.
+void CCTL_ScanObject::LoadScan() {
+    ScanSetup& setup = GetScanSetup();
+    m_view->AttachScan(&setup, 2, false, true);
+    if (m_view->LoadFromFile(setup.GetName(true)) != FileResult::Done)
+        qCWarning(LogFiles) << "A tile can't read its scan:" << setup.GetName(true);
+    if (AppState::Get().bScanScreenActive) setup.RestoreViewState();
+    m_view->SetReferenceGain(setup.GetPulrec()->GetValue(CPulrec::Gain));
+}
+
+void CCTL_ScanObject::BindNotifyWindow() {
+    m_setup->GetPulrec()->SetNotifyWindow(Handle());
+}
+
+void CCTL_ScanObject::OnSize(int width, int height) {
+    const int right = width - AScanSize.width() - 2;
+    const QRect view(1, 1, std::max(right - 1, 0), std::max(height - CaptionHeight - 1, 0));
+    if (const float zoom = m_view->GetZoom(); view != m_view->RectInParent()) {
+        if (zoom > 1) m_view->StoreViewCentre();
+        m_view->MoveWindow(view);
+        if (zoom > 1) m_view->SetZoom(zoom, true);
+    }
+    PlaceCaption(right);
+    const int gainTop = 1 + AScanSize.height(), couplingTop = gainTop + GainHeight;
+    m_aScan.MoveWindow({{right, 1}, AScanSize});
+    m_gain.MoveWindow(right, gainTop, AScanSize.width(), GainHeight);
+    m_coupling.MoveWindow(right, couplingTop, AScanSize.width(), std::max(height - couplingTop, 0));
+}
+
+void CCTL_ScanObject::OnDestroy() {
+    if (m_setup && m_setup->GetAScanWindow() == &m_aScan) m_setup->SetAScanWindow(nullptr);
+}
+
+LResult CCTL_ScanObject::OnMessage(int message, WParam first, LParam) {
+    if (message == WMU_ASCAN_DBLCLK) OpenReadouts();
+    if (message == WMU_SCAN_REDRAW) CloseReadouts();
+    if (message == WMU_MEAS_REFRESH) m_view->RefreshSelectedLine();
+    if (message == WMU_PARAM_CHANGED && first == GainId) m_review ? ChangeStoredGain() : ChangeLiveGain();
+    return 0;
+}
+
+void CCTL_ScanObject::OpenReadouts() {
+    m_readouts.Open(*this, GetScanSetup(), GetTitle(), *m_view);
+    m_view->SetMeasDisp(&m_readouts.GetReadout());
+    m_view->RefreshSelectedLine();
+}
+
+void CCTL_ScanObject::CloseReadouts() {
+    m_view->SetMeasDisp(nullptr);
+    m_readouts.DestroyWindow();
+}
+
+// --- Data
+
+void CCTL_ScanObject::Activate(bool review) {
+    m_review = review;
+    if (!review) m_view->AllocateLines(m_setup->GetShotTable().GetCount());
+    m_view->SetReviewMode(review);
+    m_view->EnableDrawing(true);
+    m_view->SetAutoRender(review);
+    m_view->RestoreSavedView();
+    if (!review || !m_view->GetSelectedLine()) m_view->BeginCursorMode(CursorNone);
+    m_view->SetActivated(true);
+    m_setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1, true);
+}
+
+void CCTL_ScanObject::TakeData(std::span<const int16_t> samples, bool frozen) {
+    m_view->TakeDataBlock(samples, frozen, !IsShownSelf());
+}
+
+// The control stays grey until the screen has got the first frame with the new gain.
+void CCTL_ScanObject::ChangeLiveGain() {
+    InstrumentSession* session = InstrumentSession::Get();
+    if (!session || !session->IsAcquisitionRunning()) return UpdateShotGains(GetScanSetup());
+    if (CWnd* screen = GetParentWindow()->GetParentWindow()) screen->Send(WMU_UNFREEZE);
+    SetParamControlBusy(true);
+    UiHost::BeginWait();
+    UiHost::PaintNow(m_gain);
+    {
+        const AcquisitionStopped stopped(*session);
+        UpdateShotGains(GetScanSetup());
+        m_setup->GetShotTable().NotifySession();
+    }
+    UiHost::EndWait();
+}
+
+void CCTL_ScanObject::ChangeStoredGain() {
+    CPulrec& pulrec = *m_setup->GetPulrec();
+    const float recorded = m_view->GetReferenceGain();
+    pulrec.SetGain(
+        std::clamp(pulrec.GetValue(CPulrec::Gain), recorded - GetMaxGainDecrease(), recorded + GetMaxGainIncrease()),
+        true);
+    m_view->ApplySoftwareGain(recorded);
+    pulrec.SetGainChange(true, pulrec.GetValue(CPulrec::Gain) - recorded);
+    GetParentWindow()->Send(WMU_SCANS_REDRAW, GainId);
+}
+
+// --- Files
+
+const ScanFileKind& CCTL_ScanObject::GetFileKind() const {
+    return GetScanFileKind(m_setup->GetScanKind());
+}
+
+WriteResult CCTL_ScanObject::SaveToFile(const QString& path) {
+    if (!m_review) return m_view->SaveToFile(path, m_setup->GetPulrec()->GetValue(CPulrec::Gain), nullptr);
+    const std::vector<QString> noMarkerTexts(3);
+    const ScanSnapshotRecord shown = m_view->CaptureSnapshot(noMarkerTexts, noMarkerTexts);
+    return m_view->SaveToFile(path, m_view->GetReferenceGain(), &shown);
+}

@@ -1,0 +1,49 @@
+#include "bscan/Tile.h"
+
+#include "base/DialogFonts.h"
+#include "panels/SmallDialogs.h"
+
+namespace {
+constexpr int Border = 2;
+constexpr int ButtonWidth = 36;
+constexpr int SettingsIcon = 189, SaveIcon = 195, IconSize = 16;
+}  // namespace
+
+void CCTLT_Tile::OnAttach() {
+    m_caption.Create(GetTitle(), WndVisible, {}, this, IdCaption);
+    m_caption.setFont(DialogFont());
+    m_caption.SetAlignment(Qt::AlignCenter);
+    m_caption.SetSunken(true);
+    m_settings.Create({}, WndVisible, {}, this, IdSettings);
+    m_settings.SetIcon(SettingsIcon, IconSize, IconSize);
+    m_save.Create({}, WndVisible, {}, this, IdSave);
+    m_save.SetIcon(SaveIcon, IconSize, IconSize);
+    SetClientMargins({Border, Border, Border, Border});
+}
+
+void CCTLT_Tile::PlaceCaption(int right) {
+    const int top = ClientRect().height() - CaptionHeight;
+    const int buttons = right - 2 * ButtonWidth - 1;
+    m_caption.MoveWindow(1, top, std::max(buttons - 2, 0), CaptionHeight);
+    m_settings.MoveWindow(buttons, top, ButtonWidth, CaptionHeight);
+    m_save.MoveWindow(buttons + ButtonWidth, top, ButtonWidth, CaptionHeight);
+}
+
+void CCTLT_Tile::OnPaint(QPainter& painter) {
+    painter.fillRect(ClientRect(), ToQColor(HouseColor::Background));
+}
+
+void CCTLT_Tile::OnPaintFrame(QPainter& painter) {
+    painter.setPen(ToQColor(TouchStyle::Border));
+    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    painter.setPen(ToQColor(HouseColor::Background));
+    painter.drawRect(rect().adjusted(1, 1, -2, -2));
+}
+
+void CCTLT_Tile::OnCommand(int id, int code, CWnd*) {
+    if (code != CmdClicked) return;
+    if (id == IdSettings)
+        ShowInstrument(GetParentWindow(), Describe());
+    else if (id == IdSave)
+        TileToSave::To(GetParentWindow()->Handle(), *this);
+}
