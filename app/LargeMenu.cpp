@@ -5,11 +5,11 @@
 #include "app/Screens.h"
 #include "base/AppState.h"
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "base/Messages.h"
 #include "base/TriggerSettings.h"
 #include "link/DeviceCommands.h"
 #include "link/InstrumentSession.h"
+#include "settings/DeviceDialogs.h"
 #include "setup/OpenedSet.h"
 
 namespace {
@@ -23,6 +23,8 @@ struct Entry {
 };
 constexpr Entry Entries[] = {
     {1000, KeyCodeF1, Text::FileSelection, 194, &CDLG_LargeMenu::ChooseScanFiles},
+    {1002, KeyCodeF1 + 2, Text::EncoderSettings, 430, &CDLG_LargeMenu::SetUpEncoders},
+    {1003, KeyCodeF1 + 3, Text::ExternalTrigger, 431, &CDLG_LargeMenu::SetUpTrigger},
     {1001, KeyCodeEscape, Text::Back, 192, &CDLG_LargeMenu::LeaveInstrument},
 };
 
@@ -77,13 +79,16 @@ void CDLG_LargeMenu::LayOut() {
     }
 }
 
+// Without it every screen would stay empty: back to where the operator can connect again.
+bool CDLG_LargeMenu::RequireLink() {
+    if (InstrumentSession::Get()->IsUp()) return true;
+    TellLinkLoss(this);
+    LeaveInstrument();
+    return false;
+}
+
 void CDLG_LargeMenu::HandOver(int choice) {
-    if (!InstrumentSession::Get()->IsUp()) {
-        // The live screens would stay empty: back to where the operator can connect again.
-        ShowMessage(this, LangText(Text::ConnectionFailed), ProductTitle(), BoxIcon::Error);
-        LeaveInstrument();
-        return;
-    }
+    if (!RequireLink()) return;
     LoadExternalTriggerActive();
     if (IsExternalTriggerActive()) {
         InstrumentSession::Get()->StartTriggerBox();
@@ -93,6 +98,20 @@ void CDLG_LargeMenu::HandOver(int choice) {
 
 void CDLG_LargeMenu::ChooseScanFiles() {
     HandOver(ChoiceBack);
+}
+
+void CDLG_LargeMenu::SetUpEncoders() {
+    if (RequireLink()) RunDialog(RunEncoderSettings);
+}
+
+void CDLG_LargeMenu::SetUpTrigger() {
+    RunDialog(RunTriggerSettings);
+}
+
+void CDLG_LargeMenu::RunDialog(void (*run)(CWnd* parent)) {
+    const WindowHandle self = Handle();
+    run(this);
+    if (self.IsWindow()) TakeTargets();  // not when the program has ended meanwhile
 }
 
 void CDLG_LargeMenu::LeaveInstrument() {

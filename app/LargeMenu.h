@@ -16,6 +16,8 @@ class CDLG_LargeMenu : public CChildDialog {
     void LayOut() override;
 
     void ChooseScanFiles();
+    void SetUpEncoders();
+    void SetUpTrigger();
     void LeaveInstrument();
 
  protected:
@@ -26,6 +28,8 @@ class CDLG_LargeMenu : public CChildDialog {
 
  private:
     void TakeTargets();
+    bool RequireLink();  // false: the operator was told, and the menu has ended
+    void RunDialog(void (*run)(CWnd* parent));
     void HandOver(int choice);  // to the live screens
 
     std::vector<OwnedWindow<CLargeButton>> m_buttons;

@@ -7,6 +7,7 @@
 #include "platform/Registry.h"
 
 namespace {
+const QString ActiveName = QStringLiteral("ExternalTriggerActive");
 bool externalTriggerActive = false;
 
 int ReadSetting(const char* name, int otherwise) {
@@ -18,17 +19,22 @@ int ReadSetting(const char* name, int otherwise) {
 
 void LoadExternalTriggerActive() {
     const auto key = Registry::Open(ViewRegistryKey);
-    externalTriggerActive = key && key->Dword(QStringLiteral("ExternalTriggerActive")) == 1;
+    externalTriggerActive = key && key->Dword(ActiveName) == 1;
 }
 
 bool IsExternalTriggerActive() {
     return externalTriggerActive;
 }
 
+void SaveExternalTriggerActive(bool active) {
+    Registry::Create(ViewRegistryKey).WriteDword(ActiveName, active);
+    externalTriggerActive = active;
+}
+
 int GetTriggerLogicSetting() {
-    return ReadSetting("TriggerLogic", 1) == 0 ? 0 : 1;
+    return ReadSetting(TriggerLogicName, 1) == 0 ? 0 : 1;
 }
 
 int GetTriggerMinDurationSetting() {
-    return std::clamp(ReadSetting("TriggerMinDuration", 200), 5, 1000);
+    return std::clamp(ReadSetting(TriggerDurationName, UsualTriggerMs), ShortestTriggerMs, LongestTriggerMs);
 }

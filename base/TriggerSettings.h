@@ -2,9 +2,14 @@
 // and the poller of the box read them.
 #pragma once
 
+// Names of the values, which the dialog writes as parameters.
+inline constexpr char TriggerLogicName[] = "TriggerLogic", TriggerDurationName[] = "TriggerMinDuration";
+inline constexpr int ShortestTriggerMs = 5, UsualTriggerMs = 200, LongestTriggerMs = 1000;
+
 // Reads the setting anew; IsExternalTriggerActive answers what was read last, false before.
 void LoadExternalTriggerActive();
 bool IsExternalTriggerActive();
+void SaveExternalTriggerActive(bool active);
 
 int GetTriggerLogicSetting();        // 0 Low->High->Low, 1 High->Low->High
-int GetTriggerMinDurationSetting();  // ms, 5 to 1000
+int GetTriggerMinDurationSetting();  // ms, within its limits

@@ -48,8 +48,7 @@ QStringList BasicLines(const ScanSetup& setup, bool lineSelected) {
     QStringList lines = AtIndexes(pulrec, {CPulrec::Gain, CPulrec::Reject});
     lines << WithIds(*setup.GetFocalLaw(), {IdVelocity});
     if (lineSelected) lines << AtIndexes(pulrec, {CPulrec::Range, CPulrec::DisplayDelay});
-    if (const int extender = setup.GetProbe()->GetExtenderType())
-        lines << LangText(Text::UseExtender) + QStringLiteral(" - ") + CBaseProbe::GetProbeTypeText(extender);
+    if (const auto extender = DescribeExtender(setup)) lines << *extender;
     return lines;
 }
 
@@ -159,14 +158,14 @@ InstrumentReport DescribeChannel(const CConvPulrec& channel, const QString& capt
     };
     QStringList dac = AtIndexes(channel, {C::DacMode});
     dac << curve(1, C::Curve1) << curve(3, C::Curve3) << AtIndexes(channel, {C::DacPoints}) << curve(2, C::Curve2);
-    return {
-        caption,
-        {{LangText(Text::BasicsPage), AtIndexes(channel, {C::Gain, C::Reject, C::UsVelocity, C::Range, C::DisplayDelay})},
-         {LangText(Text::PulserPage), AtIndexes(channel, {C::PulserMode, C::Prf, C::PulseWidth, C::FiringLevel})},
-         {LangText(Text::GateA), AtIndexes(channel, {C::aSwitch, C::aThreshold, C::aStart, C::aWidth})},
-         {LangText(Text::ReceiverPage), AtIndexes(channel, {C::Filter, C::LowCut, C::HighCut, C::Display})},
-         {LangText(Text::DacTcgPage), dac},
-         {LangText(Text::MeasurePage), AtIndexes(channel, {C::ProbeDelay, C::MeasMode})}}};
+    return {caption,
+            {{LangText(Text::BasicsPage),
+              AtIndexes(channel, {C::Gain, C::Reject, C::UsVelocity, C::Range, C::DisplayDelay})},
+             {LangText(Text::PulserPage), AtIndexes(channel, {C::PulserMode, C::Prf, C::PulseWidth, C::FiringLevel})},
+             {LangText(Text::GateA), AtIndexes(channel, {C::aSwitch, C::aThreshold, C::aStart, C::aWidth})},
+             {LangText(Text::ReceiverPage), AtIndexes(channel, {C::Filter, C::LowCut, C::HighCut, C::Display})},
+             {LangText(Text::DacTcgPage), dac},
+             {LangText(Text::MeasurePage), AtIndexes(channel, {C::ProbeDelay, C::MeasMode})}}};
 }
 
 InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const QString& caption,
@@ -195,4 +194,10 @@ InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const Q
     AddGeometry(sections, setup, &facts);
     AddScanFacts(sections, setup, &facts);
     return {caption, std::move(sections)};
+}
+
+std::optional<QString> DescribeExtender(const ScanSetup& setup) {
+    const int extender = setup.GetProbe()->GetExtenderType();
+    if (extender == 0) return {};
+    return LangText(Text::UseExtender) + QStringLiteral(" - ") + CBaseProbe::GetProbeTypeText(extender);
 }

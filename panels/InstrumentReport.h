@@ -33,3 +33,5 @@ InstrumentReport DescribeSetup(const ScanSetup& setup, const QString& caption, b
 InstrumentReport DescribeChannel(const CConvPulrec& channel, const QString& caption);
 InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const QString& caption,
                               const ScanFacts& facts);
+
+std::optional<QString> DescribeExtender(const ScanSetup& setup);  // "Use Extender - QP032"; none without one

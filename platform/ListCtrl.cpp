@@ -99,6 +99,13 @@ void CListCtrl::AddColumn(const QString& title, int width, Qt::Alignment alignme
     m_tree->setColumnWidth(column, width);
 }
 
+void CListCtrl::MakePlainList() {
+    DeleteAllColumns();
+    AddColumn({}, 0);
+    m_tree->header()->setStretchLastSection(true);
+    m_tree->setHeaderHidden(true);
+}
+
 void CListCtrl::DeleteAllColumns() {
     m_tree->setColumnCount(0);
 }

@@ -22,6 +22,7 @@ class CListCtrl : public CQtControl {
     void SetGridLines(bool on);
 
     void AddColumn(const QString& title, int width, Qt::Alignment alignment = Qt::AlignLeft);
+    void MakePlainList();  // instead: one column without a heading, as wide as the list
     void DeleteAllColumns();
     int GetColumnCount() const;
     void SetColumnTitle(int column, const QString& title);
@@ -62,7 +63,7 @@ class CListCtrl : public CQtControl {
     int RowOf(const QTreeWidgetItem* item) const;
     void MoveSelection(QTreeWidgetItem* item);
     bool Tell(const QTreeWidgetItem* item, ListChange change);  // false: the list has closed meanwhile
-    bool Notify(const std::function<void()>& listener);  // likewise
+    bool Notify(const std::function<void()>& listener);         // likewise
 
     Tree* m_tree;
     QTreeWidgetItem* m_selected = nullptr;

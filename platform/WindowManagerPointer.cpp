@@ -123,7 +123,10 @@ WindowManager::Aim WindowManager::AimConfined(CWnd& confined, QWidget* receiver,
     const QPoint point = event.globalPosition().toPoint();
     const QPoint clamped = Clamp(point);
     const bool tapsElsewhere = IsFirstPress(event) && clamped != point && IsFinger(event);
-    const bool dragsElsewhere = !IsFirstPress(event) && m_pressed && !Contains(&confined, m_pressed.Get());
+    // Also on a control of the confining window itself that lies beside the rectangle.
+    const CWnd* const pressed = IsFirstPress(event) ? nullptr : m_pressed.Get();
+    const QRect limits = m_confine.translated(confined.ClientToScreen({}));
+    const bool dragsElsewhere = pressed && (!Contains(&confined, pressed) || !pressed->WindowRect().intersects(limits));
     if (tapsElsewhere || dragsElsewhere) return {receiver, point};
 
     const bool drags = !IsFirstPress(event) && (event.buttons() != Qt::NoButton || IsLastRelease(event));
@@ -173,4 +176,3 @@ bool WindowManager::FilterMouse(QWidget* receiver, QMouseEvent& event) {
     if (target) Forward(aim, type, event);
     return true;
 }
-

@@ -1,6 +1,7 @@
 // A page of touch controls in all their states, for each screen size. Without arguments it opens the page to be tried;
 // with a folder it saves pictures there and ends. Not installed.
 #include "ListsDialog.h"
+#include "MapSamples.h"
 #include "PanelSamples.h"
 #include "PrintButton.h"
 #include "base/AppState.h"
@@ -62,7 +63,8 @@ constexpr MenuRow Menu[] = {
     {1, FirstDialogId + 5, "Save File"},
     {1, FirstDialogId + 6, "Lists and Marks"},
     {1, FirstDialogId + 7, "Small Views"},
-    {1, FirstDialogId + 8, "Message"},
+    {1, FirstDialogId + 8, "Map Dialogs"},
+    {1, FirstDialogId + 9, "Message"},
 };
 
 std::unique_ptr<CFileDialogEx> MakeFileDialog(CWnd& page, bool open) {
@@ -105,6 +107,7 @@ const DialogSample Dialogs[] = {
     {"save", [](CWnd& page) -> std::unique_ptr<CBaseDialog> { return MakeFileDialog(page, false); }},
     {"lists", MakeListsDialog},
     {"panels", MakePanelsDialog},
+    {"maps", MakeMapsDialog},
 };
 
 void AskInBox(CWnd& page) {
@@ -246,6 +249,7 @@ void Touch(CWnd& window, QPoint point) {
 // The dialog over the grey page, as the operator sees it.
 void SaveDialog(CWnd& page, CBaseDialog& dialog, const QString& file) {
     const CDLG_GrayDlg gray(&page);
+    dialog.SetGivenParent(&page);
     dialog.CreateModeless(&page);
     QCoreApplication::processEvents();
     QImage picture = page.Render();
@@ -270,6 +274,7 @@ void SaveDialogs(CWnd& page, const QString& folder) {
         return QString("%1/%2-%3.png").arg(folder, name).arg(page.ClientRect().width());
     };
     for (const DialogSample& sample : Dialogs) SaveDialog(page, *sample.make(page), file(sample.file));
+    for (const MapSample& sample : MapSamples()) SaveDialog(page, *sample.dialog, file(sample.file));
     SaveMessageBox(page, file("box"));
     PictureEachPanel(page, [&](const QImage& picture, const QString& name) { picture.save(file(qPrintable(name))); });
 }

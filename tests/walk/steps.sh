@@ -140,6 +140,11 @@ tell() { ask "$@" >/dev/null || fail "the instrument refused \"$*\""; }
 await_status() { await "the status \"$1\"" status_has "$1"; }  # idle, busy, mode=2, beams=31
 status_has() { [[ " $(ask status) " = *" $1 "* ]]; }
 
+# await_frames COUNT: until the program has asked for that many more.
+await_frames() { await "$1 frames" has_asked $(($(frame_requests) + $1)); }
+frame_requests() { ask received 0x1030 | cut -d ' ' -f 2; }
+has_asked() { [ "$(frame_requests)" -ge "$1" ]; }
+
 # From the connect screen to the one after it.
 connect() {
   see Idle

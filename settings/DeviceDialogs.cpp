@@ -1,0 +1,35 @@
+#include "settings/DeviceDialogs.h"
+
+#include "link/InstrumentSession.h"
+#include "settings/EncSettings.h"
+#include "settings/ExternalTrigger.h"
+#include "setup/ScanSetup.h"
+#include "ui/GrayDlg.h"
+
+namespace {
+void SendSmallBeam(ScanSetup& setup) {
+    {
+        const SendBlock untilComplete;
+        setup.GetPulrec()->SetPulseWidth(40, true);
+        setup.GetFocalLaw()->SetEmitAperture(1, true);
+        setup.GetPulrec()->SetPrf(500, false, false);
+    }
+    AcquisitionHub& hub = InstrumentSession::Get()->GetHub();
+    hub.ForgetSentBeams();
+    hub.SendBeamRecords();
+    hub.SendBeamSampleCounts();
+    setup.GetPulrec()->SendDeviceParams();
+}
+}  // namespace
+
+void RunEncoderSettings(CWnd* parent) {
+    ScanSetup setup({.kind = KindInclined, .mode = 3, .registerInHub = true});
+    SendSmallBeam(setup);
+    CDLG_EncSettings dialog(setup.IsInch());
+    DoModalOverGrayScreen(parent, dialog);
+}
+
+void RunTriggerSettings(CWnd* parent) {
+    CDLG_ExternalTrigger dialog;
+    DoModalOverGrayScreen(parent, dialog);
+}

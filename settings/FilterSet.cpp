@@ -1,0 +1,236 @@
+#include "settings/FilterSet.h"
+
+#include "base/LDBReader.h"
+#include "base/Numbers.h"
+#include "setup/ScanSetup.h"
+#include "ui/ColorRepresentation.h"
+#include "ui/DialogKeys.h"
+
+namespace {
+using Dialog = CDLG_FilterSet;
+
+// In the picture.
+constexpr QRect Bar(20, 50, 516, 90), Cells(FilterMarkers::FirstCell, 52, 510, 86);
+constexpr QRect UpperGrips(0, 44, 560, 7), LowerGrips(0, 140, 560, 7);  // where the triangles stand
+constexpr int GripReach = 4;                                            // to each side of a marker
+constexpr int TickCount = 48;
+
+struct MarkerLook {
+    int buttonId, valueId;
+    Text caption;
+    ColorRef color;
+    QRect grips;
+};
+constexpr MarkerLook Looks[] = {
+    {Dialog::IdAmplitude, Dialog::IdAmplitudeValue, Text::SetAmplitudeFiltering, Rgb(255, 0, 0), LowerGrips},
+    {Dialog::IdTopCut, Dialog::IdTopCutValue, Text::SetTopCutDepthFiltering, Rgb(0, 240, 0), UpperGrips},
+    {Dialog::IdBottomCut, Dialog::IdBottomCutValue, Text::SetBottomCutDepthFiltering, Rgb(0, 240, 255), UpperGrips},
+};
+
+constexpr DialogItem Items[] = {
+    {Dialog::IdAmplitude, ControlKind::Button, "", 0, {85, 210, 203, 40}},
+    {Dialog::IdAmplitudeValue, ControlKind::TextCentered, "", 0, {288, 210, 202, 40}},
+    {Dialog::IdTopCut, ControlKind::Button, "", 0, {85, 255, 203, 40}},
+    {Dialog::IdTopCutValue, ControlKind::TextCentered, "", 0, {288, 255, 202, 40}},
+    {Dialog::IdBottomCut, ControlKind::Button, "", 0, {85, 300, 203, 40}},
+    {Dialog::IdBottomCutValue, ControlKind::TextCentered, "", 0, {288, 300, 202, 40}},
+    {Dialog::IdCancel, ControlKind::Button, "", 0, {5, 355, 70, 40}},
+    {Dialog::IdApply, ControlKind::Button, "", 0, {495, 355, 70, 40}},
+};
+const DialogTemplate Template = {305, "", QSize(572, 398), Items};
+
+constexpr QPoint Origin = Dialog::PictureRect.topLeft();
+}  // namespace
+
+CDLG_FilterSet::CDLG_FilterSet(const ScanSetup& setup, const FilterScale& scale, const MapFilter& now)
+    : CDialogNC(Template),
+      m_setup(setup),
+      m_dac(scale.dac),
+      m_markers(scale.start, scale.end, now),
+      m_picture(PictureRect.width(), PictureRect.height(), TouchStyle::White) {
+    DrawBar(scale);
+    DrawScales(scale);
+}
+
+void CDLG_FilterSet::DoDataExchange() {
+    for (const Marker marker : FilterMarkers::All) {
+        Bind(Looks[marker].buttonId, m_buttons[marker]);
+        Bind(Looks[marker].valueId, m_values[marker]);
+    }
+    Bind(IdCancel, m_cancel);
+    Bind(IdApply, m_apply);
+}
+
+bool CDLG_FilterSet::OnInitDialog() {
+    CDialogNC::OnInitDialog();
+    CenterWithSize(580, 430);
+    SetCaption(LangText(Text::FilteringSettings));
+    for (const Marker marker : FilterMarkers::All) {
+        m_buttons[marker].SetText(LangText(Looks[marker].caption));
+        m_buttons[marker].EnableWindow(m_markers.CanMove(marker));
+        m_values[marker].setFont(TouchStyle::Font(9));
+        m_values[marker].SetAlignment(Qt::AlignCenter);
+    }
+    m_cancel.SetText(LangText(Text::Cancel));
+    m_cancel.SetIcon(191, 14, 14);
+    m_apply.SetText(LangText(Text::Apply));
+    m_apply.SetIcon(196, 13, 14);
+    ShowMarkers();
+    return false;
+}
+
+// --- The picture
+
+double CDLG_FilterSet::DecibelAt(double share) const {
+    const CColorRepresentation& colors = *m_setup.GetColorRepresentation();
+    return CColorRepresentation::DecibelAt(m_dac, m_dac ? colors.GetMinDbDac() : colors.GetMinDb(),
+                                           m_dac ? colors.GetMaxDbDac() : colors.GetMaxDb(), share);
+}
+
+QString CDLG_FilterSet::FormatDepth(double depth) const {
+    return FormatNumber(depth, m_setup.IsInch() ? 2 : 1);
+}
+
+QString CDLG_FilterSet::GetDepthUnit() const {
+    return LangText(m_setup.IsInch() ? Text::Inches : Text::Millimetres);
+}
+
+void CDLG_FilterSet::DrawBar(const FilterScale& scale) {
+    m_picture.FrameRect(m_picture.Rect(), {Rgb(105, 105, 105)});
+    m_picture.FillRect(Bar, Rgb(0, 0, 0));
+    for (int x = 0; x < Cells.width(); x += FilterMarkers::CellWidth) {
+        const int level = std::min(x / FilterMarkers::CellWidth, FilterOff - 1);
+        m_picture.FillRect({Cells.left() + x, Cells.top(), FilterMarkers::CellWidth, Cells.height()},
+                           FromQColor(scale.colors[size_t(level)]));
+    }
+}
+
+// Depths above the bar, decibels below it.
+void CDLG_FilterSet::DrawScales(const FilterScale& scale) {
+    TextStyle style{.font = TouchStyle::Font(8, false), .color = Rgb(0, 0, 255), .smooth = true};
+    for (int tick = 0; tick <= TickCount; ++tick) {
+        const double share = double(tick) / TickCount;
+        const int x = Cells.left() + RoundHalfAway(share * Cells.width());
+        const int length = tick % 4 == 0 ? 8 : tick % 2 == 0 ? 6 : 4;
+        m_picture.FillRect({x, Bar.top() - length, 1, length}, Rgb(0, 0, 0));
+        m_picture.FillRect({x, Bar.bottom() + 1, 1, length}, Rgb(0, 0, 0));
+        if (tick % 4 != 0) continue;
+        m_picture.Text({x - 8, 28}, FormatDepth(scale.start + share * (scale.end - scale.start)), style);
+        m_picture.Text({x - 8, 148}, FormatNumber(DecibelAt(share), 1), style);
+    }
+    style.font = TouchStyle::Font(12);
+    m_picture.Text({257, 5}, GetDepthUnit(), style);
+    m_picture.Text({257, 165}, LangText(Text::Decibel), style);
+}
+
+void CDLG_FilterSet::DrawMarker(QPainter& painter, Marker marker) const {
+    const QColor color = ToQColor(Looks[marker].color);
+    const QRect grips = Looks[marker].grips;
+    const bool below = grips == LowerGrips;
+    const int x = m_markers.GetPlace(marker);
+    const int tip = below ? grips.top() : grips.bottom(), base = below ? grips.bottom() : grips.top();
+    painter.fillRect(QRect(x, Cells.top(), 1, Cells.height()) | QRect(x, base, 1, 1), color);
+    painter.fillRect(x + 1, Cells.top(), 1, Cells.height(), Qt::white);
+    painter.setPen(color);
+    painter.setBrush(color);
+    const QPoint triangle[] = {{x, tip}, {x - GripReach, base}, {x + GripReach, base}};
+    painter.drawPolygon(triangle, 3);
+}
+
+void CDLG_FilterSet::OnPaint(QPainter& painter) {
+    CDialogNC::OnPaint(painter);
+    painter.translate(Origin);
+    painter.drawImage(0, 0, m_picture.Image());
+    for (const Marker marker : FilterMarkers::All) DrawMarker(painter, marker);
+}
+
+ControlColors CDLG_FilterSet::OnCtlColor(const CWnd& control) {
+    for (const Marker marker : FilterMarkers::All) {
+        if (&control == &m_values[marker]) return {Looks[marker].color, Rgb(0, 0, 0)};
+    }
+    return CDialogNC::OnCtlColor(control);
+}
+
+void CDLG_FilterSet::ShowMarkers() {
+    const MapFilter filter = GetFilter();
+    const QString texts[] = {FormatNumber(DecibelAt(double(filter.level) / FilterOff), 1) + LangText(Text::Decibel),
+                             FormatDepth(filter.top) + GetDepthUnit(), FormatDepth(filter.bottom) + GetDepthUnit()};
+    for (const Marker marker : FilterMarkers::All) {
+        if (m_values[marker].GetText() != texts[marker]) m_values[marker].SetText(texts[marker]);
+    }
+    Invalidate((UpperGrips | LowerGrips).translated(Origin));
+}
+
+// --- Dragging
+
+void CDLG_FilterSet::TakeUp(Marker marker) {
+    EndDrag();
+    PlacePointer(Origin + QPoint(m_markers.GetPlace(marker), Bar.center().y()));
+    BeginDrag(marker, Cells);
+}
+
+// The pointer stays in the rows of `band`.
+void CDLG_FilterSet::BeginDrag(Marker marker, const QRect& band) {
+    const auto [first, last] = m_markers.GetReach(marker);
+    Confine(QRect(QPoint(first, band.top()), QPoint(last, band.bottom())).translated(Origin));
+    m_drag = Drag{marker, m_markers};
+    m_buttons[marker].SetLatched(true);
+}
+
+void CDLG_FilterSet::EndDrag() {
+    if (!m_drag) return;
+    m_buttons[m_drag->marker].SetLatched(false);
+    m_drag.reset();
+    ReleaseConfine();
+}
+
+void CDLG_FilterSet::CancelDrag() {
+    if (!m_drag) return;
+    m_markers = m_drag->before;
+    EndDrag();
+    ShowMarkers();
+}
+
+void CDLG_FilterSet::OnLButtonDown(QPoint point) {
+    // A finger is not held to the bar: beside the picture it means "never mind".
+    if (m_drag) return PictureRect.contains(point) ? OnMouseMove(point, Qt::LeftButton) : CancelDrag();
+    const QPoint inPicture = point - Origin;
+    for (const Marker marker : FilterMarkers::All) {
+        const bool near = std::abs(inPicture.x() - m_markers.GetPlace(marker)) <= GripReach;
+        if (near && Looks[marker].grips.contains(inPicture) && m_markers.CanMove(marker))
+            return BeginDrag(marker, Looks[marker].grips);
+    }
+}
+
+void CDLG_FilterSet::OnMouseMove(QPoint point, Qt::MouseButtons) {
+    if (!m_drag) return;
+    m_markers.Move(m_drag->marker, point.x() - Origin.x());
+    ShowMarkers();
+}
+
+void CDLG_FilterSet::OnCaptureLost() {
+    CDialogNC::OnCaptureLost();
+    CancelDrag();
+}
+
+void CDLG_FilterSet::OnActivate(bool active) {
+    CDialogNC::OnActivate(active);
+    if (!active) EndDrag();
+}
+
+// --- Commands
+
+void CDLG_FilterSet::OnCommand(int id, int code, CWnd* control) {
+    if (code != CmdClicked) return;
+    if (id == IdApply) return OnOK();
+    if (id == IdCancel) return OnCancel();
+    for (const Marker marker : FilterMarkers::All) {
+        if (id == Looks[marker].buttonId) return TakeUp(marker);
+    }
+    CDialogNC::OnCommand(id, code, control);
+}
+
+LResult CDLG_FilterSet::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message == WMU_KEY) return !m_drag && HandleEndKeys(*this, wParam);
+    return CDialogNC::OnMessage(message, wParam, lParam);
+}

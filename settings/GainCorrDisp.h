@@ -1,0 +1,30 @@
+// Shows the gain corrections of a set-up as a curve, opens their list and prints them. ShowGainCorrection runs it.
+#pragma once
+
+#include "base/DialogNC.h"
+#include "ui/SmallButton.h"
+
+class ScanSetup;
+
+class CDLG_GainCorrDisp : public CDialogNC {
+ public:
+    enum ControlId { IdClose = 1013, IdPrint = 1035, IdTable = 1036 };
+
+    explicit CDLG_GainCorrDisp(const ScanSetup& setup);
+    ~CDLG_GainCorrDisp() override { DestroyWindow(); }
+
+ protected:
+    void DoDataExchange() override;
+    bool OnInitDialog() override;
+    void OnPaint(QPainter& painter) override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+
+ private:
+    void ShowTable();
+    void Print();
+
+    const ScanSetup& m_setup;
+    QImage m_curve;
+    CSmallButton m_close, m_table, m_print;
+};

@@ -1,0 +1,74 @@
+#include "MapSamples.h"
+
+#include "settings/FilterSet.h"
+#include "settings/GainChange.h"
+#include "settings/GainCorrDisp.h"
+#include "settings/GainCorrTable.h"
+#include "tests/panels/SampleWeld.h"
+#include "ui/DialogKeys.h"
+
+namespace {
+enum Button { Filter, Gain, Correction, ButtonCount };
+constexpr const char* Captions[ButtonCount] = {"Filter", "Gain", "Gain Correction"};
+constexpr int FirstButtonId = 100;
+const DialogTemplate Template = {0, "Map Dialogs"};
+
+constexpr float RecordedGain = 30;
+constexpr MapFilter SomeFilter{168, 10, 40};
+
+FilterScale SomeScale() {
+    static const Palette colors = MakePalette(BuildPalette(PaletteHotToCold, 255, 1, 1), {});
+    return {colors, false, 0, 50};
+}
+
+std::shared_ptr<ScanSetup> MakeStoredScan() {
+    auto setup = MakeSampleWeld({.kind = KindSector, .side = 1, .mode = 5, .reviewCopy = true});
+    setup->SetName("C:\\Sample weld.msc");
+    setup->GetPulrec()->SetGain(RecordedGain, false);
+    CGainCorrTable& table = setup->GetGainCorrTable();
+    for (int i = 0; i < table.GetCount(); ++i) table.SetAt(i, 6 * std::sin(float(i) / 150) - 2);
+    return setup;
+}
+
+class MapsDialog : public CDialogNC {
+ public:
+    explicit MapsDialog(CWnd& page) : CDialogNC(Template, &page) {}
+    ~MapsDialog() override { DestroyWindow(); }
+
+ protected:
+    bool OnInitDialog() override {
+        CenterWithSize(388, 82);
+        for (int i = 0; i < ButtonCount; ++i)
+            m_buttons[size_t(i)].Create(Captions[i], WndVisible, {5 + i * 125, 5, 120, 40}, this, FirstButtonId + i);
+        return false;
+    }
+    void OnCommand(int id, int code, CWnd*) override {
+        if (code != CmdClicked) return;
+        const int button = id - FirstButtonId;
+        if (button == Filter) m_filter = AskMapFilter(this, *m_setup, SomeScale(), m_filter).value_or(m_filter);
+        if (button == Gain) AskScanGain(this, *m_setup, RecordedGain);
+        if (button == Correction) ShowGainCorrection(this, *m_setup);
+    }
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override {
+        if (message == WMU_KEY) return HandleEndKeys(*this, wParam);
+        return CDialogNC::OnMessage(message, wParam, lParam);
+    }
+
+ private:
+    std::shared_ptr<ScanSetup> m_setup = MakeStoredScan();
+    MapFilter m_filter = SomeFilter;
+    std::array<CSmallButton, ButtonCount> m_buttons;
+};
+}  // namespace
+
+std::unique_ptr<CBaseDialog> MakeMapsDialog(CWnd& page) {
+    return std::make_unique<MapsDialog>(page);
+}
+
+std::vector<MapSample> MapSamples() {
+    const auto setup = MakeStoredScan();
+    return {{"filter", setup, std::make_shared<CDLG_FilterSet>(*setup, SomeScale(), SomeFilter)},
+            {"gain_change", setup, std::make_shared<CDLG_GainChange>(*setup, RecordedGain)},
+            {"gain_correction", setup, std::make_shared<CDLG_GainCorrDisp>(*setup)},
+            {"gain_table", setup, std::make_shared<CDLG_GainCorrTable>(*setup)}};
+}
