@@ -1,0 +1,236 @@
+#include "screens/BScanSet.h"
+
+#include <QRegularExpression>
+
+#include "base/InstrumentInfo.h"
+#include "base/WorkFolders.h"
+#include "bscan/BScanFile.h"
+#include "bscan/ScanFileKind.h"
+#include "link/AcquisitionHub.h"
+#include "platform/Paths.h"
+#include "platform/ZipStore.h"
+#include "settings/PulrecFile.h"
+#include "setup/OpenedSet.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+// Part of the format, as its tag is: it keeps nothing secret, and no set could be opened with another one.
+const QString ArchivePassword = QStringLiteral("VUVOZ");
+
+constexpr int MostConvChannels = 8;
+constexpr int SmallProbeElements = 16;
+
+QString InLoadedFolder(const QString& name) {
+    return Paths::Join(CWorkFolders::GetLoadedFolder(), name);
+}
+
+// Where the set-up files of the set's coupling channels, and of its TOFD records, lie while it is open.
+QStringList ListWorkFiles(const BScanSetData& data, bool withTofd) {
+    QStringList paths;
+    for (const int side : {1, 2})
+        if (!data.sides[side - 1].coupling.isEmpty()) paths << GetCouplingFilePath(side);
+    for (int slot = 0; withTofd && slot < std::ssize(data.tofd); ++slot)
+        if (data.tofd[slot]) paths << GetTofdFilePath(slot);
+    return paths;
+}
+
+// --- Opening
+
+std::vector<StoredScan> FindAllScans() {
+    std::vector<StoredScan> scans;
+    for (const int kind : {KindSector, KindCurved, KindAsymmetric}) {
+        for (const QString& name : Paths::FindFiles(CWorkFolders::GetLoadedFolder(), GetScanFileKind(kind).extension))
+            scans.push_back({InLoadedFolder(name), kind, name.mid(1, 4).toUpper() == u"WEST" ? 1 : 2});
+    }
+    std::ranges::sort(scans, {}, &StoredScan::path);  // the number has one digit
+    return scans;
+}
+
+// A set-up that can't read its file would be shown, and fired, with values from the settings.
+void DropUnreadableScans(LoadedBScanSet& set) {
+    FileResult failure = FileResult::Unreadable;
+    for (const StoredScan& scan : FindOpenedScans()) {
+        ScanSetup trial({.kind = scan.kind, .side = scan.side});
+        BScanContent content;
+        const FileResult result = ReadBScanFile(scan.path, trial, content);
+        if (result == FileResult::Done)
+            set.scans.push_back(scan);
+        else
+            failure = result;
+        set.channelLost |= result != FileResult::Done;
+    }
+    for (const StoredScan& scan : FindAllScans())
+        if (std::ranges::count(set.scans, scan.path, &StoredScan::path) == 0) Paths::DeleteFile(scan.path);
+    if (set.scans.empty()) set.result = failure;
+}
+
+struct StoredChannel {
+    QString path, name;
+    std::optional<int> tofdSlot;  // none: pulse-echo
+    int number;                   // from 0
+};
+
+std::vector<StoredChannel> FindChannels() {
+    static const QRegularExpression form(QStringLiteral("^(?:CONV|TOFD([1-4]))Channel(\\d)(.+)$"),
+                                         QRegularExpression::CaseInsensitiveOption);
+    std::vector<StoredChannel> channels;
+    for (const QString& name : Paths::FindFiles(CWorkFolders::GetLoadedFolder(), QStringLiteral("par"))) {
+        const auto match = form.match(name);
+        if (!match.hasMatch()) continue;
+        const auto slot = match.hasCaptured(1) ? std::optional(match.captured(1).toInt() - 1) : std::nullopt;
+        channels.push_back({InLoadedFolder(name), match.captured(3), slot, match.captured(2).toInt() - 1});
+    }
+    return channels;
+}
+
+int CountUsableChannels(const AcquisitionHub& hub) {
+    if (&hub != AcquisitionHub::Get()) return MostConvChannels;
+    const InstrumentInfo& instrument = InstrumentInfo::Get();
+    return instrument.convLinkUp ? instrument.convChannelCount : 0;
+}
+
+bool HasRoomFor(const StoredChannel& stored, const AcquisitionHub& hub) {
+    return stored.tofdSlot ? !hub.GetDiffractionChannel(*stored.tofdSlot)
+                           : hub.GetPulseEchoChannelCount() < AcquisitionHub::PulseEchoSlots;
+}
+
+// False: a file was damaged.
+bool LoadChannels(AcquisitionHub& hub) {
+    const DeviceUpdatesOff silence;
+    hub.ClearPulseEchoChannels();
+    hub.ClearDiffractionChannels();
+    std::vector<int> freeNumbers(CountUsableChannels(hub));
+    std::iota(freeNumbers.begin(), freeNumbers.end(), 0);
+    bool whole = true;
+    for (const StoredChannel& stored : FindChannels()) {
+        if (freeNumbers.empty() || !HasRoomFor(stored, hub)) continue;
+        const int number = std::ranges::count(freeNumbers, stored.number) > 0 ? stored.number : freeNumbers.front();
+        auto channel = std::make_unique<CConvPulrec>();
+        channel->Initialize(number);
+        if (channel->LoadFile(stored.path) != 0) {
+            whole = false;
+            continue;
+        }
+        std::erase(freeNumbers, number);
+        if (stored.tofdSlot)
+            hub.SetDiffractionChannel(std::move(channel), *stored.tofdSlot, stored.name);
+        else
+            hub.AddPulseEchoChannel(std::move(channel), InLoadedFolder(stored.name));
+    }
+    return whole;
+}
+
+void TakeWorkFiles(const BScanSetData& data) {
+    for (const QString& path : ListWorkFiles(data, true)) {
+        const QString unpacked = InLoadedFolder(Paths::FileName(path));
+        if (Paths::FileExists(unpacked)) Paths::MoveFile(unpacked, path);
+    }
+    COpenedSet& opened = COpenedSet::Get();
+    opened.SetWestPresent(Paths::FileExists(GetCouplingFilePath(1)));
+    opened.SetEastPresent(Paths::FileExists(GetCouplingFilePath(2)));
+    for (int slot = 0; slot < COpenedSet::TofdSlots; ++slot)
+        opened.SetTofdSlot(Paths::FileExists(GetTofdFilePath(slot)), slot);
+}
+
+LoadedBScanSet Unpack(const QString& path) {
+    LoadedBScanSet set;
+    set.result = FileResult::Unreadable;
+    if (!ZipStore::ExtractAll(path, CWorkFolders::GetLoadedFolder(), ArchivePassword)) return set;
+    FileReader file(InLoadedFolder(CWorkFolders::GetBScanDataFileName()));
+    const BScanSetHead head = ReadSetHead(file);
+    set.result = head.result;
+    if (set.result != FileResult::Done) return set;
+    COpenedSet::Get().SetSetVersion(head.version);
+    set.data = ReadSetBody(file, head.version);
+    DropUnreadableScans(set);
+    return set;
+}
+
+// --- Writing
+
+WriteResult WriteDataFile(const QString& folder, const BScanSetSource& source) {
+    bool metric = AppState::Get().measureUnit == UnitMillimetre, largeProbe = false;
+    for (int i = 0; i < source.hub.GetSetupCount(); ++i) {
+        const ScanSetup& setup = *source.hub.GetSetup(i);
+        if (i == 0) metric = setup.IsMetric();
+        largeProbe |= setup.GetProbe()->GetNumOfElem() > SmallProbeElements;
+    }
+    FileWriter file(Paths::Join(folder, CWorkFolders::GetBScanDataFileName()));
+    WriteSetData(file, source.data, metric, largeProbe);
+    return file.Commit();
+}
+
+// Older sets come without some of these files; they can be saved again all the same.
+WriteResult CopyWorkFiles(const QString& folder, const BScanSetSource& source) {
+    for (const QString& path : ListWorkFiles(source.data, source.tofdSetups)) {
+        if (!Paths::FileExists(path)) continue;
+        if (WriteResult result = Paths::CopyFile(path, Paths::Join(folder, Paths::FileName(path))); !result)
+            return result;
+    }
+    return WriteResult::Done();
+}
+
+WriteResult WriteChannel(const QString& folder, const QString& prefix, const CConvPulrec* channel,
+                         const QString& name) {
+    if (!channel) return WriteResult::Done();
+    const QString number = QString::number(channel->GetChannelIndex() + 1);
+    QString stored = prefix + QStringLiteral("Channel") + number + Paths::SafeName(name);
+    if (Paths::Extension(stored).toLower() != u"par") stored += QStringLiteral(".par");
+    FileWriter file(Paths::Join(folder, stored));
+    channel->WriteToFile(file);
+    return file.Commit();
+}
+
+WriteResult WriteChannels(const QString& folder, const AcquisitionHub& hub) {
+    WriteResult result = WriteResult::Done();
+    for (int slot = 0; result && slot < AcquisitionHub::PulseEchoSlots; ++slot)
+        result = WriteChannel(folder, QStringLiteral("CONV"), hub.GetPulseEchoChannel(slot),
+                              hub.GetPulseEchoChannelName(slot, false));
+    for (int slot = 0; result && slot < AcquisitionHub::DiffractionSlots; ++slot)
+        result = WriteChannel(folder, QStringLiteral("TOFD%1").arg(slot + 1), hub.GetDiffractionChannel(slot),
+                              hub.GetDiffractionChannelName(slot));
+    return result;
+}
+
+}  // namespace
+
+LoadedBScanSet OpenBScanSet(const QString& path, AcquisitionHub& hub) {
+    COpenedSet& opened = COpenedSet::Get();
+    opened.CloseSet();
+    LoadedBScanSet set = Unpack(path);
+    if (set.result != FileResult::Done) {
+        opened.CloseSet();
+        return set;
+    }
+    if (!LoadChannels(hub)) set.channelLost = true;
+    TakeWorkFiles(set.data);
+    opened.SetSetPath(path);
+    opened.SetSetOpen();
+    return set;
+}
+
+std::vector<StoredScan> FindOpenedScans() {
+    std::vector<StoredScan> scans;
+    for (const StoredScan& scan : FindAllScans())
+        if (std::ranges::count(scans, scan.side, &StoredScan::side) < MostScansPerSide) scans.push_back(scan);
+    return scans;
+}
+
+BScanSetData ReadOpenedSetData() {
+    FileReader file(InLoadedFolder(CWorkFolders::GetBScanDataFileName()));
+    const BScanSetHead head = ReadSetHead(file);
+    return head.result == FileResult::Done ? ReadSetBody(file, head.version) : BScanSetData();
+}
+
+WriteResult WriteBScanSet(const QString& path, const BScanSetSource& source) {
+    CWorkFolders::RemoveSaveFolder();
+    const QString folder = CWorkFolders::GetSaveFolder();
+    WriteResult result = source.saveScans(folder);
+    if (result) result = WriteDataFile(folder, source);
+    if (result) result = CopyWorkFiles(folder, source);
+    if (result) result = WriteChannels(folder, source.hub);
+    if (result) result = ZipStore::PackFolder(folder, path, ArchivePassword);
+    CWorkFolders::RemoveSaveFolder();
+    return result;
+}

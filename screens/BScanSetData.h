@@ -1,0 +1,34 @@
+// The data file of a B-scan set as it stands: nothing is derived from it here. OpenBScanSet and WriteBScanSet read and
+// write it; screens fill one in before they save.
+#pragma once
+
+#include <QByteArray>
+#include <array>
+#include <memory>
+#include <optional>
+
+#include "base/AppState.h"
+#include "base/FileResult.h"
+#include "link/Tofd.h"
+
+struct BScanSetData {
+    struct Side {
+        QByteArray coupling;       // of CCoupling::SaveRecord; empty: none
+        std::optional<int> state;  // 1 coupled, 0 not
+        bool inExtension = false;  // the state alone, from a C-scan
+    };
+    bool dac = false;
+    std::array<Side, 2> sides;                   // West, East
+    std::array<std::unique_ptr<CTofd>, 4> tofd;  // with their stored A-scans
+};
+
+struct BScanSetHead {
+    FileResult result = FileResult::Unreadable;  // also of a set in the other unit than the program's
+    int version = 0;
+};
+
+BScanSetHead ReadSetHead(FileReader& file);
+BScanSetData ReadSetBody(FileReader& file, int version);  // of a damaged file: the records that were complete
+
+// `largeProbe`: a scan has more than 16 elements.
+void WriteSetData(FileWriter& file, const BScanSetData& data, bool metric, bool largeProbe);

@@ -1,0 +1,214 @@
+#include "screens/StarterFiles.h"
+
+#include <QScopedValueRollback>
+#include <cmath>
+
+#include "beam/ComputeShot.h"
+#include "bscan/BScanFile.h"
+#include "bscan/ScanFileKind.h"
+#include "link/ConvPulrec.h"
+#include "platform/File.h"
+#include "platform/Paths.h"
+#include "platform/Registry.h"
+#include "setup/ScanSetup.h"
+#include "ui/ColorRepresentation.h"
+
+namespace {
+
+const QString WrittenSetting = QStringLiteral("ScanStarters");  // a bit for each MeasureUnit
+
+// --- Which welds; sizes in the unit of their table
+
+struct Sizes {
+    const char* unitName;
+    double unitLength;  // mm
+    double grid;        // widths and positions are multiples of it
+    double rootWidth;
+    std::vector<double> plates;
+    std::vector<std::pair<double, double>> pipes;   // outer diameter, wall
+    std::vector<std::pair<double, double>> joints;  // West plate, East plate
+};
+
+// clang-format off
+const Sizes& SizesOf(MeasureUnit unit) {
+    static const Sizes metric{"mm", 1, 1, 5,
+        {8, 10, 12, 15, 20, 25, 30, 40, 50},
+        {{60.3, 5}, {88.9, 8}, {114.3, 8}, {168.3, 10}, {219.1, 12}, {323.9, 12}, {508, 15}},
+        {{15, 20}, {20, 25}, {20, 30}}};
+    static const Sizes imperial{"in", 25.4, 0.01, 0.2,
+        {0.3125, 0.375, 0.5, 0.625, 0.75, 1, 1.25, 1.5, 2},
+        {{2.375, 0.218}, {3.5, 0.3}, {4.5, 0.337}, {6.625, 0.432}, {8.625, 0.5}, {12.75, 0.5}, {20, 0.594}},
+        {{0.625, 0.75}, {0.75, 1}, {0.75, 1.25}}};
+    return unit == UnitInch ? imperial : metric;
+}
+// clang-format on
+
+struct Starter {
+    QString name;
+    double west, east;  // thicknesses
+    Plate probePlate = Plate::West;
+    std::optional<double> diameter = {};
+
+    double ThicknessOf(Plate plate) const { return plate == Plate::West ? west : east; }
+    double Thickness() const { return ThicknessOf(probePlate); }
+};
+
+std::vector<Starter> ListStarters(int kind, const Sizes& sizes) {
+    std::vector<Starter> starters;
+    if (kind == KindSector) {
+        for (const double plate : sizes.plates)
+            starters.push_back({QString::asprintf("Plate %g %s", plate, sizes.unitName), plate, plate});
+    } else if (kind == KindCurved) {
+        for (const auto& [diameter, wall] : sizes.pipes)
+            starters.push_back({QString::asprintf("Pipe %gx%g %s", diameter, wall, sizes.unitName), wall, wall,
+                                Plate::West, diameter});
+    } else {
+        for (const auto& [west, east] : sizes.joints) {
+            const QString name = QString::asprintf("Joint %g-%g %s ", west, east, sizes.unitName);
+            starters.push_back({name + QStringLiteral("West"), west, east, Plate::West});
+            starters.push_back({name + QStringLiteral("East"), west, east, Plate::East});
+        }
+    }
+    return starters;
+}
+
+// --- How they are inspected; lengths in millimetres
+
+struct Technique {
+    double w2, h1, h2, pitch, firstElement;
+    double posPerThickness, posLess;  // from there the sector covers the weld on two legs
+    float firstAngle;
+};
+constexpr Technique OnPlate{32, 24.5, 5.3, 0.8, 4.85, 1.9, 17, 40};
+constexpr Technique OnPipe{20, 15, 3, 0.5, 2.5, 1.7, 8, 38};  // a pipe's diameter is at least 3 x W2
+
+constexpr int Elements = 16;  // every instrument can fire them
+constexpr float LastAngle = 70;
+constexpr double WidthPerThickness = 1.15, WidthMore = 3;  // a groove of 60 degrees
+constexpr double CapHeight = 2;
+
+// A new set-up has taken values from the settings.
+void Reset(ScanSetup& setup) {
+    for (int slot = 0; slot < ScanSetup::SlotCount; ++slot) setup.GetCollection(slot)->ResetToDefaults();
+    setup.GetGainCorrTable() = CGainCorrTable(CGainCorrTable::Angle10To87);
+    *setup.GetColorRepresentation() = {};
+    setup.GetProbe()->SetProbeName({});
+    setup.GetProbe()->SetFlipElements(false);
+    setup.GetProbe()->SetExtenderType(0);
+}
+
+void SetProbe(CProbeInc& probe, const Technique& technique, const Sizes& sizes) {
+    const auto length = [&](double mm) { return static_cast<float>(mm / sizes.unitLength); };
+    probe.SetW1(0, false);
+    probe.SetW2(length(technique.w2), false);
+    probe.SetH1(length(technique.h1), false);
+    probe.SetH2(length(technique.h2), false);
+    probe.SetElementPitch(length(technique.pitch), false);
+    probe.SetProbeOffset(length(technique.firstElement), false);
+    probe.SetNumOfElem(Elements, true);
+}
+
+void SetLaw(CBaseFocalLaw2D& law, const Starter& starter) {
+    law.Update(true);  // the limits of the new probe
+    if (starter.diameter) law.SetDiameter(static_cast<float>(*starter.diameter), true);
+    law.SetUseThickness(true, true);
+    law.SetThickness(static_cast<float>(starter.Thickness()), true);
+    law.SetEmitStart(1, true);
+    law.SetEmitAperture(Elements, true);
+    law.SetEmitSkip(1, true);
+    law.SetEmitFocalDepth(static_cast<float>(starter.Thickness() / 2), true);
+}
+
+// Each kind of weld takes the values that it has.
+void SetWeld(CGeometryColl& weld, const Starter& starter, const Technique& technique, const Sizes& sizes) {
+    const auto set = [&](WeldValue value, double to, Plate plate = Plate::West) {
+        weld.Set(value, static_cast<float>(to), plate);
+    };
+    const double exactWidth = WidthPerThickness * (starter.west + starter.east) / 2 + WidthMore / sizes.unitLength;
+    const double width = RoundHalfAway(exactWidth / sizes.grid) * sizes.grid;
+    const double pos = technique.posPerThickness * starter.Thickness() - technique.posLess / sizes.unitLength;
+    weld.SetProbePlate(starter.probePlate);
+    weld.SetBevelOn(false);
+    for (const Plate plate : BothPlates) {
+        set(WeldValue::Thickness, starter.ThicknessOf(plate), plate);
+        set(WeldValue::CapWidth, width / 2, plate);
+        set(WeldValue::RootWidth, sizes.rootWidth / 2, plate);
+        set(WeldValue::CapOffset, CapHeight / sizes.unitLength, plate);
+        set(WeldValue::RootOffset, 0, plate);  // beams would end at a root bead, and the far root stay dark
+    }
+    set(WeldValue::Width, width);
+    set(WeldValue::BottomWidth, sizes.rootWidth);
+    set(WeldValue::HighLow, starter.west - starter.east);
+    set(WeldValue::ProbePos, std::max(0.0, std::floor(pos / sizes.grid + 1e-6) * sizes.grid));
+    weld.Update(true);
+}
+
+WriteResult WriteScan(const QString& path, int kind, const Starter& starter, const Sizes& sizes) {
+    const Technique& technique = kind == KindCurved ? OnPipe : OnPlate;
+    ScanSetup setup({.kind = kind, .side = starter.probePlate == Plate::West ? 1 : 2});
+    setup.GetFocalLaw()->SetRecalcSuspended(true);
+    Reset(setup);
+    SetProbe(*setup.GetProbe(), technique, sizes);
+    SetLaw(*setup.GetFocalLaw(), starter);
+    SetWeld(*setup.GetGeometry(), starter, technique, sizes);
+    CScanParamsSector& sector = *setup.GetScanParams();
+    sector.SetMinAngle(technique.firstAngle);
+    sector.SetMaxAngle(LastAngle);
+    sector.SetAngleIncByValue(1);
+    setup.SetReviewFlag(true);
+    setup.UpdateAll();
+    ComputeShots(setup);
+
+    BScanContent content;
+    content.lines.assign(sector.GetAngleCount(), {std::vector<int16_t>(AScanSamples), {}});
+    content.recordedGain = setup.GetPulrec()->GetValue(CPulrec::Gain);
+    return WriteBScanFile(path, setup, content);
+}
+
+WriteResult WriteKPattern(const QString& path) {
+    const DeviceUpdatesOff silence;
+    CConvPulrec channel;
+    channel.Initialize(0);
+    channel.SetItemValue(CConvPulrec::PulserMode, 1);  // dual
+    channel.SetItemValue(CConvPulrec::aSwitch, 1);
+    channel.ProcessAScan(std::array<int16_t, AScanSamples>{});
+    FileWriter file(path);
+    channel.WriteToFile(file);
+    return file.Commit();
+}
+
+WriteResult WriteFolder(int kind, MeasureUnit unit) {
+    const QScopedValueRollback inUnit(AppState::Get().measureUnit, unit);
+    const ScanFileKind& files = GetScanFileKind(kind);
+    const Sizes& sizes = SizesOf(unit);
+    for (const Starter& starter : ListStarters(kind, sizes)) {
+        const QString path = Paths::Join(files.GetFolder(), starter.name + u'.' + QLatin1String(files.extension));
+        if (Paths::FileExists(path)) continue;
+        if (WriteResult result = WriteScan(path, kind, starter, sizes); !result) return result;
+    }
+    const QString path = Paths::Join(files.GetFolder(), QString::asprintf("K-Pattern %s.par", sizes.unitName));
+    return kind != KindSector || Paths::FileExists(path) ? WriteResult::Done() : WriteKPattern(path);
+}
+
+}  // namespace
+
+WriteResult WriteStarterFiles() {
+    RegistryKey key = Registry::Create(AppRegistryKey);
+    const uint32_t written = key.Dword(WrittenSetting);
+    const uint32_t wanted = written | 1u << AppState::Get().measureUnit;
+    for (const int kind : {KindSector, KindCurved, KindAsymmetric}) {
+        const QString folder = GetScanFileKind(kind).GetFolder();
+        const bool isNew = !Paths::FolderExists(folder);
+        const uint32_t missing = isNew ? wanted : wanted & ~written;
+        Paths::CreateFolder(folder);
+        for (const MeasureUnit unit : {UnitMillimetre, UnitInch}) {
+            if (!(missing & 1u << unit)) continue;
+            if (WriteResult result = WriteFolder(kind, unit); !result) {
+                if (isNew) Paths::DeleteFolderContents(folder, true);  // or the rest would count as deleted
+                return result;
+            }
+        }
+    }
+    key.WriteDword(WrittenSetting, wanted);
+    return WriteResult::Done();
+}

@@ -1,0 +1,33 @@
+// The starter files as test data.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "beam/BeamMakers.h"
+#include "bscan/BScanFile.h"
+#include "bscan/ScanFileKind.h"
+#include "link/LinkMakers.h"
+#include "platform/Paths.h"
+#include "screens/StarterFiles.h"
+#include "setup/ScanSetup.h"
+
+inline void PrepareStarters() {
+    EnterBeamMakers();
+    EnterLinkMakers();
+    ASSERT_TRUE(WriteStarterFiles());
+}
+
+inline QString StarterPath(const QString& name, int kind = KindSector) {
+    return Paths::Join(GetScanFileKind(kind).GetFolder(), name);
+}
+
+// A copy of a plate's starter with other values.
+template <class Change>
+QString WriteChangedStarter(const QString& name, const Change& change) {
+    ScanSetup setup({.kind = KindSector, .side = 1});
+    BScanContent content;
+    EXPECT_EQ(ReadBScanFile(StarterPath("Plate 20 mm.msb"), setup, content), FileResult::Done);
+    change(setup);
+    EXPECT_TRUE(WriteBScanFile(StarterPath(name), setup, content));
+    return StarterPath(name);
+}
