@@ -1,11 +1,12 @@
 // One B-scan of 151 beams: a frame of a tile, with the plain image beside it; building the image for a tile and for
-// the highest zoom of a review; saving and loading.
+// the highest zoom of a review; saving and loading. And the overlap of six.
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
 #include <QApplication>
 #include <QTemporaryDir>
 
+#include "../tests/bscan/OverlapBench.h"
 #include "../tests/bscan/PlainImage.h"
 #include "../tests/bscan/SampleScan.h"
 #include "bscan/BScanMakers.h"
@@ -15,17 +16,18 @@
 namespace {
 
 const QSize Tile(400, 222), Review(800, 600);
+const std::vector<int64_t> Kinds{KindSector, KindCurved, KindAsymmetric};
 
 struct Scan {
-    explicit Scan(QSize size) {
+    explicit Scan(QSize size, int kind = KindSector)
+        : setup(MakeSampleScan({.kind = kind, .side = 1, .reviewCopy = true}, {.step = 0.2f})) {
         view->Create({}, 0, {{0, 0}, size + QSize(2, 2)}, nullptr);
         view->AttachScan(setup.get(), setup->GetShotTable().GetCount(), false, true);
         view->TakeDataBlock(frame, false, false);
     }
-    std::unique_ptr<ScanSetup> setup =
-        MakeSampleScan({.kind = KindSector, .side = 1, .reviewCopy = true}, {.step = 0.2f});
+    std::unique_ptr<ScanSetup> setup;
     std::vector<int16_t> frame = MakeEchoFrame(*setup, {-12, -14});
-    OwnedWindow<CCTLT_BScan> view = MakeBScanView(KindSector);
+    OwnedWindow<CCTLT_BScan> view = MakeBScanView(setup->GetScanKind());
 };
 
 // From the samples to the byte image, which is all that a hidden view does for an overlap.
@@ -41,14 +43,14 @@ void FrameToBytes(benchmark::State& state) {
 BENCHMARK(FrameToBytes)->ArgName("dac")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
 void FrameToPicture(benchmark::State& state) {
-    Scan scan(Tile);
+    Scan scan(Tile, static_cast<int>(state.range(0)));
     scan.view->CreateViewBitmap();
     for (auto _ : state) {
         scan.view->TakeDataBlock(scan.frame, false, false);
         benchmark::DoNotOptimize(scan.view->CreateViewBitmap());
     }
 }
-BENCHMARK(FrameToPicture)->Unit(benchmark::kMillisecond);
+BENCHMARK(FrameToPicture)->ArgName("kind")->ArgsProduct({Kinds})->Unit(benchmark::kMillisecond);
 
 void PlainFrameToBytes(benchmark::State& state) {
     const Scan scan(Tile);
@@ -76,7 +78,7 @@ double MegabytesInUse() {
 
 void Build(benchmark::State& state) {
     const auto zoom = static_cast<float>(state.range(0));
-    Scan scan(zoom > 1 ? Review : Tile);
+    Scan scan(zoom > 1 ? Review : Tile, static_cast<int>(state.range(1)));
     const double before = MegabytesInUse();
     for (auto _ : state) {
         scan.view->SetZoom(zoom, true);
@@ -84,7 +86,26 @@ void Build(benchmark::State& state) {
     }
     state.counters["MB"] = MegabytesInUse() - before;
 }
-BENCHMARK(Build)->ArgName("zoom")->Arg(1)->Arg(4)->Unit(benchmark::kMillisecond);
+BENCHMARK(Build)->ArgNames({"zoom", "kind"})->ArgsProduct({{1, 4}, Kinds})->Unit(benchmark::kMillisecond);
+
+// From the byte images of six tiles to the overlap's picture.
+void OverlapOfSix(benchmark::State& state) {
+    const auto kind = static_cast<int>(state.range(0));
+    OverlapBench bench(kind, {static_cast<int>(state.range(1)), static_cast<int>(state.range(1)) * 2 / 5});
+    for (const int side : {1, 1, 1, 2, 2, 2}) {
+        CCTLT_BScan& view = bench.Add(MakeSampleScan({.kind = kind, .side = side}), Tile);
+        view.TakeDataBlock(MakeEchoFrame(*view.GetSetup(), {-12, -14}), false, false);
+    }
+    bench.overlap->GetImageBitmap();
+    for (auto _ : state) {
+        bench.overlap->Compose();
+        benchmark::DoNotOptimize(bench.overlap->GetImageBitmap());
+    }
+}
+BENCHMARK(OverlapOfSix)
+    ->ArgNames({"kind", "width"})
+    ->ArgsProduct({Kinds, {300, 600}})
+    ->Unit(benchmark::kMillisecond);
 
 void SaveOrLoad(benchmark::State& state) {
     const QString path = "C:\\scan.msb";

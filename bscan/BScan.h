@@ -143,7 +143,8 @@ class CCTLT_BScan : public CWnd {
     };
     explicit CCTLT_BScan(Technique technique);
 
-    // What a technique fills in. Called only while a set-up with a weld is bound; all lengths are millimetres.
+    // What a technique fills in. Called only while a set-up with its kind of weld is bound; lengths are mm.
+    virtual SectionKind GetSectionKind() const = 0;
     virtual SectionFrame LayOut(QSize image) const = 0;
     virtual void DrawWeld(const SectionFrame& frame, SectionLayers& layers) const = 0;  // and its lettering
     virtual SectionPosition PositionAt(QPointF world) const = 0;

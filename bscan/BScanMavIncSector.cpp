@@ -6,9 +6,6 @@
 
 namespace {
 
-constexpr int TickSpacing = 80;  // pixels, at least
-constexpr int LabelMargin = 14;  // pixels: a number nearer to the picture's edge would be cut
-
 void DrawThickness(const ScanSetup& setup, const PlateSection& plate, const SectionFrame& frame, Surface& outline) {
     const QString text =
         FormatNumber(setup.IsInch() ? "%4.3f " : "%3.1f ", setup.GetFocalLaw()->GetThickness()) + UnitText(setup);
@@ -29,7 +26,7 @@ void DrawTick(const ScanSetup& setup, const PlateSection& plate, const SectionFr
     const bool isUnit = distance == 0;
     const QString label = isUnit ? UnitText(setup) : RulerNumber(setup, distance);
     const QPoint at = RulerLabelTop(foot) + QPoint(!isUnit ? 0 : setup.IsInch() ? 7 : 12, 0);
-    if (!isUnit && (at.x() <= LabelMargin || at.x() >= frame.Image().width() - LabelMargin)) return;
+    if (!isUnit && !HasRoomForRulerLabel(frame, at.x())) return;
     const TextStyle style = SectionRulerStyle(TextX::Center, TextY::Top);
     const int roomToCap = (at.x() - frame.X(capEdge)) * (frame.IsFlipped() ? -1 : 1);
     const bool runsIntoCap = !onCap && x > capEdge && roomToCap <= MeasureText(label, style.font).width() / 2;
@@ -40,7 +37,7 @@ void DrawRuler(const ScanSetup& setup, const PlateSection& plate, const SectionF
                float zoom) {
     const auto unit = static_cast<float>(setup.GetUnitLength());
     const float step = RulerStep(setup, static_cast<float>(frame.World().width()) / unit / zoom,
-                                 TickSpacing / frame.PixelsPerMm() / unit);
+                                 RulerTickSpacing / frame.PixelsPerMm() / unit);
     const auto ticksTo = [&](int pixel) { return -frame.WorldAt({pixel, 0}).x() / unit / step; };
     const auto [first, last] = std::minmax({ticksTo(0), ticksTo(frame.Image().width())});
     for (int tick = RoundHalfAway(std::floor(first)); tick <= RoundHalfAway(std::floor(last)); ++tick)
@@ -66,8 +63,7 @@ SectionPosition CCTL_BScanMavIncSector::PositionAt(QPointF world) const {
 
 SectionPosition CCTL_BScanMavIncSector::LimitMarker(SectionPosition wanted) const {
     const PlateSection plate = PlateSection::FromProbe(*GetSetup());
-    wanted.depth =
-        static_cast<float>(std::max(0 - plate.cap, std::min<double>(wanted.depth, plate.thickness + plate.root)));
+    wanted.depth = LimitLength(wanted.depth, 0 - plate.cap, plate.thickness + plate.root);
     return wanted;
 }
 

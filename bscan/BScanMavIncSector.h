@@ -10,6 +10,7 @@ class CCTL_BScanMavIncSector : public CCTLT_BScan {
     ~CCTL_BScanMavIncSector() override { DestroyWindow(); }
 
  protected:
+    SectionKind GetSectionKind() const override { return SectionKind::Plate; }
     SectionFrame LayOut(QSize image) const override;
     void DrawWeld(const SectionFrame& frame, SectionLayers& layers) const override;
     SectionPosition PositionAt(QPointF world) const override;

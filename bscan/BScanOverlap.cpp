@@ -42,7 +42,7 @@ void CCTLT_BScanOverlap::EnableSourceOfScan(const ScanSetup* setup, bool enabled
 
 const ScanSetup* CCTLT_BScanOverlap::SetupOf(const Source& source) const {
     const ScanSetup* setup = source.view ? source.view->GetSetup() : nullptr;
-    return setup && setup->GetGeometry() && CanDraw(*setup) ? setup : nullptr;
+    return HasSection(setup, GetSectionKind()) ? setup : nullptr;
 }
 
 // When that of the source set last is gone, another one stands in.

@@ -40,7 +40,7 @@ class CCTLT_BScanOverlap : public CWnd {
     CCTLT_BScanOverlap();
 
     // What a technique fills in. The frame isn't flipped; its content is the part that shows echoes.
-    virtual bool CanDraw(const ScanSetup& setup) const = 0;
+    virtual SectionKind GetSectionKind() const = 0;
     virtual SectionFrame LayOut(const ScanSetup& setup, QSize image) const = 0;
     virtual void DrawWeld(const ScanSetup& setup, const SectionFrame& frame, SectionLayers& layers) const = 0;
 

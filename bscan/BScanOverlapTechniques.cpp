@@ -1,13 +1,10 @@
 #include "bscan/BScanOverlapTechniques.h"
 
+#include "bscan/AsymmetricSection.h"
+#include "bscan/PipeSection.h"
 #include "bscan/PlateSection.h"
-#include "setup/ScanSetup.h"
 
 // --- Plate
-
-bool CCTL_BScanOverlapMavIncSector::CanDraw(const ScanSetup& setup) const {
-    return setup.GetScanKind() != KindCurved && setup.GetScanKind() != KindAsymmetric;
-}
 
 SectionFrame CCTL_BScanOverlapMavIncSector::LayOut(const ScanSetup& setup, QSize image) const {
     return LayOutPlate(PlateSection::Centred(setup), image, false);
@@ -16,4 +13,28 @@ SectionFrame CCTL_BScanOverlapMavIncSector::LayOut(const ScanSetup& setup, QSize
 void CCTL_BScanOverlapMavIncSector::DrawWeld(const ScanSetup& setup, const SectionFrame& frame,
                                              SectionLayers& layers) const {
     DrawPlateWeld(PlateSection::Centred(setup), frame, layers);
+}
+
+// --- Pipe
+
+SectionFrame CCTL_BScanOverlapMavCUMavron::LayOut(const ScanSetup& setup, QSize image) const {
+    constexpr double FreeHeight = 10;  // mm
+    const PipeSection pipe = PipeSection::Of(setup);
+    return LayOutPipe(pipe, image, FitWorld(image, pipe.content + QSizeF(0, FreeHeight), 0), false);
+}
+
+void CCTL_BScanOverlapMavCUMavron::DrawWeld(const ScanSetup& setup, const SectionFrame& frame,
+                                            SectionLayers& layers) const {
+    const PipeSection pipe = PipeSection::Of(setup);
+    DrawPipeWeld(pipe, frame, layers, std::max(pipe.capAngle, pipe.rootAngle));
+}
+
+// --- Asymmetric weld
+
+SectionFrame CCTL_BScanOverlapMavAsm::LayOut(const ScanSetup& setup, QSize image) const {
+    return LayOutAsymmetric(setup, image);
+}
+
+void CCTL_BScanOverlapMavAsm::DrawWeld(const ScanSetup& setup, const SectionFrame& frame, SectionLayers& layers) const {
+    DrawAsymmetricWeld(AsymmetricSection::Of(setup), frame, layers);
 }

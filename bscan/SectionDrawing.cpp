@@ -18,6 +18,15 @@ constexpr std::array<RulerRange, 4> InchRanges{{{0.5f, 0.05f}, {1, 0.1f}, {5, 0.
 
 }  // namespace
 
+SectionKind SectionKindOf(int scanKind) {
+    if (scanKind == KindCurved) return SectionKind::Pipe;
+    return scanKind == KindAsymmetric ? SectionKind::Asymmetric : SectionKind::Plate;
+}
+
+bool HasSection(const ScanSetup* setup, SectionKind kind) {
+    return setup && setup->GetGeometry() && SectionKindOf(setup->GetScanKind()) == kind;
+}
+
 void SectionLayers::Create(QSize image) {
     outline.Create(image.width(), image.height(), SectionWhite);
     mask.Create(image.width(), image.height(), SectionWhite);
@@ -53,6 +62,11 @@ TextStyle SectionRulerStyle(TextX x, TextY y) {
     TextStyle style = SectionNoteStyle(x, y);
     style.font.setPixelSize(15);
     return style;
+}
+
+bool HasRoomForRulerLabel(const SectionFrame& frame, int x) {
+    constexpr int Margin = 14;
+    return x > Margin && x < frame.Image().width() - Margin;
 }
 
 float RulerStep(const ScanSetup& setup, float visible, float shortest) {

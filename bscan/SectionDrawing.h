@@ -9,6 +9,10 @@
 
 class ScanSetup;
 
+enum class SectionKind { Plate, Pipe, Asymmetric };
+SectionKind SectionKindOf(int scanKind);  // of a SCAN_KIND; unknown kinds are plates
+bool HasSection(const ScanSetup* setup, SectionKind kind);  // there is a set-up, and its weld is of that kind
+
 inline constexpr ColorRef SectionBlack = Rgb(0, 0, 0), SectionWhite = Rgb(255, 255, 255), SectionBlue = Rgb(0, 0, 255);
 inline constexpr Pen OutlinePen{SectionBlack, 2};
 
@@ -33,6 +37,9 @@ void DrawWorldLine(Surface& surface, const SectionFrame& frame, std::initializer
 // Blue, in the language's first font family.
 TextStyle SectionNoteStyle(TextX x, TextY y);   // 8 pt: thickness, names
 TextStyle SectionRulerStyle(TextX x, TextY y);  // 11 pt
+
+inline constexpr int RulerTickSpacing = 80;  // pixels, at least
+bool HasRoomForRulerLabel(const SectionFrame& frame, int x);  // nearer to the picture's edge a number would be cut
 
 // The round distance between two ticks, at least `shortest`; the longer the `visible` length, the rounder. All three in
 // the set-up's unit.

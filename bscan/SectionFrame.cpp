@@ -28,10 +28,10 @@ SectionFrame::SectionFrame(QSize image, QSizeF world, QPoint origin, bool flippe
                       image.height(), origin.x(), origin.y(), flipped ? -1 : 1, -1);
 }
 
-void SectionFrame::SetContent(double left, double top, QSizeF size, std::optional<double> gridHeight) {
+void SectionFrame::SetContent(double left, double top, QSizeF size) {
     const auto pixels = [this](double mm) { return std::clamp<double>(mm * PixelsPerMm(), 0, 32767); };
     const int screenLeft = std::min(X(left), X(left + size.width()));
-    const int rows = RoundHalfAway(pixels(gridHeight.value_or(size.height())));
+    const int rows = RoundHalfAway(pixels(size.height()));
     m_grid = QRect(0, Y(top), m_image.width(), std::min(rows, m_image.height()));
     m_content = QRect(screenLeft, Y(top), RoundHalfAway(std::floor(pixels(size.width()) + 0.001)),
                       RoundHalfAway(std::floor(pixels(size.height()) + 0.001)));
@@ -84,4 +84,16 @@ std::vector<PathPixel> SectionFrame::TracePath(const RayRecord& ray) const {
                             static_cast<uint8_t>(leg)});
     }
     return path;
+}
+
+SectionFrame CentreSection(QSize image, QSizeF world, const QRectF& content, int headroom, bool flipped) {
+    const double scaleX = (image.width() - 1) / world.width(), scaleY = (image.height() - 1) / world.height();
+    const double free = (world.height() - content.height()) * scaleY;
+    const double above = std::max(free / 2, std::min<double>(headroom, free));
+    const double toMiddle = (flipped ? -1 : 1) * content.center().x();
+    const QPoint origin(RoundHalfAway((world.width() / 2 - toMiddle) * scaleX),
+                        RoundHalfAway(above + content.top() * scaleY));
+    SectionFrame frame(image, world, origin, flipped);
+    frame.SetContent(content.left(), content.top(), content.size());
+    return frame;
 }

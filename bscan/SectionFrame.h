@@ -16,6 +16,11 @@ inline constexpr int SmallestSection = 60;  // pixels; in a lower or narrower pi
 // height are left beside the content.
 QSizeF FitWorld(QSize image, QSizeF content, int freePixels);
 
+// Where the limits cross, the lower one holds.
+inline float LimitLength(double length, double least, double most) {
+    return static_cast<float>(std::max(least, std::min(length, most)));
+}
+
 class SectionFrame {
  public:
     SectionFrame() = default;
@@ -23,8 +28,9 @@ class SectionFrame {
     SectionFrame(QSize image, QSizeF world, QPoint origin, bool flipped);
 
     // The part that overlaps share. Its top is also that of the grid, the rows that hold echoes, which is as wide as
-    // the image and as high as the content unless a height is given.
-    void SetContent(double left, double top, QSizeF size, std::optional<double> gridHeight = {});
+    // the image and as high as the content.
+    void SetContent(double left, double top, QSizeF size);
+    void ExtendGridDownwards() { m_grid.setBottom(m_image.height() - 1); }
     void SetCentreLine(double x) { m_centreLine = x; }  // 0 unless set
     SectionFrame Scrolled(QPoint scroll) const;         // for drawing into the visible part
 
@@ -56,3 +62,7 @@ class SectionFrame {
     double m_centreLine = 0;
     QRect m_grid, m_content;
 };
+
+// The content, given by its left top and its size, in the middle of that many millimetres; but `headroom` pixels below
+// the picture's top as long as all of it is seen.
+SectionFrame CentreSection(QSize image, QSizeF world, const QRectF& content, int headroom, bool flipped);

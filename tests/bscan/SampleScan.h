@@ -17,11 +17,12 @@ struct SampleSector {
     float probePos = 5;  // mm from the cap
 };
 
-// The weld of MakeSampleWeld, 20 mm thick.
+// The weld of MakeSampleWeld, 20 mm thick; the West plate of an asymmetric one has 23.
 inline std::unique_ptr<ScanSetup> MakeSampleScan(const ScanSetupOptions& options, const SampleSector& sector = {}) {
     EnterLinkMakers();
     auto setup = MakeSampleWeld(options, true, sector.unit);
     setup->GetGeometry()->Set(WeldValue::ProbePos, static_cast<float>(sector.probePos / setup->GetUnitLength()));
+    setup->GetGeometry()->SetProbePlate(options.side == 2 ? Plate::East : Plate::West);
     setup->GetGeometry()->Update(true);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
     law.SetEmitStart(45, true);

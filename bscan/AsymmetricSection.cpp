@@ -1,0 +1,91 @@
+#include "bscan/AsymmetricSection.h"
+
+#include "setup/ScanSetup.h"
+#include "setup/SetupHub.h"
+
+namespace {
+
+constexpr int FreeHeight = 40;   // pixels, for distances and thicknesses
+constexpr int LabelHeight = 18;  // pixels above the cap
+
+using Side = AsymmetricSection::Side;
+
+Side ReadSide(const CGeometryColl& weld, Plate plate) {
+    const auto corner = [&](size_t pair) {
+        const Vector3D& point = weld.GetOutlineCorners()[2 * pair + (plate == Plate::East)];
+        return QPointF(point.x, point.y);
+    };
+    Side side{plate == Plate::West ? -1 : 1,
+              corner(0),
+              corner(1),
+              corner(2),
+              corner(3),
+              weld.GetMillimetres(WeldValue::HazOffset, plate).value(),
+              {}};
+    if (weld.IsBevelOn())
+        for (const Vector3D& point : weld.GetBevelProfile(plate)) side.groove.emplace_back(point.x, point.y);
+    return side;
+}
+
+// In the set-up's unit. A review has a hub of its own, or none.
+float LargestProbePos(const ScanSetup& setup) {
+    double largest = setup.GetGeometry()->GetProbePos();
+    const CSetupHub* hub = setup.GetHub();
+    for (int i = 0; hub && i < hub->GetSetupCount(); ++i) {
+        const ScanSetup& other = *hub->GetSetup(i);
+        if (const CGeometryColl* weld = other.GetGeometry())
+            largest = std::max<double>(largest, other.ToMillimetres(weld->GetProbePos()) / setup.GetUnitLength());
+    }
+    return static_cast<float>(largest);
+}
+
+void DrawWall(const Side& side, const SectionFrame& frame, Surface& outline) {
+    if (side.groove.empty()) {
+        const QPointF top = side.capTop.y() < side.capEdge.y() ? side.capTop : side.capEdge;
+        const QPointF bottom = side.rootBottom.y() > side.rootEdge.y() ? side.rootBottom : side.rootEdge;
+        return DrawWorldLine(outline, frame, {top, bottom});
+    }
+    std::vector<QPoint> wall{frame.At(side.rootEdge)};
+    for (const QPointF& point : side.groove) wall.push_back(frame.At(point));
+    wall.push_back(frame.At(side.capEdge));
+    outline.Polyline(wall, OutlinePen);
+}
+
+}  // namespace
+
+AsymmetricSection AsymmetricSection::Of(const ScanSetup& setup) {
+    const CGeometryColl& weld = *setup.GetGeometry();
+    return {ReadSide(weld, Plate::West), ReadSide(weld, Plate::East), weld.GetProbePlate().value(),
+            setup.ToMillimetres(weld.GetProbePos())};
+}
+
+QPointF AsymmetricSection::FromProbe(double distance, double depth) const {
+    return Near().capEdge + QPointF(Near().out * (probePos - distance), -depth);
+}
+
+SectionFrame LayOutAsymmetric(const ScanSetup& setup, QSize image) {
+    const auto [leftTop, rightBottom] = setup.GetGeometry()->GetTwoSidedViewExtent(LargestProbePos(setup)).value();
+    const QRectF content(leftTop.x, leftTop.y, rightBottom.x - leftTop.x, leftTop.y - rightBottom.y);
+    return CentreSection(image, FitWorld(image, content.size(), FreeHeight), content, LabelHeight, false);
+}
+
+void DrawAsymmetricWeld(const AsymmetricSection& weld, const SectionFrame& frame, SectionLayers& layers) {
+    const Side &west = weld.west, &east = weld.east;
+    const auto across = [&](QPointF Side::*edge, QPointF Side::*crown) {
+        return std::vector<QPoint>{{-1, frame.Y((west.*edge).y())},
+                                   frame.At(west.*edge),
+                                   frame.At(west.*crown),
+                                   frame.At(east.*crown),
+                                   frame.At(east.*edge),
+                                   {frame.Image().width(), frame.Y((east.*edge).y())}};
+    };
+    std::vector<QPoint> top = across(&Side::capEdge, &Side::capTop);
+    const std::vector<QPoint> bottom = across(&Side::rootEdge, &Side::rootBottom);
+    layers.outline.Polyline(top, OutlinePen);
+    layers.outline.Polyline(bottom, OutlinePen);
+    DrawWall(west, frame, layers.outline);
+    DrawWall(east, frame, layers.outline);
+
+    top.insert(top.end(), bottom.rbegin(), bottom.rend());
+    layers.mask.Polygon(top, nullptr, &SectionBlack);
+}

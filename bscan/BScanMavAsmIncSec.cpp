@@ -1,0 +1,128 @@
+#include "bscan/BScanMavAsmIncSec.h"
+
+#include "base/LDBReader.h"
+#include "base/TextSize.h"
+#include "bscan/AsymmetricSection.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr int TextMargin = 5;          // pixels
+constexpr double ZeroLabelFrom = 25;   // mm between probe and cap
+constexpr double MarkerOverhang = 10;  // in the set-up's unit
+
+using Side = AsymmetricSection::Side;
+
+// The highest and the lowest point of the weld.
+double Top(const AsymmetricSection& weld) {
+    return std::max(weld.west.capTop.y(), weld.east.capTop.y());
+}
+
+double Bottom(const AsymmetricSection& weld) {
+    return std::min(weld.west.rootBottom.y(), weld.east.rootBottom.y());
+}
+
+double WedgeLength(const ScanSetup& setup) {
+    return setup.ToMillimetres(setup.GetProbe()->GetW2());
+}
+
+double ToFarEdge(const AsymmetricSection& weld) {
+    return weld.probePos + weld.east.capEdge.x() - weld.west.capEdge.x();
+}
+
+// Writes labels, but none over an earlier one or over the picture's edge.
+class Lettering {
+ public:
+    explicit Lettering(Surface& outline) : m_outline(outline) {}
+
+    bool Write(QPoint top, const QString& text, const TextStyle& style) {
+        QRect place = MeasureText(text, style.font).toRect().translated(top);
+        place.translate(style.x == TextX::Left ? 0 : -place.width() / (style.x == TextX::Center ? 2 : 1), 0);
+        if (m_taken.intersects(place) || place.left() < 0 || place.right() >= m_outline.Width()) return false;
+        m_taken += place;
+        m_outline.Text(top, text, style);
+        return true;
+    }
+
+ private:
+    Surface& m_outline;
+    QRegion m_taken;
+};
+
+void DrawLettering(const ScanSetup& setup, const AsymmetricSection& weld, const SectionFrame& frame, Surface& outline) {
+    Lettering lettering(outline);
+    const auto distance = [&](QPointF at, double millimetres, TextX align) {
+        const QString text = RulerNumber(setup, static_cast<float>(millimetres / setup.GetUnitLength()));
+        if (lettering.Write(RulerLabelTop(frame.At(at)), text + UnitText(setup), SectionRulerStyle(align, TextY::Top)))
+            DrawRulerTick(outline, frame.At(at));
+    };
+    // Beside a cap, but over a hollow one.
+    const auto edge = [&](const Side& side, double millimetres) {
+        const bool hollow = side.capTop.y() < side.capEdge.y();
+        distance(hollow ? side.capEdge : side.capTop, millimetres,
+                 (side.out > 0) != hollow ? TextX::Left : TextX::Right);
+    };
+    edge(weld.Near(), weld.probePos);
+    edge(weld.Far(), ToFarEdge(weld));
+
+    for (const Plate plate : BothPlates) {
+        const bool west = plate == Plate::West;
+        const int x = west ? TextMargin : frame.Image().width() - TextMargin;
+        const TextX align = west ? TextX::Left : TextX::Right;
+        lettering.Write({x, TextMargin}, LangText(west ? Text::WestPlate : Text::EastPlate),
+                        SectionNoteStyle(align, TextY::Top));
+        const float thickness = setup.GetGeometry()->Get(WeldValue::Thickness, plate).value();
+        outline.Text({x, frame.Y((west ? weld.west : weld.east).rootEdge.y()) + 10},
+                     TrimEndZeros(FormatNumber(setup.IsInch() ? "%4.3f" : "%3.1f", thickness)) + " " + UnitText(setup),
+                     SectionNoteStyle(align, TextY::Baseline));
+    }
+    if (weld.probePos >= ZeroLabelFrom) distance(weld.FromProbe(0, 0), 0, TextX::Center);
+}
+
+}  // namespace
+
+SectionFrame CCTL_BScanMavAsmIncSec::LayOut(QSize image) const {
+    return LayOutAsymmetric(*GetSetup(), image);
+}
+
+void CCTL_BScanMavAsmIncSec::DrawWeld(const SectionFrame& frame, SectionLayers& layers) const {
+    const AsymmetricSection weld = AsymmetricSection::Of(*GetSetup());
+    DrawAsymmetricWeld(weld, frame, layers);
+    DrawLettering(*GetSetup(), weld, frame, layers.outline);
+}
+
+SectionPosition CCTL_BScanMavAsmIncSec::PositionAt(QPointF world) const {
+    const AsymmetricSection weld = AsymmetricSection::Of(*GetSetup());
+    const QPointF toFront = weld.FromProbe(0, 0) - world;
+    return {static_cast<float>(weld.Near().out * toFront.x()), static_cast<float>(toFront.y())};
+}
+
+// From the back of the wedge to the end of the far heat-affected zone.
+SectionPosition CCTL_BScanMavAsmIncSec::LimitMarker(SectionPosition wanted) const {
+    const AsymmetricSection weld = AsymmetricSection::Of(*GetSetup());
+    const double surface = weld.Near().capEdge.y();
+    return {LimitLength(wanted.distance, -WedgeLength(*GetSetup()), ToFarEdge(weld) + weld.Far().haz),
+            LimitLength(wanted.depth, surface - Top(weld), surface - Bottom(weld))};
+}
+
+void CCTL_BScanMavAsmIncSec::DrawDepthMarker(Surface& view, const SectionFrame& frame, float depth,
+                                             const Pen& pen) const {
+    const AsymmetricSection weld = AsymmetricSection::Of(*GetSetup());
+    const Side &near = weld.Near(), &far = weld.Far();
+    const double overhang = MarkerOverhang * GetSetup()->GetUnitLength();
+    const QPointF wedgeBack = weld.FromProbe(-WedgeLength(*GetSetup()), depth);
+    const double nearReach = std::max(near.out * near.rootEdge.x(), near.out * wedgeBack.x()) + overhang;
+    const double farReach = std::max(far.out * far.capEdge.x(), far.out * far.rootEdge.x()) + far.haz + overhang;
+    DrawWorldLine(view, frame, {{near.out * nearReach, wedgeBack.y()}, {far.out * farReach, wedgeBack.y()}}, pen);
+}
+
+void CCTL_BScanMavAsmIncSec::DrawDistanceMarker(Surface& view, const SectionFrame& frame, float distance,
+                                                const Pen& pen) const {
+    const AsymmetricSection weld = AsymmetricSection::Of(*GetSetup());
+    const double overhang = MarkerOverhang * GetSetup()->GetUnitLength(), x = weld.FromProbe(distance, 0).x();
+    DrawWorldLine(view, frame, {{x, Top(weld) + overhang}, {x, Bottom(weld) - overhang}}, pen);
+}
+
+QPointF CCTL_BScanMavAsmIncSec::CouplingPoint(QPointF entry, float depth) const {
+    return AsymmetricSection::Of(*GetSetup()).FromProbe(-entry.x(), depth);
+}

@@ -1,0 +1,100 @@
+#include "bscan/PipeSection.h"
+
+#include <cmath>
+
+#include "beam/PlaneGeometry.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr int RulerHeight = 22;  // pixels above the cap
+
+// The piece of a ring that reaches that far on both sides of the centre line.
+void FillRing(const PipeSection& pipe, const SectionFrame& frame, Surface& mask, double inner, double outer,
+              double angle) {
+    std::vector<QPoint> corners = PipeArc(pipe, frame, outer, -angle, angle);
+    const std::vector<QPoint> back = PipeArc(pipe, frame, inner, angle, -angle);
+    corners.insert(corners.end(), back.begin(), back.end());
+    mask.Polygon(corners, nullptr, &SectionBlack);
+}
+
+// A surface all around the pipe up to the groove, and on it the cap or the root, which ends `crown` from the axis.
+void DrawSurface(const PipeSection& pipe, const SectionFrame& frame, Surface& outline, double fromAxis, double crown,
+                 double edgeAngle, double grooveAngle) {
+    const double end = std::min(edgeAngle, grooveAngle);
+    outline.Polyline(PipeArc(pipe, frame, fromAxis, end, 2 * Pi - end), OutlinePen);
+    std::vector<QPoint> bead = PipeArc(pipe, frame, crown, -edgeAngle, edgeAngle);
+    bead.insert(bead.begin(), frame.At(pipe.At(-edgeAngle, fromAxis)));
+    bead.push_back(frame.At(pipe.At(edgeAngle, fromAxis)));
+    outline.Polyline(bead, OutlinePen);
+}
+
+}  // namespace
+
+PipeSection PipeSection::Of(const ScanSetup& setup) {
+    const CGeometryColl& weld = *setup.GetGeometry();
+    PipeSection pipe;
+    pipe.radius = setup.ToMillimetres(setup.GetFocalLaw()->GetDiameter().value() / 2);
+    pipe.thickness = setup.ToMillimetres(setup.GetFocalLaw()->GetThickness());
+    pipe.cap = weld.GetMillimetres(WeldValue::CapOffset).value();
+    pipe.root = weld.GetMillimetres(WeldValue::RootOffset).value();
+    const auto corners = weld.GetPipeOutlineCorners();
+    pipe.capAngle = pipe.AngleOf({corners[0].x, corners[0].y});
+    pipe.rootAngle = pipe.AngleOf({corners[2].x, corners[2].y});
+    pipe.probeAngle = setup.ToMillimetres(weld.GetProbeToCentre()) / pipe.radius;
+    const WeldExtent extent = weld.GetViewExtent(-1).value();
+    pipe.content = {2 * std::max(-extent.leftTop.x, extent.rightBottom.x), extent.leftTop.y - extent.rightBottom.y};
+    if (weld.IsBevelOn())
+        for (const Vector3D& point : weld.GetProfilePoints()) pipe.groove.emplace_back(point.x, -point.y);
+    return pipe;
+}
+
+QPointF PipeSection::At(double angle, double fromAxis) const {
+    return {fromAxis * std::sin(angle), fromAxis * std::cos(angle) - radius};
+}
+
+double PipeSection::AngleOf(QPointF point) const {
+    return std::atan2(point.x(), point.y() + radius);
+}
+
+double PipeSection::FromAxis(QPointF point) const {
+    return std::hypot(point.x(), point.y() + radius);
+}
+
+SectionFrame LayOutPipe(const PipeSection& pipe, QSize image, QSizeF world, bool flipped) {
+    const QRectF content({-pipe.content.width() / 2, pipe.cap}, pipe.content);
+    SectionFrame frame = CentreSection(image, world, content, RulerHeight, flipped);
+    frame.ExtendGridDownwards();  // beside the weld the wall falls away
+    return frame;
+}
+
+// Not Surface::Arc: the square around a zoomed pipe is beyond what pixel coordinates hold.
+std::vector<QPoint> PipeArc(const PipeSection& pipe, const SectionFrame& frame, double fromAxis, double from,
+                            double to) {
+    constexpr double Sag = 0.1;  // pixels between a chord and its arc
+    const double longest = std::sqrt(8 * Sag / std::max(fromAxis * frame.PixelsPerMm(), 1.0));
+    const int chords = std::max(RoundHalfAway(std::ceil(std::abs(to - from) / longest)), 1);
+    std::vector<QPoint> points;
+    for (int i = 0; i <= chords; ++i)
+        points.push_back(frame.At(pipe.At(from + (to - from) * i / chords, std::max(fromAxis, 0.0))));
+    return points;
+}
+
+void DrawPipeWeld(const PipeSection& pipe, const SectionFrame& frame, SectionLayers& layers, double wallAngle) {
+    std::vector<QPointF> wall = pipe.groove;
+    if (wall.empty()) wall = {pipe.At(pipe.rootAngle, pipe.Bore()), pipe.At(pipe.capAngle, pipe.radius)};
+    for (const int side : {-1, 1}) {
+        std::vector<QPoint> pixels;
+        for (const QPointF& point : wall) pixels.push_back(frame.At({side * point.x(), point.y()}));
+        layers.outline.Polyline(pixels, OutlinePen);
+    }
+    const double capTop = pipe.radius + pipe.cap, rootBottom = pipe.Bore() - pipe.root;
+    DrawSurface(pipe, frame, layers.outline, pipe.radius, capTop, pipe.capAngle, pipe.AngleOf(wall.back()));
+    DrawSurface(pipe, frame, layers.outline, pipe.Bore(), rootBottom, pipe.rootAngle, pipe.AngleOf(wall.front()));
+
+    // Cap and root reach into the wall, so that rounding leaves no seam.
+    const double middle = pipe.radius - pipe.thickness / 2;
+    FillRing(pipe, frame, layers.mask, pipe.Bore(), pipe.radius, wallAngle);
+    FillRing(pipe, frame, layers.mask, middle, capTop, pipe.capAngle);
+    FillRing(pipe, frame, layers.mask, rootBottom, middle, pipe.rootAngle);
+}

@@ -1,0 +1,28 @@
+// An overlap with the hidden views that feed it, for its tests and its benchmark.
+#pragma once
+
+#include "SampleScan.h"
+#include "bscan/BScanMakers.h"
+
+struct OverlapBench {
+    // Sizes are those of the pictures.
+    explicit OverlapBench(int kind, QSize size = {600, 240}) : overlap(MakeOverlapView(kind)) {
+        overlap->Create({}, 0, {{0, 0}, size.grownBy(SectionBorder)}, nullptr);
+        overlap->SetPalette(PaletteRedToYellow, 255, 1, 1);  // no level is black, as the outline is
+        overlap->EnableComposition(true);
+    }
+
+    CCTLT_BScan& Add(std::unique_ptr<ScanSetup> scan, QSize size = {400, 222}) {
+        ScanSetup& setup = *setups.emplace_back(std::move(scan));
+        CCTLT_BScan& view = *views.emplace_back(MakeBScanView(setup.GetScanKind()));
+        view.Create({}, 0, {{0, 0}, size.grownBy(SectionBorder)}, nullptr);
+        view.AttachScan(&setup, setup.GetShotTable().GetCount(), false, true);
+        view.SetPalette(PaletteRedToYellow, 255, 1, 1);
+        overlap->SetSource(static_cast<int>(views.size()) - 1, &view, true);
+        return view;
+    }
+
+    std::vector<std::unique_ptr<ScanSetup>> setups;
+    std::vector<OwnedWindow<CCTLT_BScan>> views;
+    OwnedWindow<CCTLT_BScanOverlap> overlap;
+};
