@@ -90,7 +90,8 @@ void ExpectEchoOnItsPixel(const ScanSetupOptions& options, SampleSector sector) 
     const double share = way.sound / rayOf(setup).total, sample = 1.0 / (setup.GetShotTable().GetShotSamples(Beam) - 1);
     view.SetPaintMode(false);
     view.TakeDataBlock(
-        MakeFrame(setup, [&](int shot, double at) { return shot == Beam && std::abs(at - share) <= sample / 2 ? 1023 : 100; }),
+        MakeFrame(setup,
+                  [&](int shot, double at) { return shot == Beam && std::abs(at - share) <= sample / 2 ? 1023 : 100; }),
         false, false);
 
     // Two pixels for the roundings, and what one sample covers.
@@ -102,7 +103,8 @@ void ExpectEchoOnItsPixel(const ScanSetupOptions& options, SampleSector sector) 
     const QRgb strongest = view.GetColorTable()[0];
     ExpectAllNear(view.CreateViewBitmap(), strongest, *view.WorldToClient(part.InView(before, depth)),
                   millimetres * scaleOf(view));
-    ExpectAllNear(bench.overlap->GetImageBitmap(), strongest, *bench.overlap->WorldToClient(part.InOverlap(before, depth)),
+    ExpectAllNear(bench.overlap->GetImageBitmap(), strongest,
+                  *bench.overlap->WorldToClient(part.InOverlap(before, depth)),
                   millimetres * scaleOf(*bench.overlap) + 1);
     const int towardsProbe = view.WorldToClient(part.InView(10, 0))->x() - view.WorldToClient(part.InView(0, 0))->x();
     EXPECT_EQ(towardsProbe > 0, part.east) << "the West probe stands at the left";
@@ -139,17 +141,20 @@ TEST(Techniques, MarkersAndCouplingCountFromTheProbeAndItsSurface) {
             for (const MeasureUnit unit : BothUnits) {
                 SCOPED_TRACE(testing::Message() << kind << ", side " << side << ", unit " << unit);
                 ViewBench bench(MakeSampleScan({.kind = kind, .side = side}, {.step = 5, .unit = unit}), false,
-                                {0, 0, 790, 240});
+                                {0, 0, 1400, 240});
                 bench.view->SetPalette(PaletteGreyFalling, 255, 1, 1);
                 const Part part(*bench.setup);
-                const auto marker = [&](int i) { return bench.setup->ToMillimetres(bench.view->GetMarkers()[i].position); };
+                const auto marker = [&](int i) {
+                    return bench.setup->ToMillimetres(bench.view->GetMarkers()[i].position);
+                };
                 const auto place = [&](int mode, QPointF first, QPointF second) {
                     bench.view->BeginCursorMode(mode);
                     bench.Tap(first);
                     bench.Tap(second);
                 };
                 const auto shows = [&](QRgb color, QPointF at) {
-                    return CountPixels(bench.view->CreateViewBitmap().copy({bench.At(at) - QPoint(1, 1), QSize(3, 3)}), color);
+                    return CountPixels(bench.view->CreateViewBitmap().copy({bench.At(at) - QPoint(1, 1), QSize(3, 3)}),
+                                       color);
                 };
 
                 place(CursorThickness, part.InView(25, 4), part.InView(-20, 15));
@@ -164,7 +169,7 @@ TEST(Techniques, MarkersAndCouplingCountFromTheProbeAndItsSurface) {
 
                 // No higher than the cap, no lower than the root.
                 bench.view->BeginCursorMode(CursorThickness);
-                for (const int y : {0, 237}) bench.Drag({395, y}, {395, y});
+                for (const int y : {0, 237}) bench.Drag({700, y}, {700, y});
                 const auto length = [&](WeldValue value) { return *bench.setup->GetGeometry()->GetMillimetres(value); };
                 EXPECT_NEAR(marker(0), part.surface - length(WeldValue::CapOffset), 0.01);
                 EXPECT_NEAR(marker(1), part.thickness + length(WeldValue::RootOffset), 0.01);
