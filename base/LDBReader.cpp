@@ -117,7 +117,3 @@ QString ProductTitle() {
 QString LangText(Text text) {
     return LanguageDatabase().GetText(static_cast<int>(text), true);
 }
-
-QString LangText(int number) {
-    return LanguageDatabase().GetText(number, true);
-}

@@ -52,5 +52,4 @@ class CLDBReader {
 CLDBReader& LanguageDatabase();
 
 QString LangText(Text text);
-QString LangText(int number);
 QString ProductTitle();  // caption of message boxes, head of titles and reports

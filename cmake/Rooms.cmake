@@ -22,7 +22,7 @@ find_program(MOLD mold)
 if(MOLD)
   target_link_options(kvorl_options INTERFACE -fuse-ld=mold)
 endif()
-target_link_libraries(kvorl_options INTERFACE Qt6::Core Qt6::Gui Qt6::Widgets Qt6::Network Qt6::Svg Qt6::PrintSupport)
+target_link_libraries(kvorl_options INTERFACE Qt6::Core Qt6::Gui Qt6::Widgets Qt6::Network Qt6::Svg)
 
 # All rooms, programs and tests share one precompiled header.
 file(WRITE ${CMAKE_BINARY_DIR}/pch/pch.cpp "")
