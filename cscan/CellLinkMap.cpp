@@ -202,7 +202,7 @@ int CellLinkMap::PropagateCell(int index, int depth, int position) const {
         return -1;
     }
     const uint8_t level = m_volume->At(position, index, depth);
-    if (level == CScanVolume::NoData) {
+    if (level == NoData) {
         return -1;
     }
     int changed = 0;

@@ -5,10 +5,16 @@
 #include <cstdint>
 #include <vector>
 
-struct CScanVolume {
-    static constexpr uint8_t NoData = 253;  // below: levels, 0 is the strongest echo
+#include "cscan/ScanGrid.h"
 
-    std::vector<uint8_t> cells;  // in the order of the three counts
+// Ends are exclusive.
+struct CellBox {
+    int lengthFrom, lengthTo, widthFrom, widthTo, depthFrom, depthTo;
+};
+
+struct CScanVolume {
+    std::vector<uint8_t> cells;             // levels, in the order of the three counts
+    std::vector<PositionRecord> positions;  // the A-scans behind them; may be empty
     int positionCount = 0;
     int indexCellCount = 0;
     int depthCellCount = 0;
@@ -22,8 +28,26 @@ struct CScanVolume {
     float indexStart = 0;    // of cell 0
     float depthStart = 0;
 
-    uint8_t& At(int position, int index, int depth) {
-        return cells[(size_t(position) * size_t(indexCellCount) + size_t(index)) * size_t(depthCellCount) +
-                     size_t(depth)];
+    uint8_t& At(int position, int index, int depth) { return cells[PlaceOf(position, index, depth)]; }
+    const uint8_t& At(int position, int index, int depth) const { return cells[PlaceOf(position, index, depth)]; }
+    size_t PlaceOf(int position, int index, int depth) const {
+        return (size_t(position) * size_t(indexCellCount) + size_t(index)) * size_t(depthCellCount) + size_t(depth);
     }
 };
+
+// Without echoes and A-scans; it begins at index 0.
+inline CScanVolume MakeScanVolume(const CScanGrid& grid) {
+    const size_t count = size_t(grid.positionCount) * size_t(grid.indexCellCount) * size_t(grid.depthCellCount);
+    return {.cells = std::vector<uint8_t>(count, NoData),
+            .positions = {},
+            .positionCount = grid.positionCount,
+            .indexCellCount = grid.indexCellCount,
+            .depthCellCount = grid.depthCellCount,
+            .scanStep = grid.scanStep,
+            .indexCellSize = grid.indexCellSize,
+            .depthCellSize = grid.depthCellSize,
+            .scanLength = grid.scanLength,
+            .indexExtent = grid.indexExtent,
+            .depthExtent = grid.depthExtent,
+            .depthStart = grid.depthStart};
+}

@@ -82,6 +82,7 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     // two cases nothing has changed. Read with its samples, a channel is frozen on them.
     bool SaveFile(const QString& path, bool withSamples = true, bool liveSamples = false) const;
     void WriteToFile(FileWriter& file, bool withSamples = true) const;
+    void WriteWithAScan(FileWriter& file, std::span<const int16_t> samples) const;  // as a live channel that shows it
     // gainWindow: the gain can only be changed as far as the samples allow it.
     int LoadFile(const QString& path, bool withSamples = true, bool gainWindow = false);
     int ReadFromFile(FileReader& file, bool withSamples = true, bool gainWindow = false);
@@ -115,6 +116,13 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     const GateRecord* GetGateResult(int gate) const;  // 0 A, 1 B, else none
     bool IsGateInView(int gate) const;                // on, and wholly within the displayed range
     Readout FormatReadouts(int kind = -1) const;      // by ReadoutChoice; -1: the chosen one
+
+    // Where and how high the readouts would find the echo in another A-scan. Nothing is kept and no window is told.
+    struct GateEcho {
+        float place = 0;   // share of the gate's width
+        float height = 0;  // share of the full height
+    };
+    std::optional<GateEcho> FindGateAEcho(std::span<const int16_t> samples) const;
 
     float GetSurfaceDistance(float path) const;  // from the entry point to where the sound is after the path
     float GetDepth(float path) const;
@@ -188,6 +196,8 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     void SendFilterBand() const;
     void SendCurveTable() const;
 
+    GateRecord MakeGate(int gate) const;
+    GateEvaluation Evaluate(std::span<const int16_t> samples, int gate, const GateRecord& record) const;
     void EvaluateStored();
     void ScaleStored(float dB);  // from the frozen A-scan
     void ShowStored();

@@ -32,16 +32,41 @@ void CConvPulrec::Trace::Set(std::span<const int16_t> from) {
 
 // --- Gates
 
+GateRecord CConvPulrec::MakeGate(int gate) const {
+    const GateItems& items = Gates[gate];
+    GateRecord record{.on = GetIntValue(items.isOn) != 0, .level = int16_t(GetIntValue(items.threshold))};
+    GetAxis().Place(record, GetValue(items.start), GetValue(items.width));
+    return record;
+}
+
+GateEvaluation CConvPulrec::Evaluate(std::span<const int16_t> samples, int gate, const GateRecord& record) const {
+    if (GetDisplayMode() == DisplayFft) {
+        return {};
+    }
+    const SampleScale& scale = IsRf() ? RfScale : RectifiedScale;
+    GateEvaluation result = EvaluateGate(samples, record, scale, gate == 0 ? SaturatedInGateA : 0);
+    result.measured = ChooseEcho(result, gate, GetIntValue(MeasValue), GetIntValue(MeasMode));
+    return result;
+}
+
+std::optional<CConvPulrec::GateEcho> CConvPulrec::FindGateAEcho(std::span<const int16_t> samples) const {
+    const GateRecord gate = MakeGate(0);
+    const GateEvaluation result = Evaluate(samples, 0, gate);
+    if (!result.inRange || !result.crossing.Exists() || !(gate.width > 0)) {
+        return std::nullopt;
+    }
+    // Whichever readout the operator has chosen.
+    constexpr int TimeOfA = 1, HeightOfA = 6;
+    const auto echo = [&](int readout) { return ChooseEcho(result, 0, readout, GetIntValue(MeasMode)); };
+    return GateEcho{(echo(TimeOfA).position - gate.start) / gate.width, std::abs(echo(HeightOfA).amplitude)};
+}
+
 void CConvPulrec::UpdateGateMarkers(int gates) {
-    const TraceAxis axis = GetAxis();
     for (int i = 0; i < 2; ++i) {
         if (!(gates & (i == 0 ? GateA : GateB))) {
             continue;
         }
-        GateRecord& gate = m_gates[size_t(i)];
-        gate.on = GetIntValue(Gates[i].isOn) != 0;
-        axis.Place(gate, GetValue(Gates[i].start), GetValue(Gates[i].width));
-        gate.level = int16_t(GetIntValue(Gates[i].threshold));
+        const GateRecord& gate = m_gates[size_t(i)] = MakeGate(i);
         if (m_view) {
             m_view->SetGate(i, gate.on, gate.start, gate.width, gate.level, false);
         }
@@ -73,14 +98,8 @@ void CConvPulrec::ProcessAScan(std::span<const int16_t> samples) {
 }
 
 void CConvPulrec::EvaluateStored() {
-    m_results = {};
-    if (GetDisplayMode() != DisplayFft) {
-        const SampleScale& scale = IsRf() ? RfScale : RectifiedScale;
-        for (int gate = 0; gate < 2; ++gate) {
-            GateEvaluation& result = m_results[size_t(gate)];
-            result = EvaluateGate(m_stored.Get(), m_gates[size_t(gate)], scale, gate == 0 ? SaturatedInGateA : 0);
-            result.measured = ChooseEcho(result, gate, GetIntValue(MeasValue), GetIntValue(MeasMode));
-        }
+    for (int gate = 0; gate < 2; ++gate) {
+        m_results[size_t(gate)] = Evaluate(m_stored.Get(), gate, m_gates[size_t(gate)]);
     }
     if (m_view) {
         for (int gate = 0; gate < 2; ++gate) {

@@ -41,6 +41,12 @@ void CConvPulrec::WriteToFile(FileWriter& file, bool withSamples) const {
     MakeRecord(withSamples ? &m_stored : nullptr).Write(file);
 }
 
+void CConvPulrec::WriteWithAScan(FileWriter& file, std::span<const int16_t> samples) const {
+    ConvRecord record = MakeRecord(nullptr);
+    record.samples.emplace(samples.begin(), samples.end());
+    record.Write(file);
+}
+
 bool CConvPulrec::SaveFile(const QString& path, bool withSamples, bool liveSamples) const {
     FileWriter file(path);
     MakeRecord(!withSamples ? nullptr : liveSamples ? &m_live : &m_stored).Write(file);

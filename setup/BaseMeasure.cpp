@@ -4,6 +4,7 @@
 
 #include "setup/ChoiceTexts.h"
 #include "setup/CommonRows.h"
+#include "setup/HitSearch.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 
@@ -147,46 +148,10 @@ void CBaseMeasure::EvaluateAScan(const int16_t* samples, int count) {
 
 int CBaseMeasure::EvaluateHits(std::span<const int16_t> samples, std::span<HIT_RECORD> hits, int windowStart,
                                int windowEnd) {
-    const int end = static_cast<int>(samples.size()) - 1;
-    if (end < 1) return 0;
-    const GateRecord& gate = m_gates[0];
-    int first = std::max(RoundHalfAway(end * static_cast<double>(gate.start)), 0);
-    int last = std::min(RoundHalfAway(end * (static_cast<double>(gate.start) + static_cast<double>(gate.width))), end);
-    if (windowStart > 0) first = std::max(first, windowStart);
-    if (windowEnd > 0) last = std::min(last, windowEnd - 1);
-
-    const bool rf = IsRf();
-    const int threshold = std::abs(RoundHalfAway(GetIntValue(aThreshold) * (RectifiedFull / 100)));
-    const float perSample = GetOwner()->GetPulrec()->GetValue(CPulrec::Range) / static_cast<float>(end);
-    const SoundProjection projection = GetProjection();
-    const int room = std::min(static_cast<int>(hits.size()), MaxHits);
-    int count = 0;
-    const auto add = [&](int kind, int index, int amplitude) {
-        const float path = static_cast<float>(index) * perSample;
-        hits[static_cast<size_t>(count++)] = {static_cast<float>(amplitude), static_cast<int16_t>(index),
-                                              static_cast<int16_t>(kind), projection.Y(path), projection.X(path)};
-    };
-
-    int peak = -1, peakValue = 0;  // of the run that is open
-    for (int i = first; i <= last; ++i) {
-        const int sample = samples[static_cast<size_t>(i)];
-        const int value = rf ? 2 * std::abs(sample) : sample;
-        if (value >= threshold) {
-            if (peak < 0) {
-                if (count + 2 > room) break;
-                add(2, i, value);
-            }
-            if (peak < 0 || value > peakValue) {
-                peak = i;
-                peakValue = value;
-            }
-        } else if (peak >= 0) {
-            add(1, peak, peakValue);
-            peak = -1;
-        }
-    }
-    if (peak >= 0) add(1, peak, peakValue);
-    return count;
+    GateRecord gate = m_gates[0];
+    gate.level = static_cast<int16_t>(GetIntValue(aThreshold));
+    const HitSearch search{gate, IsRf(), GetOwner()->GetPulrec()->GetValue(CPulrec::Range), GetProjection()};
+    return search.Find(samples, hits, windowStart, windowEnd);
 }
 
 SoundProjection CBaseMeasure::GetProjection() const {

@@ -18,7 +18,7 @@ CScanVolume MakeVolume(int indexCells, int depthCells, float cellSize, float ind
     volume.indexExtent = float(indexCells) * cellSize;
     volume.depthExtent = float(depthCells) * cellSize;
     volume.indexStart = indexStart;
-    volume.cells.assign(size_t(indexCells * depthCells), CScanVolume::NoData);
+    volume.cells.assign(size_t(indexCells * depthCells), NoData);
     return volume;
 }
 
@@ -78,7 +78,7 @@ TEST_P(CellLinkField, NoGapsStayBetweenTheBeams) {
     setup.SetReviewFlag(true);
     setup.GetGeometry()->SetProbePlate(static_cast<Plate>(weld.probePlace));
     setup.GetGeometry()->Set(WeldValue::Width, 10 / setup.ToMillimetres(1));  // narrower than the root
-    setup.GetGeometry()->Set(WeldValue::CapWidth, 35, Plate::East);                    // wider than the West one
+    setup.GetGeometry()->Set(WeldValue::CapWidth, 35, Plate::East);           // wider than the West one
     CBaseFocalLaw2D& law = *setup.GetFocalLaw();
     CScanParamsSector& sector = *setup.GetScanParams();
     sector.SetMinAngle(45);
@@ -114,7 +114,7 @@ TEST_P(CellLinkField, NoGapsStayBetweenTheBeams) {
         for (const auto& [at, column] : columns) {
             const auto next = columns.find({at[0], at[1] + 1, at[2]});
             if (next == columns.end()) continue;
-            for (int x = column; x < next->second; ++x) gaps += volume.At(0, x, at[2]) == CScanVolume::NoData;
+            for (int x = column; x < next->second; ++x) gaps += volume.At(0, x, at[2]) == NoData;
         }
         return gaps;
     };

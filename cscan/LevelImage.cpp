@@ -1,0 +1,12 @@
+#include "cscan/LevelImage.h"
+
+void SmoothImage(const ByteImage& from, ByteImage& to) {
+    to = from;
+    const int width = from.Width();
+    for (int y = 1; y < from.Height() - 1; ++y) {
+        const uint8_t *above = from.Row(y - 1), *here = from.Row(y), *below = from.Row(y + 1);
+        uint8_t* row = to.Row(y);
+        const auto column = [=](int x) { return above[x] + here[x] + below[x]; };
+        for (int x = 1; x < width - 1; ++x) row[x] = uint8_t((column(x - 1) + column(x) + column(x + 1) + 4) / 9);
+    }
+}

@@ -1,0 +1,36 @@
+#include "cscan/OverlapCScanMap.h"
+
+COverlapCScanMap::COverlapCScanMap(int side, const CScanGrid& grid)
+    : CLevelStrip({.kind = StripKind::Overlap, .side = side}) {
+    Reset(grid);
+}
+
+void COverlapCScanMap::AddSource(const CLevelStrip& strip) {
+    m_sources.push_back(&strip);
+    MarkAllStale();
+}
+
+void COverlapCScanMap::MergeLine(std::span<uint8_t> indexCells, int line, bool amplitude) const {
+    for (const CLevelStrip* source : m_sources)
+        if (source->IsInOverlap()) source->MergeLine(indexCells, line, amplitude);
+}
+
+void COverlapCScanMap::MergeCells(std::span<uint8_t> cells) const {
+    for (const CLevelStrip* source : m_sources) source->MergeCells(cells);
+}
+
+void COverlapCScanMap::MergeDistances(std::span<uint8_t> distances) const {
+    for (const CLevelStrip* source : m_sources) source->MergeDistances(distances);
+}
+
+uint64_t COverlapCScanMap::GetMergedRevision() const {
+    uint64_t revision = GetRevision();
+    for (const CLevelStrip* source : m_sources) revision += source->GetMergedRevision();
+    return revision;
+}
+
+void COverlapCScanMap::BeforePicture() {
+    if (GetMergedRevision() == m_drawnRevision) return;
+    MarkAllStale();
+    m_drawnRevision = GetMergedRevision();
+}

@@ -1,0 +1,23 @@
+// The strip that shows the strongest levels of other strips: those of one side, or of both. It keeps no levels, so it
+// needs no feeding and no rebuilding, only a Reset when the grid changes. The collection makes it.
+#pragma once
+
+#include "cscan/LevelStrip.h"
+
+class COverlapCScanMap : public CLevelStrip {
+ public:
+    COverlapCScanMap(int side, const CScanGrid& grid);  // side 0: the common one
+
+    void AddSource(const CLevelStrip& strip);  // of the same grid, maybe an overlap itself; not owned
+
+    void MergeLine(std::span<uint8_t> indexCells, int line, bool amplitude) const override;
+    void MergeCells(std::span<uint8_t> cells) const override;
+    void MergeDistances(std::span<uint8_t> distances) const override;
+    uint64_t GetMergedRevision() const override;
+
+ private:
+    void BeforePicture() override;
+
+    std::vector<const CLevelStrip*> m_sources;
+    uint64_t m_drawnRevision = 0;
+};

@@ -1,0 +1,96 @@
+#include "cscan/ScanGrid.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "setup/ScanSetup.h"
+#include "setup/SetupHub.h"
+
+namespace {
+
+constexpr int LeastCells = 30;  // across the weld and downwards
+constexpr int MostCells = std::numeric_limits<int16_t>::max();
+
+// With one side only, that one serves both.
+const CGeometryColl& WeldOfSide(const CSetupHub& hub, int side) {
+    for (int i = 0; i < hub.GetSetupCount(); ++i) {
+        const ScanSetup& setup = *hub.GetSetup(i);
+        if (setup.GetSide() == side && setup.GetGeometry()) return *setup.GetGeometry();
+    }
+    return *hub.GetSetup(0)->GetGeometry();
+}
+
+float ValueOf(const CGeometryColl& weld, WeldValue value, Plate plate = Plate::West) {
+    return weld.Get(value, plate).value_or(0);
+}
+
+// On a pipe places are measured along the outer surface, where the root appears wider.
+float RootWidthAtSurface(const ScanSetup& setup, float width) {
+    if (setup.IsSectorKind()) return width;
+    const float diameter = setup.GetFocalLaw()->GetDiameter().value_or(0);
+    const float bore = diameter - 2 * setup.GetFocalLaw()->GetThickness();
+    return bore > 0 ? width * diameter / bore : 0;
+}
+
+void FitSymmetricWeld(CScanGrid& grid, const ScanSetup& first, const CGeometryColl& west, const CGeometryColl& east) {
+    const float margin = first.IsInch() ? 1.5f : 40;
+    const float cap = ValueOf(west, WeldValue::Width);
+    const float widest = std::max(cap, RootWidthAtSurface(first, ValueOf(west, WeldValue::BottomWidth)));
+    grid.indexExtent = widest + margin;
+    grid.westIndexStart = west.GetProbePos() + (cap - grid.indexExtent) / 2;
+    grid.eastIndexStart = east.GetProbePos() + (cap - grid.indexExtent) / 2;
+    grid.depthStart = -ValueOf(west, WeldValue::CapOffset);
+    grid.depthExtent = first.GetFocalLaw()->GetThickness() - grid.depthStart + ValueOf(west, WeldValue::RootOffset);
+}
+
+void FitAsymmetricWeld(CScanGrid& grid, const ScanSetup& first, const CGeometryColl& west, const CGeometryColl& east) {
+    const CGeometryColl& weld = *first.GetGeometry();
+    const auto cap = [&](Plate plate) { return ValueOf(weld, WeldValue::CapWidth, plate); };
+    const auto half = [&](Plate plate) {
+        return std::max(cap(plate), ValueOf(weld, WeldValue::RootWidth, plate)) +
+               ValueOf(weld, WeldValue::HazOffset, plate);
+    };
+    grid.indexExtent = half(Plate::West) + half(Plate::East);
+    grid.westIndexStart = west.GetProbePos() + cap(Plate::West) - half(Plate::West);
+    grid.eastIndexStart = east.GetProbePos() + cap(Plate::East) - half(Plate::East);
+
+    const auto corners = west.GetOutlineCorners();
+    if (corners.size() < 8) return;
+    const float top = std::max({corners[0].y, corners[1].y, corners[4].y, corners[5].y});
+    const float bottom = std::min({corners[2].y, corners[3].y, corners[6].y, corners[7].y});
+    grid.depthExtent = (top - bottom) / first.ToMillimetres(1);
+    grid.depthStart = -std::max({corners[4].y, corners[5].y, 0.f}) / first.ToMillimetres(1);
+}
+
+int CountCells(float millimetres, int least) {
+    constexpr float RoundingNoise = 1e-3f;  // 5 inches are 127 cells
+    return static_cast<int>(std::clamp<float>(std::ceil(millimetres - RoundingNoise), float(least), MostCells));
+}
+
+}  // namespace
+
+CScanGrid MakeScanGrid(const CSetupHub& hub, float scanLength) {
+    const ScanSetup* first = hub.GetSetup(0);
+    if (!first || !first->GetGeometry() || !(scanLength > 0)) return {};
+    CScanGrid grid;
+    grid.scanLength = scanLength;
+    const auto fit = first->IsMavronAsym() ? FitAsymmetricWeld : FitSymmetricWeld;
+    fit(grid, *first, WeldOfSide(hub, 1), WeldOfSide(hub, 2));
+    if (!(grid.indexExtent > 0) || !(grid.depthExtent > 0)) return {};
+
+    grid.positionCount = CountCells(first->ToMillimetres(scanLength), 1);
+    grid.indexCellCount = CountCells(first->ToMillimetres(grid.indexExtent), LeastCells);
+    grid.depthCellCount = CountCells(first->ToMillimetres(grid.depthExtent), LeastCells);
+    grid.scanStep = scanLength / float(grid.positionCount);
+    grid.indexCellSize = grid.indexExtent / float(grid.indexCellCount);
+    grid.depthCellSize = grid.depthExtent / float(grid.depthCellCount);
+    return grid;
+}
+
+std::span<const int16_t> GetShownSamples(std::span<const PositionRecord> records, int line) {
+    if (line < 0 || line >= std::ssize(records)) return {};
+    if (!records[size_t(line)].present && !records[size_t(line)].filled) return {};
+    for (; line >= 0; --line)
+        if (records[size_t(line)].present) return records[size_t(line)].samples;
+    return {};
+}

@@ -1,0 +1,20 @@
+// What the strip collection asks of its screen, which implements it and outlives the collection.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+class CBaseCScan;
+class CWnd;
+class FileWriter;
+class ScanSetup;
+
+class StripViews {
+ public:
+    virtual ~StripViews() = default;
+
+    virtual CWnd* GetView(const CBaseCScan& strip) = 0;                              // goes out with WMU_STRIP_SELECTED
+    virtual void ShowBeams(ScanSetup& setup, std::span<const int16_t> samples) = 0;  // empty: clears
+    virtual void ComposeOverlaps() = 0;
+    virtual void WriteViewState(ScanSetup& setup, FileWriter& file) = 0;  // the end of technique files
+};

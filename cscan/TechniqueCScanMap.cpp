@@ -1,0 +1,115 @@
+#include "cscan/TechniqueCScanMap.h"
+
+#include "base/Numbers.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+void KeepLower(uint8_t& kept, uint8_t level) {
+    kept = std::min(kept, level);
+}
+
+void KeepLower(std::span<uint8_t> kept, std::span<const uint8_t> levels) {
+    const size_t count = std::min(kept.size(), levels.size());
+    for (size_t i = 0; i < count; ++i) KeepLower(kept[i], levels[i]);
+}
+
+int NearestCell(float place, float size, int count) {
+    return std::clamp(RoundHalfAway(double(place / size)), 0, count - 1);
+}
+
+}  // namespace
+
+CTechniqueCScanMap::CTechniqueCScanMap(ScanSetup& setup, const CScanGrid& grid)
+    : CLevelStrip({.kind = StripKind::Setup, .setup = &setup, .side = setup.GetSide()}) {
+    Reset(grid);
+}
+
+void CTechniqueCScanMap::SetDacMode(bool on) {
+    m_dacMode = on && GetScanSetup()->GetDacMode() == CPulrec::DacOn;
+}
+
+void CTechniqueCScanMap::SetRecordedGate(float start, float threshold) {
+    m_gateStart = start;
+    m_gateThreshold = threshold;
+}
+
+void CTechniqueCScanMap::OnReset() {
+    const CBaseMeasure& measure = *GetScanSetup()->GetMeasure();
+    SetRecordedGate(measure.GetValue(CBaseMeasure::aStart), measure.GetValue(CBaseMeasure::aThreshold));
+    SetSampleCount(GetScanSetup()->GetShotTable().GetTotalSamples());
+    m_volume = MakeScanVolume(GetGrid());
+}
+
+// --- Samples
+
+void CTechniqueCScanMap::MergeSamples(std::span<int16_t> kept, std::span<const int16_t> passed) const {
+    if (GetScanSetup()->GetPulrec()->GetIntValue(CPulrec::Display) == CPulrec::DisplayRf)
+        for (size_t i = 0; i < kept.size(); ++i)
+            kept[i] = std::abs(passed[i]) > std::abs(kept[i]) ? passed[i] : kept[i];
+    else
+        for (size_t i = 0; i < kept.size(); ++i) kept[i] = std::max(kept[i], passed[i]);
+}
+
+void CTechniqueCScanMap::ApplyGainChange(std::span<int16_t> samples) const {
+    const CPulrec& pulrec = *GetScanSetup()->GetPulrec();
+    if (pulrec.IsGainChangeOn() && pulrec.GetGainChangeDb() != 0)
+        pulrec.ProcessAScan(samples.data(), samples.data(), int(samples.size()), 0);
+}
+
+// --- Levels
+
+void CTechniqueCScanMap::ForgetProjections() {
+    m_finder.emplace(*GetScanSetup());
+    std::ranges::fill(m_volume.cells, NoData);
+    m_amplitudes.assign(RowStart(GetGrid().positionCount), NoData);
+    m_distances = m_amplitudes;
+}
+
+// West is at the left of every strip.
+std::optional<int> CTechniqueCScanMap::FindIndexCell(float place) const {
+    const CScanGrid& grid = GetGrid();
+    const bool isWest = GetSide() == 1;
+    const float start = isWest ? grid.westIndexStart : grid.eastIndexStart;
+    if (!(place >= start && place <= start + grid.indexExtent)) return std::nullopt;
+    const int cell = NearestCell(place - start, grid.indexCellSize, grid.indexCellCount);
+    return isWest ? cell : grid.indexCellCount - 1 - cell;
+}
+
+void CTechniqueCScanMap::ProjectLine(int line) {
+    const CScanGrid& grid = GetGrid();
+    const auto samples = GetLineSamples(line);
+    for (int beam = 0; beam < m_finder->GetBeamCount(); ++beam)
+        for (const HIT_RECORD& hit : m_finder->Find(beam, samples)) {
+            const std::optional<int> index = FindIndexCell(hit.indexPosition);
+            if (!index) continue;
+            const size_t place = RowStart(line) + size_t(*index);
+            if (hit.kind == HitCrossing) {
+                KeepLower(m_distances[place], GetDistanceLevel(hit.depth, grid.depthStart, grid.depthExtent));
+                continue;
+            }
+            const uint8_t level = m_finder->GetLevel(beam, hit, m_dacMode);
+            const int depth = NearestCell(hit.depth - grid.depthStart, grid.depthCellSize, grid.depthCellCount);
+            KeepLower(m_volume.At(line, *index, depth), level);
+            KeepLower(m_amplitudes[place], level);
+        }
+}
+
+void CTechniqueCScanMap::CopyLine(int to, int from) {
+    std::copy_n(&m_volume.At(from, 0, 0), m_volume.PlaceOf(1, 0, 0), &m_volume.At(to, 0, 0));
+    std::copy_n(&m_amplitudes[RowStart(from)], RowStart(1), &m_amplitudes[RowStart(to)]);
+    std::copy_n(&m_distances[RowStart(from)], RowStart(1), &m_distances[RowStart(to)]);
+}
+
+void CTechniqueCScanMap::MergeLine(std::span<uint8_t> indexCells, int line, bool amplitude) const {
+    if (!HasLine(line)) return;
+    KeepLower(indexCells, std::span(amplitude ? m_amplitudes : m_distances).subspan(RowStart(line), RowStart(1)));
+}
+
+void CTechniqueCScanMap::MergeCells(std::span<uint8_t> cells) const {
+    KeepLower(cells, m_volume.cells);
+}
+
+void CTechniqueCScanMap::MergeDistances(std::span<uint8_t> distances) const {
+    KeepLower(distances, m_distances);
+}

@@ -1,0 +1,55 @@
+// The strip of a TOFD channel: each line is its A-scan in shades of grey. The channel is a conventional one, with
+// samples around 511, or a phased-array beam with samples around 0. The strip has a gain of its own, by which what it
+// shows differs from what was recorded. The recorded scan owns it; a conventional channel must outlive it.
+#pragma once
+
+#include "cscan/BaseCScan.h"
+#include "setup/PulrecParam.h"
+
+class CTofd;
+
+enum TofdContrast { TofdNatural, TofdSoft, TofdSharp };
+
+class CTofdCScanMap : public CBaseCScan {
+ public:
+    // Lengths and velocity in the channel's unit, delays in microseconds.
+    struct Values {
+        float displayDelay = 0, range = 0, probeDelay = 0, velocity = 0;
+        float base = 0;  // between the probes' centres; a conventional channel doesn't know it
+        float gain = 0;  // dB, of the recording
+    };
+
+    CTofdCScanMap(int slot, CConvPulrec& channel, const CScanGrid& grid);
+    CTofdCScanMap(int slot, const CTofd& record, const CScanGrid& grid);
+
+    int GetTofdIndex() const { return *GetSlot(); }
+    bool HasUnsignedSamples() const { return GetChannel() != nullptr; }
+    const Values& GetValues() const { return m_values; }
+
+    // The picture follows these by itself.
+    void SetTofdDisplay(int contrast);  // a TofdContrast; others are ignored
+    TofdContrast GetTofdDisplay() const { return m_contrast; }
+    CPulrecParam& GetGainParam() { return m_gain; }  // from 6 dB below the recorded gain to 18 dB above it
+    void SetGainOffset(float dB) { m_gain.SetValue(m_values.gain + dB); }
+    void AddGain(float dB) { m_gain.SetValue(m_gain.GetValue() + dB); }
+    float GetGainChange() const;  // dB
+
+    const Palette* GetOwnPalette() const override;
+
+ private:
+    void OnReset() override;
+    void BeforePicture() override;
+    void ApplyGainChange(std::span<int16_t> samples) const override;
+    void RenderLine(std::span<uint8_t> row, int line, bool amplitude) const override;
+
+    void ResetGainLimits();
+    double GetGainFactor() const;
+    int Scale(int sample, double factor) const;
+    uint8_t GetLevel(int sample) const;
+    int GetColumnSample(std::span<const int16_t> samples, int column, int width) const;
+
+    Values m_values;
+    TofdContrast m_contrast = TofdNatural;
+    CPulrecParam m_gain;
+    float m_drawnGainChange = 0;
+};
