@@ -120,7 +120,8 @@ void CCTL_ScanObject::OnDestroy() {
 LResult CCTL_ScanObject::OnMessage(int message, WParam first, LParam) {
     if (message == WMU_ASCAN_DBLCLK) OpenReadouts();
     if (message == WMU_SCAN_REDRAW) CloseReadouts();
-    if (message == WMU_MEAS_REFRESH) m_view->RefreshSelectedLine();
+    // FLANK was touched, or a gate was dragged over a stored trace.
+    if (message == WMU_MEAS_REFRESH || message == WMU_PA_ASCAN) m_view->RefreshSelectedLine();
     if (message == WMU_PARAM_CHANGED && first == GainId) m_review ? ChangeStoredGain() : ChangeLiveGain();
     return 0;
 }

@@ -151,6 +151,7 @@ void CCTL_ScanObject::PrintPaletteLegend(CPrinter& printer, bool dac) const {
                               .upper = dac ? colors.GetMaxDbDac() : colors.GetMaxDb(),
                               .lower = dac ? colors.GetMinDbDac() : colors.GetMinDb()});
     printer.SetFontSize(10);
+    printer.SetFontStyle(FontRegular);
     printer.AddText(LangText(dac ? Text::DecibelToDac : Text::Linear));
     printer.SetAlignment(PrintCentred);
 }

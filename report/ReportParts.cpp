@@ -22,7 +22,7 @@ QImage DrawColorScale(const ColorScale& scale) {
     picture.fill(Qt::white);
     QPainter painter(&picture);
     for (int i = 0; i < LevelCount; ++i) {
-        const QColor color(scale.colors[static_cast<size_t>(LevelCount - 1 - i)]);
+        const QColor color(scale.colors[static_cast<size_t>(i)]);
         painter.fillRect(Bar.left() + i * LevelWidth, Bar.top(), LevelWidth, Bar.height(), color);
     }
 

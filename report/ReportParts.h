@@ -18,7 +18,7 @@ void PrintSignatureBlock(CPrinter& printer);
 
 struct ColorScale {
     bool metric = true;  // unit of the depths
-    Palette colors{};    // levels 0 to 252, the weakest first
+    Palette colors{};    // as a view holds them: levels 0 to 252, the strongest first
     bool dac = false;
     double upper = 0, lower = 0;                          // limits of the palette, as CColorRepresentation holds them
     std::optional<std::pair<double, double>> depth = {};  // at the left and the right end of a second scale

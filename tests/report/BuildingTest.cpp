@@ -150,8 +150,8 @@ TEST(ReportParts, TheColorScaleHasTheStrongestLevelAtTheLeft) {
         if (qGreen(color) == 0 && (levels.empty() || levels.back() != qRed(color))) levels.push_back(qRed(color));
     }
     ASSERT_EQ(levels.size(), 253u);
-    EXPECT_EQ(levels.front(), 252);
-    EXPECT_EQ(levels.back(), 0);
+    EXPECT_EQ(levels.front(), 0);
+    EXPECT_EQ(levels.back(), 252);
 }
 
 }  // namespace
