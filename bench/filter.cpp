@@ -13,9 +13,18 @@ namespace {
 
 const Palette Colors = MakePalette(BuildPalette(PaletteColdToHot, 255, 1, 1), {});
 
+struct CountingFilter : CDLG_FilterSet {
+    using CDLG_FilterSet::CDLG_FilterSet;
+    void OnPaint(QPainter& painter) override {
+        CDLG_FilterSet::OnPaint(painter);
+        ++paints;
+    }
+    int paints = 0;
+};
+
 void FilterMove(benchmark::State& state) {
     const ScanSetup setup({.kind = KindSector});
-    CDLG_FilterSet dialog(setup, {Colors, false, 0, 50}, {FilterOff, 0, 50});
+    CountingFilter dialog(setup, {Colors, false, 0, 50}, {FilterOff, 0, 50});
     dialog.CreateModeless(nullptr);
     QCoreApplication::processEvents();
     dialog.SendCommand(CDLG_FilterSet::IdAmplitude);
@@ -28,6 +37,7 @@ void FilterMove(benchmark::State& state) {
         if (dialog.GetFilter().level != level) state.SkipWithError("the marker didn't follow");
         QCoreApplication::processEvents();
     }
+    state.counters["paints"] = benchmark::Counter(dialog.paints, benchmark::Counter::kAvgIterations);
 }
 
 void FilterOpening(benchmark::State& state) {

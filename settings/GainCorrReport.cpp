@@ -54,7 +54,7 @@ void PrintColumn(CPrinter& printer, int column, Text heading, std::span<const Ga
     printer.SetFontStyle(FontBold);
     printer.AddText(LangText(heading));
     printer.SelectCell(1, column);
-    printer.SetFontStyle(0);
+    printer.SetFontStyle(FontRegular);
     printer.AddText(texts.join(u'\n'));
 }
 

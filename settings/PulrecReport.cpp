@@ -1,6 +1,7 @@
 #include "settings/PulrecReport.h"
 
 #include "base/LDBReader.h"
+#include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
 #include "settings/ParamIds.h"
 #include "settings/PulrecRules.h"
@@ -60,7 +61,8 @@ void PrintReadouts(CPrinter& printer, const ScanSetup& setup) {
     printer.EndTable();
 }
 
-void PrintProbe(CPrinter& printer, const CProbeInc& probe) {
+void PrintProbe(CPrinter& printer, const ScanSetup& setup) {
+    const CProbeInc& probe = *setup.GetProbe();
     printer.SetAlignment(PrintLeft);
     printer.SetFontSize(10);
     if (!probe.GetName().isEmpty()) {
@@ -70,8 +72,7 @@ void PrintProbe(CPrinter& printer, const CProbeInc& probe) {
         printer.AddText(u' ' + probe.GetName() + u'\n');
     }
     printer.SetFontStyle(FontRegular);
-    if (const int extender = probe.GetExtenderType())
-        printer.AddText(LangText(Text::UseExtender) + QStringLiteral(" - ") + probe.GetProbeTypeText(extender) + u'\n');
+    if (const auto extender = DescribeExtender(setup)) printer.AddText(*extender + u'\n');
     if (printer.IsForWord()) return;
     printer.SetFontSize(7);
     printer.AddText(QStringLiteral(" \n\n"));
@@ -163,6 +164,6 @@ void BuildPulrecReport(CPrinter& printer, const ScanSetup& setup, const QImage& 
     printer.SetFontSize(8);
     PrintPicture(printer, aScan, 150);
     PrintReadouts(printer, setup);
-    PrintProbe(printer, *setup.GetProbe());
+    PrintProbe(printer, setup);
     PrintSettings(printer, setup);
 }
