@@ -1,9 +1,9 @@
 #include "bscan/ScanObject.h"
 
 #include "base/LDBReader.h"
-#include "base/TriggerSettings.h"
 #include "beam/ComputeShot.h"
 #include "bscan/BScanMakers.h"
+#include "link/AcquisitionStopped.h"
 #include "link/InstrumentSession.h"
 #include "platform/Log.h"
 #include "platform/UiHost.h"
@@ -15,31 +15,6 @@ namespace {
 constexpr QSize AScanSize(200, 160);
 constexpr int GainHeight = 40;
 constexpr int GainId = 1037;
-
-// The instrument takes new beams only while it stands still.
-class AcquisitionStopped {
- public:
-    explicit AcquisitionStopped(InstrumentSession& session) : m_session(session), m_mode(session.GetStreamingMode()) {
-        const AcquisitionHub& hub = session.GetHub();
-        if (hub.IsConvThreadRunning() && hub.GetPulseEchoChannelCount() + hub.CountDiffractionChannels() > 0)
-            m_convFlags = hub.GetConvFormatFlags();
-        session.StopTriggerBox();
-        session.StopAcquisition();
-        if (m_convFlags) session.SetConvAcquisition(0);
-    }
-    ~AcquisitionStopped() {
-        m_session.StartAcquisition(m_mode);
-        if (m_convFlags) m_session.SetConvAcquisition(*m_convFlags);
-        if (IsExternalTriggerActive()) m_session.StartTriggerBox();
-    }
-    AcquisitionStopped(const AcquisitionStopped&) = delete;
-    AcquisitionStopped& operator=(const AcquisitionStopped&) = delete;
-
- private:
-    InstrumentSession& m_session;
-    int m_mode;
-    std::optional<int> m_convFlags;  // of conventional channels that share the queue with the beams
-};
 
 }  // namespace
 
@@ -164,7 +139,7 @@ void CCTL_ScanObject::ChangeLiveGain() {
     UiHost::BeginWait();
     UiHost::PaintNow(m_gain);
     {
-        const AcquisitionStopped stopped(*session);
+        const AcquisitionStopped stopped(*session);  // the instrument takes new beams only while it stands still
         UpdateShotGains(GetScanSetup());
         m_setup->GetShotTable().NotifySession();
     }

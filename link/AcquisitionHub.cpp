@@ -307,9 +307,9 @@ void AcquisitionHub::SendBeamRecords() {
 }
 
 int AcquisitionHub::GetSetupSampleOffset(const ScanSetup* setup) const {
-    const auto active = GetActiveSetups();
-    const auto found = std::find(active.begin(), active.end(), setup);
-    return found == active.end() ? -1 : GetEntrySampleOffset(int(found - active.begin()));
+    const auto found = std::ranges::find(m_setups, setup);
+    if (found == m_setups.end() || !setup->IsActive()) return -1;
+    return GetEntrySampleOffset(int(std::count_if(m_setups.begin(), found, std::mem_fn(&ScanSetup::IsActive))));
 }
 
 int AcquisitionHub::GetEntrySampleOffset(int entry) const {

@@ -208,6 +208,8 @@ void InstrumentSession::RequestInstrumentMode(int mode, int /*value*/) {
     m_live.streamingMode = m_up ? mode : 0;
     m_waitsForAck = true;
     if (mode == 0) {
+        m_running = false;
+        m_hub.EndRun();
         EndSupervision();
     }
     if (!m_up) {

@@ -1,0 +1,20 @@
+#include "link/AcquisitionStopped.h"
+
+#include "base/TriggerSettings.h"
+#include "link/InstrumentSession.h"
+
+AcquisitionStopped::AcquisitionStopped(InstrumentSession& session)
+    : m_session(session), m_mode(session.GetStreamingMode()) {
+    const AcquisitionHub& hub = session.GetHub();
+    if (hub.IsConvThreadRunning() && hub.GetPulseEchoChannelCount() + hub.CountDiffractionChannels() > 0)
+        m_convFlags = hub.GetConvFormatFlags();
+    session.StopTriggerBox();
+    session.StopAcquisition();
+    if (m_convFlags) session.SetConvAcquisition(0);
+}
+
+AcquisitionStopped::~AcquisitionStopped() {
+    m_session.StartAcquisition(m_mode);
+    if (m_convFlags) m_session.SetConvAcquisition(*m_convFlags);
+    if (IsExternalTriggerActive()) m_session.StartTriggerBox();
+}

@@ -1,0 +1,243 @@
+#include "screens/LiveScreen.h"
+
+#include <QScopeGuard>
+
+#include "base/InstrumentInfo.h"
+#include "base/Messages.h"
+#include "link/DeviceCommands.h"
+#include "link/ExtraBeams.h"
+#include "link/InstrumentSession.h"
+#include "setup/ScanSetup.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int NoMode = 0, GoingLiveMode = 2;  // of InstrumentSession::RequestInstrumentMode
+constexpr int TriggerKey = 8;
+constexpr auto GovernorPeriod = 5000ms;
+
+InstrumentSession& Session() {
+    return *InstrumentSession::Get();
+}
+
+std::span<int16_t> Cut(INCOMING_DATA& frame, int offset, int count) {
+    if (offset < 0 || offset + count > std::ssize(frame.samples)) return {};
+    return std::span(frame.samples).subspan(static_cast<size_t>(offset), static_cast<size_t>(count));
+}
+
+bool NeedsSignedSamples(const CAppendShots& beam) {
+    const auto* coupling = dynamic_cast<const CCoupling*>(&beam);
+    return !coupling || coupling->GetSettings().display == CPulrec::DisplayRf;
+}
+
+void SendBeams(AcquisitionHub& hub) {
+    hub.SendBeamRecords();
+    hub.SendBeamSampleCounts();
+    // The instrument has the values of whichever set-up was made or read last. Those of one inspection are all alike.
+    if (const ScanSetup* first = hub.GetSetup(0)) {
+        CPulrec& pulrec = *first->GetPulrec();
+        if (!hub.HasSeveralSetups()) pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display), true, true);
+        pulrec.SendDeviceParams();
+    }
+    for (const CAppendShots* beam : hub.GetCouplingList()) {
+        SendPulserCommand(
+            PulserCommand::BeamSampleFormat,
+            Payload().Add<int16_t>(static_cast<int16_t>(beam->GetBeamIndex())).Add<int32_t>(NeedsSignedSamples(*beam)));
+    }
+}
+
+std::vector<CConvPulrec*> ListConvChannels(const AcquisitionHub& hub) {
+    std::vector<CConvPulrec*> channels;
+    for (int slot = 0; slot < AcquisitionHub::PulseEchoSlots; ++slot) channels.push_back(hub.GetPulseEchoChannel(slot));
+    for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
+        channels.push_back(hub.GetDiffractionChannel(slot));
+    std::erase(channels, nullptr);
+    return channels;
+}
+
+void StartConvChannels(AcquisitionHub& hub, const std::vector<CConvPulrec*>& channels) {
+    std::array<uint8_t, ConvData::MostChannels> mask{};
+    for (const CConvPulrec* channel : channels) {
+        channel->SendFullSetup();
+        if (const auto index = static_cast<size_t>(channel->GetChannelIndex()); index < mask.size()) mask[index] = 1;
+    }
+    const bool single = channels.size() == 1;
+    const int active = single ? channels.front()->GetChannelIndex() : -1;
+    hub.SetSingleChannel(active);
+    SendConvCommand(ConvParamWireCode(ConvActiveChannel), Payload().Add<int16_t>(static_cast<int16_t>(active)).Bytes());
+    if (!single) SendConvCommand(ConvParamWireCode(ConvChannelMask), mask);
+    Session().SetConvAcquisition(ConvHasSamples);
+    if (single) SendConvCommand(ConvParamWireCode(ConvStartData));
+}
+
+}  // namespace
+
+CLiveScreen::CLiveScreen(const DialogTemplate& dialogTemplate, CWnd* parent) : CChildDialog(dialogTemplate, parent) {}
+
+AcquisitionHub& CLiveScreen::Hub() {
+    return Session().GetHub();
+}
+
+// --- Starting
+
+void CLiveScreen::GoLive(int mode) {
+    m_mode = mode;
+    AppState::Get().currentScreen = Handle();
+    if (!m_target) m_target.emplace(Handle());
+    SendBeams(Hub());
+    for (CCoupling* coupling : {ExtraBeams::Get().west.get(), ExtraBeams::Get().east.get()})
+        if (coupling && coupling->IsEnabled()) coupling->ApplySettings();
+    AttachConvChannels(true);
+    StartGovernor();
+    Session().StartAcquisition(mode);
+    m_state = State::Live;
+    Session().SetDataFlow(true);
+}
+
+void CLiveScreen::StartGovernor() {
+    if (!IsM600TMode()) return;
+    Session().SetDataRate(MostDataRate);
+    m_governor.Start(GovernorPeriod,
+                     [screen = Handle()](float rate) { screen.Post(WMU_SET_DATA_RATE, static_cast<WParam>(rate)); });
+}
+
+void CLiveScreen::AttachConvChannels(bool on) {
+    const std::vector<CConvPulrec*> channels = ListConvChannels(Hub());
+    if (channels.empty()) return;
+    Session().SetConvAcquisition(0);
+    for (CConvPulrec* channel : channels) {
+        const bool diffraction = Hub().FindPulseEchoSlot(channel) < 0;
+        if (diffraction) channel->AttachView(nullptr);
+        if (diffraction || !on) channel->SetNotifyWindow(on ? Handle() : WindowHandle());
+    }
+    if (on) StartConvChannels(Hub(), channels);
+}
+
+// A period in which the stream stood still says nothing about the screen's speed.
+void CLiveScreen::RunAcquisition(bool on) {
+    if (!IsLive() || on != m_stopped.has_value()) return;
+    if (on) {
+        StartGovernor();
+        m_stopped.reset();
+        Session().SetDataFlow(true);
+    } else {
+        m_governor.Stop();
+        m_stopped.emplace(Session());
+    }
+}
+
+// --- Data
+
+std::span<int16_t> CLiveScreen::Slice(INCOMING_DATA& frame, const ScanSetup& setup) const {
+    return Cut(frame, Hub().GetSetupSampleOffset(&setup), setup.GetShotTable().GetTotalSamples());
+}
+
+std::span<int16_t> CLiveScreen::Slice(INCOMING_DATA& frame, const CAppendShots& beam) const {
+    const std::vector<CAppendShots*>& beams = Hub().GetCouplingList();
+    const auto found = std::ranges::find(beams, &beam);
+    if (found == beams.end()) return {};
+    const int entry = Hub().GetSetupCount() + static_cast<int>(found - beams.begin());
+    return Cut(frame, Hub().GetEntrySampleOffset(entry), beam.GetSampleCount());
+}
+
+void CLiveScreen::TakeFrame(const INCOMING_DATA* frame) {
+    if (!frame || !IsLive()) return;
+    const Watch watch(this);
+    // The link doesn't read a record again that it has delivered: the screen may work in it.
+    if (Hub().IsCompleteFrame(*frame)) OnFrame(const_cast<INCOMING_DATA&>(*frame));
+    if (watch.IsAlive() && IsLive()) AskForNextFrame();
+}
+
+void CLiveScreen::AskForNextFrame() {
+    if (IsLive() && Session().IsAcquisitionRunning() && Session().IsDataFlowOn()) Session().Send(CmdNextFrame, {});
+}
+
+void CLiveScreen::TakeConvBlock() {
+    if (!IsLive()) return;
+    OnConvBlock();
+    if (!IsM600TMode()) SendConvCommand(ConvParamWireCode(ConvNextFrame));
+}
+
+void CLiveScreen::OnTrigger() {
+    Send(WMU_KEY, TriggerKey);
+}
+
+LResult CLiveScreen::OnMessage(int message, WParam wParam, LParam lParam) {
+    switch (message) {
+        case WMU_PA_ASCAN:
+            TakeFrame(PaAScan::FromOrNull(wParam));
+            return 0;
+        case WMU_PA_ASCAN_SYNC: {
+            const auto processed = qScopeGuard([] { Session().GetDataProcessedEvent().Set(); });
+            m_governor.CountDisplayed(1);
+            TakeFrame(PaAScanSync::FromOrNull(wParam));
+            return 0;
+        }
+        case WMU_CONV_ASCAN:
+            TakeConvBlock();
+            return 0;
+        case WMU_CONV_ASCAN_SYNC: {
+            const auto processed = qScopeGuard([] { Session().GetConvDataProcessedEvent().Set(); });
+            TakeConvBlock();
+            return 0;
+        }
+        case WMU_CONV_SETUP:
+            if (IsLive()) SendConvCommand(ConvParamWireCode(ConvStartData));
+            return 0;
+        case WMU_DEVICE_SHORT:
+        case WMU_CONV_DROPPED:
+            m_governor.CountDropped(static_cast<uint32_t>(std::max<int>(static_cast<int16_t>(wParam), 1)));
+            return 0;
+        case WMU_SET_DATA_RATE:
+            if (IsLive()) Session().SetDataRate(static_cast<float>(wParam));
+            return 0;
+        case WMU_TRIGGER_EVENT:
+            if (IsLive() && IsInputAllowed()) OnTrigger();
+            return 0;
+        case WMU_DEVICE_STOPPED:
+            OnModeAnswered();
+            return 0;
+        default:
+            return CChildDialog::OnMessage(message, wParam, lParam);
+    }
+}
+
+// --- Leaving
+
+void CLiveScreen::Leave(int choice) {
+    if (!IsLive()) return;
+    if (choice == LeaveForward && !Session().IsUp()) return TellLinkLoss(this);
+    m_choice = choice;
+    m_state = State::EndingMode;
+    EnableWindow(false);
+    m_governor.Stop();
+    Session().RequestInstrumentMode(NoMode);
+}
+
+// One request at a time: the answer to a second one could reach the next screen as an answer of its own.
+void CLiveScreen::OnModeAnswered() {
+    if (m_state == State::EndingMode && m_choice == LeaveForward) {
+        m_state = State::AskingForMode;
+        Session().RequestInstrumentMode(GoingLiveMode);
+    } else if (m_state == State::EndingMode || m_state == State::AskingForMode) {
+        m_state = State::Left;
+        SwitchScreen(m_choice);
+    }
+}
+
+void CLiveScreen::EnableScreen() {
+    CChildDialog::EnableScreen();
+    if (m_state == State::Left) GoLive(m_mode);  // without a link that brings the "no data" sign back
+}
+
+void CLiveScreen::OnDestroy() {
+    m_state = State::Left;
+    m_governor.Stop();
+    m_stopped.reset();
+    OnLeaving();
+    AttachConvChannels(false);
+    m_target.reset();
+    if (AppState::Get().currentScreen == Handle()) AppState::Get().currentScreen = {};
+    CChildDialog::OnDestroy();
+}

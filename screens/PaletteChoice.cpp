@@ -1,0 +1,107 @@
+#include "screens/PaletteChoice.h"
+
+#include "base/LDBReader.h"
+#include "bscan/BScan.h"
+#include "platform/ComboBox.h"
+#include "screens/ColorPalettePopup.h"
+#include "setup/CustomColor.h"
+#include "setup/ScanSetup.h"
+#include "ui/ColorRepresentation.h"
+#include "ui/GrayDlg.h"
+
+namespace {
+
+constexpr Text Entries[] = {Text::Pseudo,       Text::Pseudo2,    Text::Grayscale, Text::Thermal,
+                            Text::GrayscaleInv, Text::ThermalInv, Text::Custom};
+constexpr int CustomEntry = PaletteTypeCount;
+
+void TakeBuiltIn(CColorRepresentation& colors, int type, bool dac) {
+    colors.SetPaletteNum(type);
+    dac ? colors.SetDacCustomFlag(false) : colors.SetLinearCustomFlag(false);
+}
+
+std::array<float, 4> LimitsOf(const CColorRepresentation& colors) {
+    return {colors.GetMinDb(), colors.GetMaxDb(), colors.GetMinDbDac(), colors.GetMaxDbDac()};
+}
+
+}  // namespace
+
+CComboBox& CPaletteChoice::List() const {
+    return dynamic_cast<CComboBox&>(*m_screen.GetChild(m_listId));
+}
+
+void CPaletteChoice::Show(std::vector<ScanSetup*> setups, bool dac) {
+    m_setups = std::move(setups);
+    std::erase(m_setups, nullptr);
+    m_dac = dac;
+    List().DeleteAllItems();
+    for (const Text entry : Entries) List().AddItem(LangText(entry));
+    if (!m_setups.empty()) Spread(true);
+}
+
+bool CPaletteChoice::OnCommand(int id, int code) {
+    if (id != m_listId) return false;
+    if (code != CmdSelectionChanged || m_setups.empty()) return true;
+    const int entry = List().GetSelection();
+    entry == CustomEntry ? Edit() : Choose(entry);
+    return true;
+}
+
+void CPaletteChoice::Choose(int type) {
+    TakeBuiltIn(*m_setups.front()->GetColorRepresentation(), type, m_dac);
+    m_chosen = true;
+    Spread(false);
+}
+
+// The screen may be closed while one of the two dialogs runs.
+void CPaletteChoice::Edit() {
+    const WindowHandle screen = m_screen.Handle();
+    const CColorRepresentation& colors = *m_setups.front()->GetColorRepresentation();
+    const auto limits = LimitsOf(colors);
+    if (dataFlow) dataFlow(false);
+
+    bool dac = false;
+    if (std::ranges::count(m_setups, CPulrec::DacOn, &ScanSetup::GetDacMode) > 0) {
+        CDLG_ColorPalettePopup chooser(&m_screen);
+        dac = DoModalOverGrayScreen(&m_screen, chooser) == DialogOk;
+        if (!screen.IsWindow()) return;
+    }
+    CDLG_CustomColor editor({.setup = m_setups.front(), .dac = dac, .paletteType = colors.GetPaletteNum()}, &m_screen);
+    const bool accepted = DoModalOverGrayScreen(&m_screen, editor) == DialogOk;
+    if (!screen.IsWindow()) return;
+
+    m_edited |= accepted;
+    accepted ? Spread(LimitsOf(colors) != limits) : ShowSelection();
+    if (dataFlow) dataFlow(true);
+}
+
+void CPaletteChoice::Spread(bool limitsChanged) {
+    for (const ScanSetup* setup : m_setups)
+        setup->GetColorRepresentation()->CopyFrom(*m_setups.front()->GetColorRepresentation());
+    ShowSelection();
+    if (apply) apply(limitsChanged);
+}
+
+void CPaletteChoice::ShowSelection() {
+    const auto shown = CustomColorPalette::From(*m_setups.front()->GetColorRepresentation(), m_dac);
+    List().Select(shown.custom ? CustomEntry : shown.type);
+}
+
+void CPaletteChoice::SaveTouched() const {
+    if (!WasTouched() || m_setups.empty()) return;
+    const QString key = m_setups.front()->GetBaseRegistryKey();
+    const CColorRepresentation& shown = *m_setups.front()->GetColorRepresentation();
+    if (m_edited) return shown.SaveToRegistry(key);
+    CColorRepresentation kept;
+    kept.LoadFromRegistry(key);
+    TakeBuiltIn(kept, shown.GetPaletteNum(), m_dac);
+    kept.SaveToRegistry(key);
+}
+
+void ApplySetupColors(CCTLT_BScan& view) {
+    if (!view.GetSetup()) return;
+    const auto colors = CustomColorPalette::From(*view.GetSetup()->GetColorRepresentation(), view.GetDacMode());
+    view.SetForceLinearPalette(!colors.dac);
+    view.SetCustomPalette(colors.custom);
+    view.SetPalette(colors.type, colors.colors, colors.origin, colors.interval);
+}

@@ -1,0 +1,44 @@
+// The COLORING list of preview, live screens and reviews: six palettes, and "Custom.." for the editor. All set-ups of a
+// screen have the same colours. The screen owns it and its CComboBox, and passes its commands on.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+class CCTLT_BScan;
+class CComboBox;
+class CWnd;
+class ScanSetup;
+
+class CPaletteChoice {
+ public:
+    CPaletteChoice(CWnd& screen, int listId) : m_screen(screen), m_listId(listId) {}
+
+    // Fills the list, gives all set-ups the colours of the first and calls `apply`. `dac`: levels over the DAC curve
+    // are shown. Again whenever either changes.
+    void Show(std::vector<ScanSetup*> setups, bool dac);
+    bool OnCommand(int id, int code);  // true: it was the list; runs chooser and editor
+
+    bool WasTouched() const { return m_chosen || m_edited; }
+    // For reviews: keeps for the next inspection only what the operator has chosen, not the other colours of a file.
+    void SaveTouched() const;
+
+    std::function<void(bool limitsChanged)> apply;  // all set-ups have the colours; other limits need new levels
+    std::function<void(bool on)> dataFlow;          // live screens: off before the editor, on after it
+
+ private:
+    CComboBox& List() const;
+    void Choose(int type);
+    void Edit();
+    void Spread(bool limitsChanged);
+    void ShowSelection();
+
+    CWnd& m_screen;
+    int m_listId;
+    std::vector<ScanSetup*> m_setups;
+    bool m_dac = false;
+    bool m_chosen = false, m_edited = false;
+};
+
+// Gives a view the colours of its set-up, for the display (linear or DAC) that it shows.
+void ApplySetupColors(CCTLT_BScan& view);

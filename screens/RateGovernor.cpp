@@ -1,0 +1,45 @@
+#include "screens/RateGovernor.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <mutex>
+
+namespace {
+constexpr float Target = 0.25F, Low = 0.2F, High = 0.3F;  // dropped records for each one shown
+}  // namespace
+
+std::optional<float> GovernRate(std::optional<float> rate, const RatePeriod& period) {
+    const auto shown = static_cast<float>(period.shown), dropped = static_cast<float>(period.dropped);
+    if (!rate) return std::max(shown / static_cast<float>(period.seconds) * (1 + Target), LeastDataRate);
+    if (period.shown == 0) return period.dropped > 0 && *rate > LeastDataRate ? LeastDataRate : std::optional<float>();
+
+    const float ratio = dropped / shown;
+    const bool falls = ratio >= High && *rate > LeastDataRate, rises = ratio <= Low && *rate < MostDataRate;
+    if (!falls && !rises) return std::nullopt;
+    return std::clamp(*rate + *rate * (Target - ratio), LeastDataRate, MostDataRate);
+}
+
+void CRateGovernor::Start(std::chrono::milliseconds period, std::function<void(float)> onRate) {
+    Stop();
+    m_shown = m_dropped = 0;
+    m_thread = std::jthread(
+        [this, period, onRate = std::move(onRate)](const std::stop_token& stop) { Run(stop, period, onRate); });
+}
+
+void CRateGovernor::Run(const std::stop_token& stop, std::chrono::milliseconds period,
+                        const std::function<void(float)>& onRate) {
+    using Clock = std::chrono::steady_clock;
+    std::mutex mutex;
+    std::unique_lock lock(mutex);
+    std::condition_variable_any sleep;
+    std::optional<float> rate;
+    Clock::time_point start = Clock::now();
+    while (!sleep.wait_for(lock, stop, period, [&] { return stop.stop_requested(); })) {
+        const Clock::time_point now = Clock::now();
+        const std::chrono::duration<double> elapsed = now - std::exchange(start, now);
+        if (const auto next = GovernRate(rate, {m_shown.exchange(0), m_dropped.exchange(0), elapsed.count()})) {
+            rate = next;
+            onRate(*next);
+        }
+    }
+}

@@ -1,0 +1,37 @@
+// In queued mode the instrument streams at the rate that it is told. The governor counts the records that were shown
+// and dropped and finds, once in each period, the rate at which about one is dropped for four that are shown. Each live
+// screen owns one.
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <thread>
+
+inline constexpr float LeastDataRate = 2, MostDataRate = 120;  // records per second
+
+struct RatePeriod {
+    uint32_t shown = 0, dropped = 0;  // records
+    double seconds = 0;
+};
+
+// `rate`: the one found last; none in the first period, which measures how fast the screen draws. None: it stays.
+std::optional<float> GovernRate(std::optional<float> rate, const RatePeriod& period);
+
+class CRateGovernor {
+ public:
+    // Starts anew. `onRate` runs on the governor's thread.
+    void Start(std::chrono::milliseconds period, std::function<void(float rate)> onRate);
+    void Stop() { m_thread = {}; }
+
+    void CountDisplayed(uint32_t records) { m_shown += records; }
+    void CountDropped(uint32_t records) { m_dropped += records; }
+
+ private:
+    void Run(const std::stop_token& stop, std::chrono::milliseconds period, const std::function<void(float)>& onRate);
+
+    std::atomic<uint32_t> m_shown = 0, m_dropped = 0;  // in this period
+    std::jthread m_thread;
+};
