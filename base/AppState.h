@@ -49,7 +49,6 @@ struct AppState {
     // --- Screens
     WindowHandle currentScreen;           // the live screen, if one runs
     std::optional<QRect> mainWindowLock;  // the main window stays there while a C-scan is recorded
-    bool diagramSuspended = false;        // the probe diagram is not drawn
     bool bScanScreenActive = false;
     bool sharedPaletteSwitch = true;  // a pulser-receiver set read from a file keeps the file's palette
 

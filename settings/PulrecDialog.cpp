@@ -155,7 +155,7 @@ void CDLGT_Pulrec2D::ShowPageExtras() {
 
 // No frame will come to show a change.
 void CDLGT_Pulrec2D::ShowHeldTrace() {
-    if (!m_hasTrace) return;
+    if (m_pulrec.GetSampleCount() == 0) return;
     m_setup.EvaluateAScan(m_pulrec.GetAScanBuffer(), m_pulrec.GetSampleCount());
     m_aScan.ShowRawAScan(m_pulrec.GetAScanBuffer(), m_pulrec.GetSampleCount());
     m_readout.Show(*m_setup.GetMeasure());

@@ -78,7 +78,6 @@ class CDLGT_Pulrec2D : public CDialogNC {
 
     std::optional<DataTarget> m_target;  // from going live to the end
     std::optional<int> m_leaving;        // the result, while the instrument's answer is awaited
-    bool m_hasTrace = false;
     CPulrec::Trace m_frame{};
 
     CAScanPainter m_aScan;

@@ -48,7 +48,6 @@ bool CDLGT_Pulrec2D::Load(const QString& path) {
         m_pulrec.SetNotifyWindow({});  // nothing shall follow from half of a file
         result = ReadPulrecFile(m_setup, path);
         if (result == FileResult::Done) {
-            m_hasTrace = true;
             if (m_setup.IsTofdPair()) AlignTofdPair(m_setup, m_task);
             if (m_setup.IsCoupling()) TakeCouplingSettings(m_setup, m_task);
         }

@@ -84,7 +84,6 @@ QRect GetPictureRect(bool pair) {
 }
 
 QPoint GetSurfaceAlignCorner(const CDialog& dialog) {
-    if (!IsSmallScreenMode()) return BottomRight(dialog.WindowRect()) - QPoint(207, 311);
     const QRect button = dialog.GetChild(SurfaceAlignId)->WindowRect();
     return {BottomRight(button).x(), button.top() + ParamPopup::Height};
 }

@@ -15,6 +15,7 @@ void CDLGT_Pulrec2D::GoLive() {
     {
         const PulrecBatch batch(m_pulrec);
         LoadFreezeState();
+        m_pulrec.SetSampleCount(0);  // no trace yet
         m_setup.SetShotCount(1);
         if (m_setup.IsCoupling()) FixCouplingValues(m_setup);
         FitApertureToProbe(m_setup);
@@ -49,15 +50,15 @@ void CDLGT_Pulrec2D::OnFrame(const INCOMING_DATA& frame) {
         m_setup.EvaluateAScan(m_frame.data(), count);
         m_aScan.ShowRawAScan(m_frame.data(), count);
         m_readout.Show(*m_setup.GetMeasure());
-        m_hasTrace = true;
     }
     m_pulrec.SendCommand1030();
 }
 
-// An old trace must not look live.
+// An old trace must not look live. A frozen one has its sign, and can still be saved.
 void CDLGT_Pulrec2D::OnTimer(int id) {
     if (id != LinkTimer || InstrumentSession::Get()->IsUp()) return;
-    m_hasTrace = false;
+    if (m_pulrec.GetFreezeMode() == CPulrec::FreezeFrozen) return;
+    m_pulrec.SetSampleCount(0);
     m_aScan.ShowRawAScan(nullptr, 0);
     m_readout.Clear();
 }

@@ -1,0 +1,17 @@
+// Channels as the preview hands them to the pulser-receiver dialog: for tests, the trial program and the benchmark.
+#pragma once
+
+#include "beam/BeamMakers.h"
+#include "settings/PulrecRules.h"
+#include "setup/ScanSetup.h"
+
+inline std::unique_ptr<ScanSetup> MakeSampleCoupling(bool live = true, int kind = KindSector) {
+    EnterBeamMakers();
+    auto setup = std::make_unique<ScanSetup>(
+        ScanSetupOptions{.kind = kind, .side = 1, .mode = 3, .registerInHub = live, .coupling = true});
+    SetWallThickness(*setup, static_cast<float>(20 / setup->GetUnitLength()));
+    setup->GetFocalLaw()->SetEmitFocalDepth(setup->GetFocalLaw()->GetThickness(), false);
+    setup->GetFocalLaw()->SetEmitAperture(8, false);
+    FixCouplingValues(*setup);
+    return setup;
+}
