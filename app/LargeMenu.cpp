@@ -9,8 +9,11 @@
 #include "base/TriggerSettings.h"
 #include "link/DeviceCommands.h"
 #include "link/InstrumentSession.h"
+#include "platform/Paths.h"
+#include "screens/BScanSet.h"
 #include "settings/DeviceDialogs.h"
 #include "setup/OpenedSet.h"
+#include "ui/FileDialogEx.h"
 
 namespace {
 
@@ -23,6 +26,7 @@ struct Entry {
 };
 constexpr Entry Entries[] = {
     {1000, KeyCodeF1, Text::FileSelection, 194, &CDLG_LargeMenu::ChooseScanFiles},
+    {1004, KeyCodeF1 + 1, Text::OpenSavedSet, 435, &CDLG_LargeMenu::OpenSavedSet},
     {1002, KeyCodeF1 + 2, Text::EncoderSettings, 430, &CDLG_LargeMenu::SetUpEncoders},
     {1003, KeyCodeF1 + 3, Text::ExternalTrigger, 431, &CDLG_LargeMenu::SetUpTrigger},
     {1001, KeyCodeEscape, Text::Back, 192, &CDLG_LargeMenu::LeaveInstrument},
@@ -100,6 +104,23 @@ void CDLG_LargeMenu::ChooseScanFiles() {
     HandOver(ChoiceBack);
 }
 
+void CDLG_LargeMenu::OpenSavedSet() {
+    if (!RequireLink()) return;
+    const WindowHandle self = Handle();
+    FileQuestion question;
+    question.extension = QStringLiteral("bsr");
+    question.filter = LangText(Text::SetFiles) + QStringLiteral(" (*.bsr)|*.bsr||");
+    question.folder = Paths::Join(AppState::Get().dataRoot, SetsFolder);
+    const QString path = AskForFile(this, question);
+    if (!self.IsWindow()) return;
+    TakeTargets();
+    if (path.isEmpty()) return;
+
+    const LoadedBScanSet set = OpenBScanSet(path, InstrumentSession::Get()->GetHub());
+    TellFileResult(this, set.result == FileResult::Done && set.channelLost ? FileResult::Unreadable : set.result);
+    if (set.result == FileResult::Done && self.IsWindow()) HandOver(ChoiceAlternative);
+}
+
 void CDLG_LargeMenu::SetUpEncoders() {
     if (RequireLink()) RunDialog(RunEncoderSettings);
 }
@@ -116,6 +137,10 @@ void CDLG_LargeMenu::RunDialog(void (*run)(CWnd* parent)) {
 
 void CDLG_LargeMenu::LeaveInstrument() {
     InstrumentSession* session = InstrumentSession::Get();
+    // A set may have been opened just when the link broke.
+    COpenedSet::Get().CloseSet();
+    session->GetHub().ClearPulseEchoChannels();
+    session->GetHub().ClearDiffractionChannels();
     session->RequestInstrumentMode(0);
     session->LeaveInstrument();
     SwitchScreen(ChoiceNext);

@@ -18,10 +18,6 @@ const DialogTemplate Template = {0, "", {800, 600}, Items};
 
 QString NameOf(int screen) {
     switch (screen) {
-        case ScreenPicker:
-            return LangText(Text::FileSelection);
-        case ScreenPreview:
-            return LangText(Text::Preview);
         case ScreenLiveBScan:
             return LangText(Text::BScan);
         case ScreenLiveCScan:

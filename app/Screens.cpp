@@ -5,6 +5,8 @@
 #include "app/LargeMenu.h"
 #include "app/PlainScreen.h"
 #include "link/ConnectScreen.h"
+#include "screens/AddScan.h"
+#include "screens/BScanPreview.h"
 
 namespace {
 
@@ -36,6 +38,10 @@ OwnedWindow<CChildDialog> Make(const NextScreen&, CWnd* parent) {
     return MakeWindow<Screen>(parent);
 }
 
+OwnedWindow<CChildDialog> MakePreview(const NextScreen& screen, CWnd* parent) {
+    return MakeWindow<CDLG_BScanPreview>(parent, screen.fromSet, screen.fromLive);
+}
+
 // Stands where a screen is not part of the program yet: its name, and the ways that lead on from it.
 OwnedWindow<CChildDialog> MakePlain(const NextScreen& screen, CWnd* parent) {
     const auto leads = [&](int choice) { return GetNextScreen(screen.number, choice).has_value(); };
@@ -48,8 +54,8 @@ constexpr Maker Makers[] = {
     nullptr,               // numbers begin at 1
     Make<CDLG_Connect>,    // connect
     Make<CDLG_LargeMenu>,  // large menu
-    MakePlain,             // scan set-up picker
-    MakePlain,             // preview
+    Make<CDLG_AddScan>,    // scan set-up picker
+    MakePreview,           // preview
     MakePlain,             // live B-scan
     MakePlain,             // live C-scan
     MakePlain,             // post-processing browser

@@ -3,5 +3,6 @@
 
 #include <QStringView>
 
-// Negative: `a` comes first. Case doesn't count, and numbers count as numbers: "Weld 2" stands before "weld 10".
+// Negative: `a` comes first. Case doesn't count, and numbers count as numbers: "Weld 2" stands before "weld 10",
+// "0.375" before "0.5".
 int CompareNames(QStringView a, QStringView b);

@@ -1,0 +1,85 @@
+// What the operator waits for in the picker.
+#include <benchmark/benchmark.h>
+
+#include <QApplication>
+#include <QTemporaryDir>
+
+#include "base/InstrumentInfo.h"
+#include "beam/BeamMakers.h"
+#include "bscan/ScanFileKind.h"
+#include "link/InstrumentSession.h"
+#include "link/LinkMakers.h"
+#include "platform/Paths.h"
+#include "platform/Registry.h"
+#include "screens/AddScan.h"
+#include "screens/StarterFiles.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+QString InPlateFolder(const QString& name) {
+    return Paths::Join(GetScanFileKind(KindSector).GetFolder(), name);
+}
+
+struct OpenPicker {
+    OpenPicker() {
+        frame->Create({}, WndTopLevel, {0, 0, 800, 600}, nullptr);
+        picker->CreateChild(frame.get());
+    }
+    CListCtrl& List(int id) const { return dynamic_cast<CListCtrl&>(*picker->GetChild(id)); }
+
+    OwnedWindow<CWnd> frame = MakeWindow<CWnd>();
+    OwnedWindow<CDLG_AddScan> picker = MakeWindow<CDLG_AddScan>(frame.get());
+};
+
+void WriteStarters(benchmark::State& state) {
+    for (auto _ : state) {
+        Paths::DeleteFolderContents(Paths::Known(KnownFolder::DataRoot), false);
+        if (!WriteStarterFiles()) state.SkipWithError("not written");
+    }
+}
+BENCHMARK(WriteStarters)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void AddToBoth(benchmark::State& state) {
+    const OpenPicker open;
+    for (auto _ : state) {
+        open.List(CDLG_AddScan::IdFiles).Select(4);
+        open.picker->SendCommand(CDLG_AddScan::IdAddBoth);
+        state.PauseTiming();
+        if (open.List(CDLG_AddScan::IdEastList).GetCount() != 1) state.SkipWithError("not added");
+        open.picker->SendCommand(CDLG_AddScan::IdClearAll);
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(AddToBoth)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void List500ScansAnd100Channels(benchmark::State& state) {
+    const OpenPicker open;
+    for (int i = 0; i < 500; ++i) {
+        Paths::CopyFile(InPlateFolder("Plate 20 mm.msb"), InPlateFolder(QString("Weld %1.msb").arg(i)));
+        if (i < 100) Paths::CopyFile(InPlateFolder("K-Pattern mm.par"), InPlateFolder(QString("K %1.par").arg(i)));
+    }
+    InstrumentInfo::Get().convLinkUp = true;
+    AddScan(InPlateFolder("Plate 20 mm.msb"), KindSector, SideWest);
+    for (auto _ : state) open.picker->SendCommand(CDLG_AddScan::IdFolders, CmdSelectionChanged);
+    state.counters["rows"] = open.List(CDLG_AddScan::IdFiles).GetCount();
+    AcquisitionHub::Get()->DeleteAllSetups();
+}
+BENCHMARK(List500ScansAnd100Channels)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    const QTemporaryDir home;
+    qputenv("KVORL_DRIVE_C", home.path().toLocal8Bit());
+    qputenv("TMPDIR", home.path().toLocal8Bit());
+    qputenv("XDG_RUNTIME_DIR", home.path().toLocal8Bit());
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    Registry::UseFile(home.filePath("settings"));
+    EnterBeamMakers();
+    EnterLinkMakers();
+    const InstrumentSession session;
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

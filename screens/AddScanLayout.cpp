@@ -1,0 +1,84 @@
+// Where the picker's controls lie.
+#include "base/AppState.h"
+#include "base/InstrumentInfo.h"
+#include "screens/AddScan.h"
+#include "ui/FingerStyle.h"
+
+namespace {
+
+constexpr int Gap = 5;
+constexpr int WideButton = 140, BottomButtonHeight = 40;
+constexpr int LeastPane = 100;
+constexpr int NameWidth = 190, DateWidth = 130;
+
+}  // namespace
+
+void CDLG_AddScan::LayOut() {
+    const bool small = IsSmallScreenMode();
+    const QRect area = ClientRect().marginsRemoved({Gap, Gap, Gap, Gap});
+    const int buttonHeight = small ? 30 : 40;
+    const int shared = area.height() - 2 * (buttonHeight + 2 * Gap);
+    const QRect browser(area.x(), area.y(), area.width(), RoundHalfAway(shared * 0.6));
+    LayOutBrowser(browser);
+
+    const bool withConv = small || InstrumentInfo::Get().convLinkUp;
+    const QRect addRow(area.x(), browser.y() + browser.height() + Gap, area.width(), buttonHeight);
+    LayOutAddButtons(addRow, withConv);
+
+    const int bottomTop = ClientRect().height() - BottomButtonHeight - (small ? 3 : 10);
+    const int framesTop = addRow.y() + buttonHeight + 2;
+    const int width = area.width() / (withConv ? 3 : 2);
+    QRect frame(area.x(), framesTop, width, bottomTop - 3 - framesTop);
+    for (Chosen& chosen : m_chosen) {
+        const bool shown = chosen.side || withConv;
+        for (const int id : {chosen.frameId, chosen.listId, chosen.removeId}) ShowItem(id, shown);
+        if (!shown) continue;
+        LayOutChosen(chosen, frame, buttonHeight);
+        frame.translate(width, 0);
+    }
+
+    const int endWidth = small ? 55 : 70;
+    m_back.MoveWindow(area.x(), bottomTop, endWidth, BottomButtonHeight);
+    m_clearAll.MoveWindow((ClientRect().width() - WideButton) / 2, bottomTop, WideButton, BottomButtonHeight);
+    m_next.MoveWindow(area.x() + area.width() - endWidth, bottomTop, endWidth, BottomButtonHeight);
+}
+
+// Keeps the shares that the operator has given the panes.
+void CDLG_AddScan::LayOutBrowser(const QRect& area) {
+    const double oldTree = m_folders.RectInParent().width(), oldList = m_files.RectInParent().width();
+    const double wanted = std::exchange(m_laidOut, true) ? (area.width() - Gap) * oldTree / (oldTree + oldList)
+                                                         : area.width() * 0.4 - Gap;
+    const int treeWidth = std::max(LeastPane, std::min(RoundHalfAway(wanted), area.width() - Gap - LeastPane));
+    const int listWidth = area.width() - treeWidth - Gap;
+    m_folders.MoveWindow(area.x(), area.y(), treeWidth, area.height());
+    m_files.MoveWindow(area.x() + treeWidth + Gap, area.y(), listWidth, area.height());
+    m_splitter.SetPanes(m_folders, m_files);
+
+    const int rest = listWidth - ListScrollBarWidth - 2 - DateWidth;
+    const int name = IsSmallScreenMode() ? rest : NameWidth;
+    m_files.SetColumnWidth(0, name);
+    m_files.SetColumnWidth(1, std::max(rest - name, 0));
+    m_files.SetColumnWidth(2, DateWidth);
+}
+
+void CDLG_AddScan::LayOutAddButtons(const QRect& row, bool withConv) {
+    std::vector<CWnd*> buttons{&m_addWest, &m_addBoth, &m_addConv, &m_addEast};
+    if (!withConv) std::erase(buttons, &m_addConv);
+    m_addConv.ShowWindow(withConv);
+    const int pitch = withConv ? WideButton + Gap : RoundHalfAway(row.width() * 0.3);
+    int x = row.x() + (row.width() - pitch * (static_cast<int>(buttons.size()) - 1) - WideButton) / 2;
+    for (CWnd* button : buttons) {
+        button->MoveWindow(x, row.y(), WideButton, row.height());
+        x += pitch;
+    }
+}
+
+void CDLG_AddScan::LayOutChosen(Chosen& chosen, const QRect& frame, int buttonHeight) {
+    constexpr int TitleHeight = 15, RemoveWidth = 70, Tight = 3;  // three rows and the scroll bar just fit
+    const QRect list = frame.marginsRemoved({Gap, TitleHeight, Gap, buttonHeight + 2 * Tight});
+    MoveItem(chosen.frameId, frame);
+    chosen.list.MoveWindow(list);
+    chosen.list.SetColumnWidth(0, list.width() < NameWidth + LeastPane ? list.width() - 2 : NameWidth);
+    chosen.remove.MoveWindow(list.x() + (list.width() - RemoveWidth) / 2, list.y() + list.height() + Tight, RemoveWidth,
+                             buttonHeight);
+}

@@ -1,0 +1,338 @@
+#include "screens/BScanPreview.h"
+
+#include "base/DialogFonts.h"
+#include "base/InstrumentInfo.h"
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "base/Progress.h"
+#include "beam/ComputeShot.h"
+#include "bscan/BScanMakers.h"
+#include "link/InstrumentSession.h"
+#include "panels/SmallDialogs.h"
+#include "platform/Registry.h"
+#include "screens/BScanSet.h"
+#include "screens/ExtraChannels.h"
+#include "setup/OpenedSet.h"
+#include "setup/ScanSetup.h"
+#include "ui/ColorRepresentation.h"
+
+namespace {
+
+using enum CDLG_BScanPreview::ControlId;
+
+const DialogItem Items[] = {{IdBack, ControlKind::Button},         {IdWestFrame, ControlKind::GroupBox},
+                            {IdWestOn, ControlKind::Button},       {IdWestOff, ControlKind::Button},
+                            {IdWestProbe, ControlKind::Button},    {IdColorLabel, ControlKind::TextCentered},
+                            {IdColors, ControlKind::ComboBox},     {IdEastProbe, ControlKind::Button},
+                            {IdEastFrame, ControlKind::GroupBox},  {IdEastOn, ControlKind::Button},
+                            {IdEastOff, ControlKind::Button},      {IdStart, ControlKind::Button},
+                            {IdScrollBar, ControlKind::ScrollBarV}};
+const DialogTemplate Template = {184, "", {800, 600}, Items};
+
+enum Icon {
+    IconBack = 182,
+    IconOff = 185,
+    IconOn = 187,
+    IconStart = 188,
+    IconProperties = 189,
+    IconEastProbe = 217,
+    IconWestProbe = 234
+};
+enum Choice { ToPicker = 1, ToLive = 2, ToMenu = 3 };
+enum InstrumentMode { ModeNone = 0, ModeCoupling = 1, ModeLive = 2 };
+constexpr int KeyCodeStart = KeyCodeF1 + 7;
+const QRect NotYetPlaced(0, 0, 100, 100);
+
+const QString DacSetting = QStringLiteral("DacCheckB");
+
+void PrepareShots(ScanSetup& setup) {
+    const SendBlock silence;  // beams go to the instrument when it goes live
+    if (setup.GetDacMode() == CPulrec::DacOff) setup.GetPulrec()->SetDacCurve(0);
+    CBaseMeasure& measure = *setup.GetMeasure();
+    if (measure.GetIntValue(CBaseMeasure::MeasValue) == 0) measure.SetMeasValue(1, true);
+    ComputeShots(setup);
+}
+
+bool IsChannelNumberTaken(const AcquisitionHub& hub, int number) {
+    const auto has = [&](const CConvPulrec* channel) { return channel && channel->GetChannelIndex() == number; };
+    for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
+        if (has(hub.GetDiffractionChannel(slot))) return true;
+    return has(hub.GetPulseEchoChannel(0)) || has(hub.GetPulseEchoChannel(1));
+}
+
+}  // namespace
+
+CDLG_BScanPreview::CDLG_BScanPreview(CWnd* parent, bool fromSet, bool fromLive)
+    : CChildDialog(Template, parent), m_fromSet(fromSet), m_fromLive(fromLive) {}
+
+// --- Opening and closing
+
+void CDLG_BScanPreview::DoDataExchange() {
+    Bind(IdBack, m_back);
+    Bind(IdStart, m_start);
+    Bind(IdScrollBar, m_scrollBar);
+    for (SideControls& controls : m_sides) {
+        Bind(controls.onId, controls.on);
+        Bind(controls.offId, controls.off);
+        Bind(controls.probeId, controls.probe);
+    }
+}
+
+bool CDLG_BScanPreview::OnInitDialog() {
+    CChildDialog::OnInitDialog();
+    if (m_fromSet) {
+        for (const StoredScan& scan : FindOpenedScans())
+            std::ignore = MakeLiveScan(scan.path, scan.kind, WeldSide(scan.side)).release();  // now the hub's
+    }
+    m_hub.ClearCouplingList();  // the live screen's; START lists them again
+    StartProgress(m_fromSet ? ProgressLoading : ProgressProcessing, m_hub.GetSetupCount() + 1);
+    std::vector<ScanSetup*> setups;
+    for (const WeldSide side : BothSides)
+        for (ScanSetup* setup : ListScans(m_hub, side)) setups.push_back(setup);
+    for (ScanSetup* setup : setups) AddPane(*setup);
+    for (int slot = 0; slot < m_hub.GetPulseEchoChannelCount(); ++slot) AddChannelPane(slot);
+    if (m_fromSet) RestoreExtraChannels(ReadOpenedSetData());
+    AppState::Get().sharedPaletteSwitch = false;  // from here on the operator's colours hold, not those of the files
+
+    m_back.SetIcon(IconBack, 16, 15);
+    m_start.SetIcon(IconStart, 15, 27);
+    for (const int id : {IdWestFrame, IdColorLabel, IdEastFrame}) GetChild(id)->setFont(DialogBoldFont());
+    for (SideControls& controls : m_sides) {
+        controls.on.SetIcon(IconOn, 16, 16);
+        controls.off.SetIcon(IconOff, 16, 16);
+        controls.probe.SetIcon(controls.side == SideWest ? IconWestProbe : IconEastProbe, 26, 19);
+        for (const int id : {controls.onId, controls.offId, controls.probeId})
+            EnableItem(id, FindFirstScan(m_hub, controls.side));
+    }
+    m_palette.apply = [this](bool) {
+        for (const auto& pane : m_panes) ApplySetupColors(*pane->view);
+    };
+    m_palette.Show(setups, false);
+    FillChannelNumbers();
+    ShowCoupling();
+    LayOut();
+
+    m_target.emplace(Handle());
+    AppState::Get().keyTarget = Handle();
+    CloseProgress();
+    return false;
+}
+
+void CDLG_BScanPreview::LoadTexts() {
+    const std::pair<int, Text> texts[] = {
+        {IdBack, Text::Back}, {IdColorLabel, Text::Coloring}, {IdWestFrame, Text::CouplingWest},
+        {IdWestOn, Text::On}, {IdWestOff, Text::Off},         {IdEastFrame, Text::CouplingEast},
+        {IdEastOn, Text::On}, {IdEastOff, Text::Off}};
+    for (const auto& [id, text] : texts) SetItemText(id, LangText(text));
+    SetScreenTitle(LangText(Text::Preview));
+}
+
+void CDLG_BScanPreview::CreateStrip(Strip& strip, const QString& caption, int id) {
+    strip.caption.Create(caption, 0, NotYetPlaced, this);
+    strip.caption.SetAlignment(Qt::AlignCenter);
+    strip.caption.setFont(DialogFont());
+    strip.properties.Create({}, 0, NotYetPlaced, this, id);
+    strip.properties.SetIcon(IconProperties, 15, 13);
+}
+
+void CDLG_BScanPreview::AddPane(ScanSetup& setup) {
+    const int index = static_cast<int>(m_panes.size());
+    Pane& pane = *m_panes.emplace_back(std::make_unique<Pane>());
+    pane.setup = &setup;
+    pane.view = MakeBScanView(setup.GetScanKind());
+    CCTLT_BScan& view = *pane.view;
+    view.Create({}, 0, NotYetPlaced, this, IdFirstView + index);
+    setup.SetReviewFlag(true);
+    view.AttachScan(&setup, 0, false, false);
+    // Without its file the pane stays empty, and the set-up keeps the values that it has read before.
+    view.EnableDrawing(view.LoadFromFile(setup.GetName(true)) == FileResult::Done);
+    PrepareShots(setup);
+    view.SetAutoRender(true);
+    view.SetDacMode(false);
+
+    const QString side = LangText(setup.GetSide() == SideWest ? Text::West : Text::East);
+    CreateStrip(pane.strip, side + QStringLiteral(" - ") + COpenedSet::Get().GetShownName(setup.GetName(true)),
+                IdFirstProperties + index);
+    StepProgress();
+}
+
+void CDLG_BScanPreview::AddChannelPane(int slot) {
+    ChannelPane& pane = *m_channels.emplace_back(std::make_unique<ChannelPane>());
+    pane.view.Create({}, 0, NotYetPlaced, this, IdFirstAScan + slot);
+    CreateStrip(pane.strip, m_hub.GetPulseEchoChannelName(slot, false), IdFirstChannelProperties + slot);
+    pane.number.Create({}, 0, NotYetPlaced, this, IdFirstChannelNumber + slot);
+}
+
+void CDLG_BScanPreview::SaveSettings() const {
+    const ScanSetup* first = m_hub.GetSetup(0);
+    if (!first) return;
+    first->GetColorRepresentation()->SaveToRegistry(first->GetBaseRegistryKey());
+    // An opened set starts without USE DAC; what the operator has chosen since then stays while it can be used.
+    if (COpenedSet::Get().IsSetOpen() && !(m_fromLive && m_hub.AnySetupInDacMode()))
+        Registry::Create(DefaultRegistryKey).WriteDword(DacSetting, 0);
+}
+
+void CDLG_BScanPreview::OnDestroy() {
+    SaveSettings();
+    CloseProgress();
+    m_target.reset();
+    for (int slot = 0; slot < m_hub.GetPulseEchoChannelCount(); ++slot)
+        m_hub.GetPulseEchoChannel(slot)->AttachView(nullptr);
+    CChildDialog::OnDestroy();
+}
+
+// --- What is shown
+
+void CDLG_BScanPreview::FillChannelNumbers() {
+    for (int slot = 0; slot < std::ssize(m_channels); ++slot) {
+        CComboBox& combo = m_channels[slot]->number;
+        const int own = m_hub.GetPulseEchoChannel(slot)->GetChannelIndex();
+        const auto nameOf = [](int number) { return LangText(Text::Channel) + u' ' + QString::number(number + 1); };
+        combo.DeleteAllItems();
+        for (int number = 0; number < InstrumentInfo::Get().convChannelCount; ++number)
+            if (number == own || !IsChannelNumberTaken(m_hub, number)) combo.AddItem(nameOf(number), number);
+        combo.Select(combo.FindData(own));
+        m_channels[slot]->view.SetCaption(nameOf(own));
+    }
+}
+
+void CDLG_BScanPreview::ShowCoupling() {
+    for (SideControls& controls : m_sides) {
+        controls.on.SetLatched(HasCoupling(controls.side));
+        controls.off.SetLatched(!HasCoupling(controls.side));
+    }
+}
+
+// --- Steps that wait for the instrument
+
+void CDLG_BScanPreview::Start() {
+    // A saved set may come from an instrument with more elements.
+    if (!std::ranges::all_of(m_panes, [](const auto& pane) { return CanBeFired(*pane->setup); })) {
+        ShowMessage(this, LangText(Text::TooManyElements), ProductTitle(), BoxIcon::Error);
+        return;
+    }
+    EnableWindow(false);
+    m_state = PreviewSetupState::GoingLive;
+    StartProgress(ProgressProcessing, 2);
+    StepProgress();
+    InstrumentSession::Get()->RequestInstrumentMode(ModeLive);
+}
+
+void CDLG_BScanPreview::AskForCoupling(WeldSide side) {
+    EnableWindow(false);
+    m_state = side == SideWest ? PreviewSetupState::WestCoupling : PreviewSetupState::EastCoupling;
+    InstrumentSession::Get()->RequestInstrumentMode(ModeNone);
+}
+
+// One request at a time: a late answer to an earlier one would pass for that to the next.
+void CDLG_BScanPreview::OnModeAgreed() {
+    InstrumentSession& session = *InstrumentSession::Get();
+    if (m_state == PreviewSetupState::Idle) return;
+    if (m_state == PreviewSetupState::GoingLive) {
+        m_state = PreviewSetupState::Idle;
+        CloseProgress();
+        ListExtraChannelsInHub();
+        SwitchScreen(ToLive);
+    } else if (session.GetInstrumentMode() == ModeNone) {
+        session.RequestInstrumentMode(ModeCoupling);
+    } else {
+        Post(WMU_PREVIEW_NEXT);  // no dialog may run inside the link's handler
+    }
+}
+
+void CDLG_BScanPreview::RunCouplingDialog() {
+    if (m_state != PreviewSetupState::WestCoupling && m_state != PreviewSetupState::EastCoupling) return;
+    const WeldSide side = m_state == PreviewSetupState::WestCoupling ? SideWest : SideEast;
+    m_state = PreviewSetupState::Idle;
+    const WindowHandle self = Handle();
+    if (InstrumentSession::Get()->IsUp())
+        TuneCoupling(this, side);
+    else
+        TellLinkLoss(this);
+    if (self.IsWindow()) EnableScreen();
+}
+
+// Also when the main window has refused to go live.
+void CDLG_BScanPreview::EnableScreen() {
+    m_hub.ClearCouplingList();
+    ShowCoupling();
+    InstrumentSession::Get()->SetDataTargetWindow(Handle());
+    AppState::Get().keyTarget = Handle();
+    CChildDialog::EnableScreen();
+}
+
+void CDLG_BScanPreview::GoBack() {
+    DropExtraChannels();
+    m_hub.ClearDiffractionChannels();
+    AppState::Get().bScanScreenActive = false;
+    AppState::Get().sharedPaletteSwitch = true;
+    if (!COpenedSet::Get().IsSetOpen()) return SwitchScreen(ToPicker);
+    SaveSettings();  // while there are scans
+    m_panes.clear();
+    m_channels.clear();
+    m_hub.ClearPulseEchoChannels();
+    m_hub.DeleteAllSetups();
+    COpenedSet::Get().CloseSet();
+    SwitchScreen(ToMenu);
+}
+
+// --- Input
+
+bool CDLG_BScanPreview::OnPaneCommand(int id, int code) {
+    if (const int index = id - IdFirstProperties; index >= 0 && index < std::ssize(m_panes)) {
+        const Pane& pane = *m_panes[index];
+        const QString name = COpenedSet::Get().GetShownName(pane.setup->GetName(true));
+        ShowInstrument(this, DescribeSetup(*pane.setup, name, pane.view->GetSelectedLine().has_value()));
+        return true;
+    }
+    for (int slot = 0; slot < std::ssize(m_channels); ++slot) {
+        CConvPulrec& channel = *m_hub.GetPulseEchoChannel(slot);
+        if (id == IdFirstChannelProperties + slot) {
+            ShowInstrument(this, DescribeChannel(channel, m_hub.GetPulseEchoChannelName(slot, false)));
+            return true;
+        }
+        if (id == IdFirstChannelNumber + slot && code == CmdSelectionChanged) {
+            channel.SetChannelNumber(static_cast<int>(m_channels[slot]->number.GetSelectedData()));
+            FillChannelNumbers();
+            return true;
+        }
+    }
+    return false;
+}
+
+void CDLG_BScanPreview::OnCommand(int id, int code, CWnd* control) {
+    if (m_palette.OnCommand(id, code) || OnPaneCommand(id, code) || code != CmdClicked) return;
+    if (id == IdBack) return GoBack();
+    if (id == IdStart) return Start();
+    for (const SideControls& controls : m_sides) {
+        if (id == controls.onId) return AskForCoupling(controls.side);
+        if (id == controls.probeId) return ShowProbeData(this, *FindFirstScan(m_hub, controls.side));
+        if (id == controls.offId) {
+            SwitchCouplingOff(controls.side);
+            return ShowCoupling();
+        }
+    }
+    CChildDialog::OnCommand(id, code, control);
+}
+
+LResult CDLG_BScanPreview::OnMessage(int message, WParam wParam, LParam lParam) {
+    switch (message) {
+        case WMU_KEY:
+            if (!IsInputAllowed()) break;
+            if (wParam == KeyCodeStart || wParam == KeyCodeEnter) Start();
+            if (wParam == KeyCodeEscape) GoBack();
+            break;
+        case WMU_TRIGGER_EVENT:
+            if (IsInputAllowed()) Start();
+            break;
+        case WMU_DEVICE_STOPPED:
+            OnModeAgreed();
+            break;
+        case WMU_PREVIEW_NEXT:
+            RunCouplingDialog();
+            break;
+        default:
+            return CChildDialog::OnMessage(message, wParam, lParam);
+    }
+    return 0;
+}

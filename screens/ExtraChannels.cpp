@@ -1,0 +1,201 @@
+#include "screens/ExtraChannels.h"
+
+#include "link/AcquisitionHub.h"
+#include "link/ExtraBeams.h"
+#include "platform/Dialog.h"
+#include "platform/File.h"
+#include "platform/Paths.h"
+#include "settings/PulrecFile.h"
+#include "settings/PulrecScreens.h"
+#include "setup/OpenedSet.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr int PulserReceiverMode = 3;
+
+std::unique_ptr<CCoupling>& CouplingOf(WeldSide side) {
+    return side == SideWest ? ExtraBeams::Get().west : ExtraBeams::Get().east;
+}
+
+PulrecTask MakeTask(const ScanSetup& scan) {
+    const AcquisitionHub& hub = *AcquisitionHub::Get();
+    const int kind = scan.IsSectorKind() ? SectorSetupKind : scan.IsMavronAsym() ? AsymmetricSetupKind : PipeSetupKind;
+    ScanSetup *west = FindFirstScan(hub, SideWest), *east = FindFirstScan(hub, SideEast);
+    return {.kind = kind, .west = west ? west : east, .east = east};
+}
+
+// The dialog's set-up must be the only one in the hub.
+class ScansOutOfHub {
+ public:
+    ScansOutOfHub() {
+        for (const WeldSide side : BothSides)
+            for (ScanSetup* scan : ListScans(m_hub, side)) m_scans.push_back(scan);
+        for (ScanSetup* scan : m_scans) m_hub.UnlinkSetup(scan);
+    }
+    ~ScansOutOfHub() {
+        for (ScanSetup* scan : m_scans) m_hub.AppendSetup(scan);
+    }
+    ScansOutOfHub(const ScansOutOfHub&) = delete;
+    ScansOutOfHub& operator=(const ScansOutOfHub&) = delete;
+
+ private:
+    AcquisitionHub& m_hub = *AcquisitionHub::Get();
+    std::vector<ScanSetup*> m_scans;
+};
+
+void TakeProbe(ScanSetup& channel, const ScanSetup& scan) {
+    channel.GetProbe()->CopyFrom(*scan.GetProbe());
+    channel.GetFocalLaw()->Update(true);  // the limits of its elements
+}
+
+// On both sides of the law, and within the probe.
+void SetElements(ScanSetup& channel, int start, int aperture) {
+    const int elements = channel.GetProbe()->GetNumOfElem();
+    aperture = std::clamp(aperture, 1, elements);
+    CBaseFocalLaw2D& law = *channel.GetFocalLaw();
+    law.SetEmitStart(1, true);
+    law.SetEmitAperture(aperture, true);
+    law.SetEmitStart(std::clamp(start, 1, elements - aperture + 1), true);
+}
+
+// --- Coupling
+
+// What isn't the scan's comes from the settings, as the operator tuned it last.
+std::unique_ptr<ScanSetup> DeriveCoupling(const ScanSetup& scan, const PulrecTask& task, bool live) {
+    const SendBlock silence;
+    auto channel = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = scan.GetScanKind(),
+                                                                .side = scan.GetSide(),
+                                                                .mode = PulserReceiverMode,
+                                                                .registerInHub = live,
+                                                                .coupling = true,
+                                                                .couplingParent = &scan});
+    CPulrec& pulrec = *channel->GetPulrec();
+    CBaseFocalLaw2D& law = *channel->GetFocalLaw();
+    const CBaseFocalLaw2D& scanLaw = *scan.GetFocalLaw();
+    TakeProbe(*channel, scan);
+    law.SetUseThickness(scanLaw.UsesThickness(), true);
+    TakeCouplingSettings(*channel, task);
+    FixCouplingValues(*channel);
+    pulrec.SetPulseWidth(scan.GetPulrec()->GetIntValue(CPulrec::PulseWidth), false);
+    pulrec.SetDisplay(scan.GetPulrec()->GetIntValue(CPulrec::Display), true, false);
+    SetElements(*channel, scanLaw.GetEmitStart(), scanLaw.GetEmitAperture());
+    law.SetEmitFocalDepth(scanLaw.GetThickness(), true);
+
+    CBaseMeasure& measure = *channel->GetMeasure();
+    const float depth = law.UsesThickness() ? law.GetThickness() : pulrec.GetValue(CPulrec::Range);
+    measure.GetItem(CBaseMeasure::bStart)->SetMax(depth, true);
+    measure.GetItem(CBaseMeasure::bWidth)->SetMax(depth - measure.GetValue(CBaseMeasure::bStart), true);
+    pulrec.SetAttDisp(1);
+    law.SetUSVelocity(law.GetUSVelocity(), true);
+    pulrec.SetRange(pulrec.GetValue(CPulrec::Range), true);
+    return channel;
+}
+
+void StartFrom(ScanSetup& channel, const CCoupling::Settings& before) {
+    const SendBlock silence;
+    if (before.emitAperture > 0) SetElements(channel, before.emitStart, before.emitAperture);  // sets don't keep them
+    channel.GetFocalLaw()->SetUSVelocity(before.velocity, true);
+    channel.GetFocalLaw()->SetProbeDelay(before.probeDelay, true);
+    channel.GetPulrec()->SetRange(before.range, true);
+    channel.GetPulrec()->SetDisplayDelay(before.displayDelay, true);
+
+    using M = CBaseMeasure;
+    M& measure = *channel.GetMeasure();
+    const auto setGate = [&](const CCoupling::Gate& gate, int start, int width, int level) {
+        measure.ForceItemValue(start, gate.start);
+        measure.ForceItemValue(width, gate.width);
+        measure.ForceItemValue(level, gate.level);
+    };
+    setGate(before.gates[0], M::aStart, M::aWidth, M::aThreshold);
+    setGate(before.gates[1], M::bStart, M::bWidth, M::bThreshold);
+    measure.ForceItemValue(M::bSwitch, before.gateBOn);
+    measure.UpdateGates(M::BothGates);
+}
+
+void RestoreCoupling(WeldSide side, const QByteArray& record) {
+    ScanSetup* const scan = FindFirstScan(*AcquisitionHub::Get(), side);
+    if (!scan || record.isEmpty()) return;
+    std::unique_ptr<ScanSetup> channel = DeriveCoupling(*scan, MakeTask(*scan), false);
+    auto coupling = std::make_unique<CCoupling>(scan);
+    FileReader file(record);
+    coupling->LoadRecord(file);
+    if (file.Ok() && channel->GetFocalLaw()->IsBeamValid(false)) CouplingOf(side) = std::move(coupling);
+    if (side == SideWest)
+        COpenedSet::Get().SetWestSetup(std::move(channel));
+    else
+        COpenedSet::Get().SetEastSetup(std::move(channel));
+}
+
+// --- TOFD
+
+// The stored record has its own beam: the pair is only asked whether these probes can make one.
+bool CanMakeTofdPair() {
+    const AcquisitionHub& hub = *AcquisitionHub::Get();
+    const ScanSetup *west = FindFirstScan(hub, SideWest), *east = FindFirstScan(hub, SideEast);
+    if (!west || !east) return false;
+    ScanSetup pair({.kind = west->GetScanKind(), .mode = PulserReceiverMode, .tofdPair = true});
+    pair.SetTofdSecondProbe(east->GetProbe()->Clone(&pair));
+    TakeProbe(pair, *west);
+    CBaseFocalLaw2D& law = *pair.GetFocalLaw();
+    law.SetPulserMode(1, true);
+    law.SetUseThickness(true, true);
+    SetElements(pair, 1, west->GetFocalLaw()->GetEmitAperture());
+    law.SetRcvStart(1, true);
+    law.SetRcvAperture(east->GetFocalLaw()->GetRcvAperture(), true);
+    law.SetEmitSkip(0.5f, true);
+    law.SetRcvSkip(0.5f, true);
+    AlignTofdPair(pair, MakeTask(*west));
+    law.Recalculate();
+    return law.IsBeamValid(false);
+}
+
+}  // namespace
+
+bool HasCoupling(WeldSide side) {
+    return CouplingOf(side) != nullptr;
+}
+
+void SwitchCouplingOff(WeldSide side) {
+    CouplingOf(side).reset();
+    Paths::DeleteFile(GetCouplingFilePath(side));
+    if (side == SideWest)
+        COpenedSet::Get().SetWestPresent(false);
+    else
+        COpenedSet::Get().SetEastPresent(false);
+}
+
+void TuneCoupling(CWnd* parent, WeldSide side) {
+    ScanSetup* const scan = FindFirstScan(*AcquisitionHub::Get(), side);
+    if (!scan) return;
+    const PulrecTask task = MakeTask(*scan);
+    const ScansOutOfHub aside;
+    const std::unique_ptr<ScanSetup> channel = DeriveCoupling(*scan, task, true);
+    if (HasCoupling(side)) StartFrom(*channel, CouplingOf(side)->GetSettings());
+    if (RunPulrecDialog(parent, *channel, task) != DialogOk || !channel->GetFocalLaw()->IsBeamValid(false))
+        return SwitchCouplingOff(side);
+    CouplingOf(side) = std::make_unique<CCoupling>(scan);
+    CouplingOf(side)->TakeFrom(*channel);
+}
+
+void RestoreExtraChannels(BScanSetData stored) {
+    DropExtraChannels();
+    // A set made from a C-scan keeps only the result of its checks.
+    if (std::ranges::none_of(stored.sides, &BScanSetData::Side::inExtension))
+        for (const WeldSide side : BothSides) RestoreCoupling(side, stored.sides[side - 1].coupling);
+    const bool hasTofd = std::ranges::any_of(stored.tofd, [](const auto& record) { return record != nullptr; });
+    if (hasTofd && CanMakeTofdPair()) ExtraBeams::Get().tofd = std::move(stored.tofd);
+}
+
+void ListExtraChannelsInHub() {
+    AcquisitionHub& hub = *AcquisitionHub::Get();
+    hub.ClearCouplingList();
+    for (const WeldSide side : BothSides)
+        if (HasCoupling(side)) hub.AppendCoupling(CouplingOf(side).get());
+    for (const auto& record : ExtraBeams::Get().tofd)
+        if (record) hub.AppendCoupling(record.get());
+}
+
+void DropExtraChannels() {
+    ExtraBeams::Get() = {};
+}

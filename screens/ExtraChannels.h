@@ -1,0 +1,20 @@
+// The coupling checks and phased-array TOFD records of an inspection (ExtraBeams). Each is derived from the first scans
+// in the program's hub: tuned by the operator, or restored from an opened set. The preview calls these.
+#pragma once
+
+#include "screens/BScanSetData.h"
+#include "screens/ScanChoice.h"
+
+class CWnd;
+
+bool HasCoupling(WeldSide side);
+void SwitchCouplingOff(WeldSide side);
+// Runs the pulser-receiver dialog, for which the instrument has agreed to its mode 1. Cancelled, or with a beam that
+// can't be fired, the check is off. Afterwards the hub lists West's scans first.
+void TuneCoupling(CWnd* parent, WeldSide side);
+
+// Records whose beams the scans' probes can't make are dropped.
+void RestoreExtraChannels(BScanSetData stored);
+
+void ListExtraChannelsInHub();  // going live: West, East, then the TOFD records
+void DropExtraChannels();

@@ -1,0 +1,94 @@
+#include "screens/ScanChoice.h"
+
+#include "base/InstrumentInfo.h"
+#include "bscan/BScanFile.h"
+#include "link/AcquisitionHub.h"
+#include "screens/ScanMatch.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+enum ChannelFile { ChannelRead = 0, ChannelInOtherUnit = 1 };
+constexpr int DualPulser = 1;
+
+int FindFreeChannelNumber(const AcquisitionHub& hub) {
+    const CConvPulrec* other = hub.GetPulseEchoChannel(0);
+    return other && other->GetChannelIndex() == 0 ? 1 : 0;
+}
+
+}  // namespace
+
+std::vector<ScanSetup*> ListScans(const AcquisitionHub& hub, WeldSide side) {
+    std::vector<ScanSetup*> scans;
+    for (int i = 0; i < hub.GetSetupCount(); ++i)
+        if (hub.GetSetup(i)->GetSide() == side) scans.push_back(hub.GetSetup(i));
+    return scans;
+}
+
+ScanSetup* FindFirstScan(const AcquisitionHub& hub, WeldSide side) {
+    const std::vector<ScanSetup*> scans = ListScans(hub, side);
+    return scans.empty() ? nullptr : scans.front();
+}
+
+std::unique_ptr<ScanSetup> MakeLiveScan(const QString& path, int kind, WeldSide side) {
+    const SendBlock silence;
+    auto setup = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = kind, .side = side, .registerInHub = true});
+    setup->SetName(path);
+    setup->SetReviewFlag(true);
+    return setup;
+}
+
+bool CanBeFired(const ScanSetup& setup) {
+    return setup.GetProbe()->GetNumOfElem() <= InstrumentInfo::Get().maxProbeElements;
+}
+
+AddResult AddScan(const QString& path, int kind, WeldSide side) {
+    const AcquisitionHub& hub = *AcquisitionHub::Get();
+    if (HoldsScan(hub, path, side)) return {.refusal = Text::FileAlreadyLoaded};
+    const ChosenScans chosen{hub.GetSetup(0), FindFirstScan(hub, SideWest), FindFirstScan(hub, SideEast)};
+
+    std::unique_ptr<ScanSetup> setup = MakeLiveScan(path, kind, side);
+    BScanContent content;
+    if (const FileResult file = ReadBScanFile(path, *setup, content); file != FileResult::Done) return {.file = file};
+    if (!CanBeFired(*setup)) return {.refusal = Text::TooManyElements};
+    if (auto mismatches = FindMismatches(*setup, chosen); !mismatches.empty())
+        return {.refusal = Text::ScanMismatch, .mismatches = std::move(mismatches)};
+    std::ignore = setup.release();  // it stays in the hub, whose RemoveSetup deletes it
+    return {.deltaDb = content.deltaDb};
+}
+
+AddResult AddKPattern(const QString& path) {
+    AcquisitionHub& hub = *AcquisitionHub::Get();
+    if (HoldsKPattern(hub, path)) return {.refusal = Text::FileAlreadyLoaded};
+    auto channel = std::make_unique<CConvPulrec>();
+    channel->Initialize(FindFreeChannelNumber(hub));
+    const int read = channel->LoadFile(path);
+    if (read == ChannelInOtherUnit) return {.file = channel->IsInch() ? FileResult::Metric : FileResult::Inch};
+    if (read != ChannelRead) return {.file = FileResult::Unreadable};
+    if (!channel->IsGateInView(0)) return {.refusal = Text::ScanMismatch, .mismatches = {Text::GateSettings}};
+    hub.AddPulseEchoChannel(std::move(channel), path);
+    return {};
+}
+
+bool HoldsScan(const AcquisitionHub& hub, const QString& path, WeldSide side) {
+    return std::ranges::any_of(ListScans(hub, side), [&](const ScanSetup* s) { return s->GetName(true) == path; });
+}
+
+bool HoldsKPattern(const AcquisitionHub& hub, const QString& path) {
+    for (int slot = 0; slot < hub.GetPulseEchoChannelCount(); ++slot)
+        if (hub.GetPulseEchoChannelName(slot, true) == path) return true;
+    return false;
+}
+
+bool IsKPatternFile(const QString& path) {
+    CConvPulrec channel;
+    channel.Initialize(0);
+    return channel.LoadFile(path, false) == ChannelRead && channel.GetDisplayMode() < CConvPulrec::DisplayRf &&
+           channel.GetIntValue(CConvPulrec::PulserMode) == DualPulser;
+}
+
+std::optional<WeldSide> ReadJointSide(const QString& path) {
+    ScanSetup trial({.kind = KindAsymmetric});
+    const std::optional<int> place = ReadProbePlace(path, trial);
+    return place ? std::optional(BothSides[*place]) : std::nullopt;
+}

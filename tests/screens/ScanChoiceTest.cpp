@@ -1,0 +1,91 @@
+#include <QScopedValueRollback>
+
+#include "Starters.h"
+#include "base/InstrumentInfo.h"
+#include "link/InstrumentSession.h"
+#include "screens/ScanChoice.h"
+#include "ui/NameOrder.h"
+
+namespace {
+
+class ScanChoice : public testing::Test {
+ protected:
+    void SetUp() override { PrepareStarters(); }
+    void TearDown() override { hub.DeleteAllSetups(); }
+
+    InstrumentSession session;
+    AcquisitionHub& hub = session.GetHub();
+    const DeviceUpdatesOff silence;
+    const QString plate = StarterPath("Plate 20 mm.msb");
+};
+
+}  // namespace
+
+TEST_F(ScanChoice, EveryStarterServesBothSides) {
+    const QScopedValueRollback elements(InstrumentInfo::Get().maxProbeElements, 16);
+    for (const MeasureUnit unit : {UnitMillimetre, UnitInch}) {
+        const QScopedValueRollback inUnit(AppState::Get().measureUnit, unit);
+        PrepareStarters();
+        int welds = 0;
+        for (const int kind : {KindSector, KindCurved, KindAsymmetric}) {
+            for (const QString& name : Paths::FindFiles(StarterPath({}, kind), GetScanFileKind(kind).extension)) {
+                if (name.contains("East") || name.contains(" mm") != (unit == UnitMillimetre)) continue;
+                const QString west = StarterPath(name, kind), east = QString(west).replace("West", "East");
+                EXPECT_TRUE(AddScan(east, kind, SideEast).IsAccepted()) << name.toStdString();
+                EXPECT_TRUE(AddScan(west, kind, SideWest).IsAccepted()) << name.toStdString();
+                EXPECT_TRUE(west == east || (ReadJointSide(west) == SideWest && ReadJointSide(east) == SideEast));
+                hub.DeleteAllSetups();
+                ++welds;
+            }
+        }
+        EXPECT_EQ(welds, 19);
+        const QString kPattern = StarterPath(unit == UnitInch ? "K-Pattern in.par" : "K-Pattern mm.par");
+        EXPECT_TRUE(IsKPatternFile(kPattern) && AddKPattern(kPattern).IsAccepted());
+        EXPECT_EQ(AddKPattern(kPattern).refusal, Text::FileAlreadyLoaded);
+    }
+    EXPECT_FALSE(IsKPatternFile(StarterPath("K-Pattern in.par")));
+    EXPECT_NE(hub.GetPulseEchoChannel(0)->GetChannelIndex(), hub.GetPulseEchoChannel(1)->GetChannelIndex());
+    EXPECT_LT(CompareNames(u"Plate 0.375 in", u"Plate 0.5 in"), 0);
+}
+
+TEST_F(ScanChoice, NamesWhatDiffersAndLeavesTheHubAlone) {
+    struct Case {
+        WeldSide side;
+        std::function<void(ScanSetup&)> change;
+        std::vector<Text> mismatches;
+    };
+    const auto otherProbe = [](ScanSetup& s) {
+        s.GetProbe()->SetElementPitch(0.6f, true);
+        s.GetGeometry()->Set(WeldValue::ProbePos, 30);
+    };
+    const Case cases[] = {
+        {SideWest, otherProbe, {Text::ProbeDefinition, Text::WeldParameters}},
+        {SideEast, otherProbe, {}},
+        {SideWest, [](ScanSetup& s) { s.GetPulrec()->SetGain(44, false); }, {}},
+        {SideEast, [](ScanSetup& s) { s.GetFocalLaw()->SetThickness(21, true); }, {Text::Thickness}},
+        {SideEast, [](ScanSetup& s) { s.GetGeometry()->Set(WeldValue::CapOffset, 1); }, {Text::WeldParameters}},
+        {SideEast,
+         [](ScanSetup& s) {
+             s.GetPulrec()->SetPrf(120, false, false);
+             s.GetPulrec()->SetReject(7, false, false);
+         },
+         {Text::Prf, Text::Reject}},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        ASSERT_TRUE(AddScan(plate, KindSector, SideWest).IsAccepted());
+        EXPECT_EQ(AddScan(WriteChangedStarter("Other.msb", c.change), KindSector, c.side).mismatches, c.mismatches);
+        EXPECT_EQ(hub.GetSetupCount(), c.mismatches.empty() ? 2 : 1);
+        hub.DeleteAllSetups();
+    }
+}
+
+TEST_F(ScanChoice, RefusesAnyFileThatCantRun) {
+    const QScopedValueRollback elements(InstrumentInfo::Get().maxProbeElements, 16);
+    ASSERT_TRUE(AddScan(plate, KindSector, SideWest).IsAccepted());
+    const QString large = WriteChangedStarter("Large.msb", [](ScanSetup& s) { s.GetProbe()->SetNumOfElem(32, true); });
+    EXPECT_EQ(AddScan(large, KindSector, SideEast).refusal, Text::TooManyElements);
+    EXPECT_EQ(AddScan(plate, KindSector, SideWest).refusal, Text::FileAlreadyLoaded);
+    EXPECT_EQ(AddScan(StarterPath("K-Pattern mm.par"), KindSector, SideEast).file, FileResult::Unreadable);
+    EXPECT_EQ(hub.GetSetupCount(), 1);
+}
