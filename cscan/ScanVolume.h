@@ -35,6 +35,12 @@ struct CScanVolume {
     }
 };
 
+// What files may ask for: at least one cell, at most 256 MB, and a cross-section of at most a square metre.
+inline bool IsVolumeSizeSound(int positions, int indexCells, int depthCells) {
+    const int64_t section = int64_t{indexCells} * depthCells;
+    return positions > 0 && indexCells > 0 && depthCells > 0 && section <= 1 << 20 && section * positions <= 256 << 20;
+}
+
 // Without echoes and A-scans; it begins at index 0.
 inline CScanVolume MakeScanVolume(const CScanGrid& grid) {
     const size_t count = size_t(grid.positionCount) * size_t(grid.indexCellCount) * size_t(grid.depthCellCount);

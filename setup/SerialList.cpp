@@ -2,7 +2,15 @@
 
 #include "base/FileTag.h"
 #include "platform/File.h"
-#include "setup/ParamCollection.h"
+#include "setup/ScanSetup.h"
+
+CSerialList CSerialList::Of(const ScanSetup& setup) {
+    CSerialList list;
+    for (const auto slot : {ScanSetup::ProbeSlot, ScanSetup::PulrecSlot, ScanSetup::MeasureSlot, ScanSetup::LawSlot,
+                            ScanSetup::ParamsSlot, ScanSetup::GeometrySlot, ScanSetup::RaysSlot})
+        list.Add(setup.GetCollection(slot));
+    return list;
+}
 
 void CSerialList::WriteAll(bool withSteps, FileWriter& file) const {
     for (const CParamCollection* object : m_objects) file.Write<uint16_t>(object->GetClassTag());

@@ -7,9 +7,12 @@
 class CParamCollection;
 class FileReader;
 class FileWriter;
+class ScanSetup;
 
 class CSerialList {
  public:
+    static CSerialList Of(const ScanSetup& setup);  // its seven parts, as B-scan and C-scan files keep them
+
     void Reset() { m_objects.clear(); }
     void Add(CParamCollection* object) {
         if (object) m_objects.push_back(object);

@@ -1,0 +1,291 @@
+#include "cscan/TechniqueFile.h"
+
+#include <cmath>
+
+#include "base/FileTag.h"
+#include "base/Progress.h"
+#include "bscan/BScanFile.h"
+#include "link/Coupling.h"
+#include "platform/ZipStore.h"
+#include "setup/ScanSetup.h"
+#include "setup/SerialList.h"
+
+namespace {
+
+constexpr int StripVersion = 1, NewestVersion = 3;  // each version after the first brought an extension slot
+const QString StreamName = QStringLiteral("ASCANS");
+
+struct Format {
+    std::string_view tag;
+    const char* extension;
+    bool symmetric;  // has the end view's flag and the spare values
+};
+
+Format FormatOf(int scanKind) {
+    if (scanKind == KindAsymmetric) return {"MAVASC", "cas", false};
+    if (scanKind == KindCurved) return {"FMPTMC", "tmc", true};
+    return {"MAVCSE", "msc", true};
+}
+
+// In the file's order.
+constexpr float CScanVolume::*VolumeLengths[] = {
+    &CScanVolume::scanLength,   &CScanVolume::indexExtent,   &CScanVolume::depthExtent,
+    &CScanVolume::scanStep,     &CScanVolume::indexCellSize, &CScanVolume::depthCellSize,
+    &CScanVolume::scrollOffset, &CScanVolume::indexStart,    &CScanVolume::depthStart};
+constexpr size_t PositiveLengths = 6;  // the first ones
+constexpr int CScanVolume::*VolumeCounts[] = {&CScanVolume::positionCount, &CScanVolume::indexCellCount,
+                                              &CScanVolume::depthCellCount};
+
+// --- Writing
+
+void WriteShort(FileWriter& file, int value) {
+    file.Write<int16_t>(static_cast<int16_t>(value));
+}
+
+void WriteName(FileWriter& file, const QString& name) {
+    const QByteArray bytes = name.left(0xFFFE).toLatin1() + '\0';
+    file.Write<uint16_t>(static_cast<uint16_t>(bytes.size()));
+    file.WriteBytes(bytes);
+}
+
+void WriteSetup(FileWriter& file, const ScanSetup& setup, bool withCoupling) {
+    CSerialList::Of(setup).WriteAll(false, file);
+    setup.GetGainCorrTable().Write(file);
+    if (withCoupling && setup.GetCoupling())
+        setup.GetCoupling()->SaveBody(file);
+    else
+        CCoupling(nullptr).SaveBody(file);
+    setup.GetShotTable().Write(file);
+}
+
+void WriteHead(FileWriter& file, const Format& format, const TechniqueHead& head) {
+    WriteShort(file, head.seconds);
+    if (head.seconds == 0) WriteCountedString(file, head.encoder);
+    if (format.symmetric) file.Write<int32_t>(head.endViewMirror);
+    WriteShort(file, head.beamCount);
+    if (format.symmetric) file.WriteArray(std::span(head.spare));
+    file.Write<int32_t>(head.flipped);
+    file.Write<float>(head.gateStart);
+    file.Write<uint32_t>(head.gateSpare);
+    WriteShort(file, head.gateThreshold);
+}
+
+void WritePositions(FileWriter& file, std::span<const PositionRecord> positions, int samples) {
+    for (const PositionRecord& position : positions) {
+        if (position.present && std::ssize(position.samples) != samples) return file.Fail();
+        file.Write<int32_t>(position.present);
+        file.Write<int32_t>(position.filled);
+    }
+    file.Write<uint32_t>(0);
+    const qint64 start = file.Position();
+    auto next = positions.begin();
+    ZipStore::WriteStream(file, StreamName, [&] {
+        next = std::find_if(next, positions.end(), [](const PositionRecord& position) { return position.present; });
+        if (next == positions.end()) return QByteArray();
+        return QByteArray::fromRawData(reinterpret_cast<const char*>((next++)->samples.data()), qsizetype{samples} * 2);
+    });
+    const qint64 end = file.Position();
+    file.Seek(start - 4);
+    file.Write<uint32_t>(static_cast<uint32_t>(end - start));
+    file.Seek(end);
+}
+
+void WriteSettings(FileWriter& file, const MapSettings& settings) {
+    file.Write<float>(settings.recordedGain);
+    file.Write<int32_t>(settings.cursorColumn.value_or(-1));
+    file.Write<int32_t>(settings.cursorMarked);
+    for (const MeasurePoint& point : settings.points) {
+        file.Write<int32_t>(point.set);
+        file.Write<float>(point.value);
+    }
+    file.Write<float>(settings.depthWindowStart);
+    file.Write<float>(settings.depthWindowEnd);
+    const ProfileSettings& profile = settings.profile;
+    WriteShort(file, profile.mode);
+    for (const float value : {profile.depth, profile.indexPosition, profile.scanPosition}) file.Write<float>(value);
+}
+
+// --- Reading
+
+bool ReadFlag(FileReader& file) {
+    return file.Read<int32_t>() != 0;
+}
+
+float ReadFinite(FileReader& file) {
+    const auto value = file.Read<float>();
+    if (!std::isfinite(value)) file.Fail();
+    return value;
+}
+
+// For values that other writers leave as they find them while they aren't in use.
+float ReadOrZero(FileReader& file) {
+    const auto value = file.Read<float>();
+    return std::isfinite(value) ? value : 0;
+}
+
+QString ReadName(FileReader& file) {
+    return QString::fromLatin1(file.ReadBytes(file.Read<uint16_t>()).constData());
+}
+
+FileResult ReadSetup(FileReader& file, ScanSetup& setup) {
+    if (!CSerialList::Of(setup).ReadAll(file)) return file.Ok() ? FileResult::Newer : FileResult::Unreadable;
+    setup.GetGainCorrTable().Read(file);
+    CCoupling unused(&setup);
+    (setup.GetCoupling() ? *setup.GetCoupling() : unused).LoadBody(file);
+    if (!file.Ok()) return FileResult::Unreadable;
+    setup.UpdateAll();
+    setup.GetShotTable().Read(file);  // last: the samples lie as the file says, whatever the laws compute
+    return file.Ok() ? FileResult::Done : FileResult::Unreadable;
+}
+
+void ReadHead(FileReader& file, const Format& format, TechniqueHead& head) {
+    head.seconds = file.Read<int16_t>();
+    if (head.seconds == 0) head.encoder = ReadCountedString(file);
+    if (format.symmetric) head.endViewMirror = ReadFlag(file);
+    head.beamCount = file.Read<int16_t>();
+    if (format.symmetric) file.ReadArray(std::span(head.spare));
+    head.flipped = ReadFlag(file);
+    head.gateStart = ReadFinite(file);
+    head.gateSpare = file.Read<uint32_t>();
+    head.gateThreshold = file.Read<int16_t>();
+}
+
+void ReadMeasures(FileReader& file, CScanVolume& volume) {
+    for (const auto length : VolumeLengths)
+        volume.*length = length == &CScanVolume::scrollOffset ? ReadOrZero(file) : ReadFinite(file);
+    for (const auto length : std::span(VolumeLengths).first(PositiveLengths))
+        if (!(volume.*length > 0)) file.Fail();
+    for (const auto count : VolumeCounts) volume.*count = file.Read<int16_t>();
+    if (!IsVolumeSizeSound(volume.positionCount, volume.indexCellCount, volume.depthCellCount)) file.Fail();
+}
+
+// A position gets its memory when its first bytes arrive.
+bool ReadAScans(FileReader& file, std::vector<PositionRecord>& positions, size_t samples) {
+    const size_t size = samples * sizeof(int16_t);
+    const auto firstPresent = [&](auto from) {
+        return std::ranges::find_if(from, positions.end(), &PositionRecord::present);
+    };
+    auto position = firstPresent(positions.begin());
+    size_t filled = 0;
+    int steps = 0;
+    const auto take = [&](const char* data, qint64 count) {
+        for (std::span rest(data, size_t(count)); !rest.empty();) {
+            if (position == positions.end()) return false;
+            position->samples.resize(samples);
+            const size_t piece = std::min(rest.size(), size - filled);
+            std::memcpy(reinterpret_cast<char*>(position->samples.data()) + filled, rest.data(), piece);
+            rest = rest.subspan(piece);
+            filled = (filled + piece) % size;
+            if (filled == 0) position = firstPresent(position + 1);
+        }
+        const auto due = int((position - positions.begin()) * TechniqueFileSteps / std::ssize(positions));
+        if (due > steps) StepProgress(due - std::exchange(steps, due));
+        return true;
+    };
+    const qint64 length = file.Read<uint32_t>();
+    const qint64 end = file.Position() + length;
+    return file.Ok() && file.Has(length) && ZipStore::ReadStream(file, length, StreamName, take) &&
+           position == positions.end() && file.Seek(end);
+}
+
+void ReadPositions(FileReader& file, const ShotTable& shots, CScanVolume& volume) {
+    const int samples = shots.GetTotalSamples();
+    if (samples < 1 || samples > shots.GetCount() * AScanSamples) file.Fail();
+    if (!file.Ok() || !file.Has(volume.positionCount, 2 * sizeof(int32_t))) return;
+    volume.positions.resize(size_t(volume.positionCount));
+    for (PositionRecord& position : volume.positions) {
+        position.present = ReadFlag(file);
+        position.filled = ReadFlag(file);
+    }
+    if (!ReadAScans(file, volume.positions, size_t(samples))) file.Fail();
+}
+
+MapSettings ReadSettings(FileReader& file) {
+    MapSettings settings;
+    settings.recordedGain = ReadFinite(file);
+    if (const int column = file.Read<int32_t>(); column >= 0) settings.cursorColumn = column;
+    settings.cursorMarked = ReadFlag(file);
+    for (MeasurePoint& point : settings.points) point = {ReadFlag(file), ReadOrZero(file)};
+    settings.depthWindowStart = ReadFinite(file);
+    settings.depthWindowEnd = ReadFinite(file);
+    ProfileSettings& profile = settings.profile;
+    if (const int mode = file.Read<int16_t>(); mode >= ProfileIndex && mode <= ProfileAngle)
+        profile.mode = ProfileMode(mode);
+    for (float* value : {&profile.depth, &profile.indexPosition, &profile.scanPosition}) *value = ReadOrZero(file);
+    return settings;
+}
+
+// All that follows the set-up. The B-scan view's state is only looked at.
+bool ReadBody(FileReader& file, int version, ScanSetup& trial, TechniqueScan& scan) {
+    ReadHead(file, FormatOf(trial.GetScanKind()), scan.head);
+    const int beams = std::min(trial.GetShotTable().GetCount(), trial.GetRaysManager()->GetRayCount());
+    if (scan.head.beamCount < 0 || scan.head.beamCount > beams) file.Fail();
+    ReadMeasures(file, scan.volume);
+    ReadPositions(file, trial.GetShotTable(), scan.volume);
+    if (ReadFlag(file)) scan.settings = ReadSettings(file);
+    if (version >= 2) ReadExtensionSlotB(file);
+    if (version >= 3) ReadExtensionSlotA(file);
+    const qint64 viewState = file.Position();
+    return file.Ok() && ReadBScanViewState(file, trial) && file.Seek(viewState);
+}
+
+FileResult ReadHeader(FileReader& file, const ScanSetup& setup, int& version) {
+    // The tag comes first: another kind of file is the wrong one, however high its version.
+    constexpr int AnyVersion = 0xFFFF;
+    const qint64 start = file.Position();
+    if (!ReadFileTag(file, AnyVersion).Is(FormatOf(setup.GetScanKind()).tag)) return FileResult::Unreadable;
+    file.Seek(start);
+    version = ReadFileTag(file, NewestVersion).version;
+    if (version == FileTag::Unreadable) return FileResult::Newer;
+
+    const int unit = file.Read<int32_t>();
+    if (!file.Ok()) return FileResult::Unreadable;
+    if (unit == UnitInch && setup.IsMetric()) return FileResult::Inch;
+    return unit == UnitMillimetre && setup.IsInch() ? FileResult::Metric : FileResult::Done;
+}
+
+}  // namespace
+
+const char* GetTechniqueExtension(int scanKind) {
+    return FormatOf(scanKind).extension;
+}
+
+void WriteTechniqueFile(FileWriter& file, TechniqueSource source, const ScanSetup& setup, const TechniqueHead& head,
+                        const CScanVolume& volume, std::span<const PositionRecord> positions,
+                        const std::optional<MapSettings>& settings) {
+    if (positions.empty() || std::ssize(positions) != volume.positionCount) return file.Fail();
+    const Format format = FormatOf(setup.GetScanKind());
+    const int version = source == TechniqueSource::Strip ? StripVersion : NewestVersion;
+    WriteFileTag(file, format.tag, uint16_t(version));
+    file.Write<int32_t>(setup.GetMeasureUnit());
+    WriteName(file, head.scanName);
+    WriteSetup(file, setup, source == TechniqueSource::Map);
+    WriteHead(file, format, head);
+    for (const auto length : VolumeLengths) file.Write<float>(volume.*length);
+    for (const auto count : VolumeCounts) WriteShort(file, volume.*count);
+    WritePositions(file, positions, setup.GetShotTable().GetTotalSamples());
+    file.Write<int32_t>(settings.has_value());
+    if (settings) WriteSettings(file, *settings);
+    for (int since = StripVersion; since < version; ++since) WriteEmptyExtensionSlot(file);
+}
+
+FileResult ReadTechniqueFile(FileReader& file, ScanSetup& setup, TechniqueScan& scan) {
+    int version = 0;
+    if (const FileResult result = ReadHeader(file, setup, version); result != FileResult::Done) return result;
+    TechniqueScan read;
+    read.head.scanName = ReadName(file);
+
+    // Through a trial set-up first. Its bytes are kept: the drive may be gone by the second reading.
+    const SendBlock silence;
+    const std::unique_ptr<ScanSetup> trial = setup.MakeTrial();
+    const qint64 start = file.Position();
+    if (const FileResult result = ReadSetup(file, *trial); result != FileResult::Done) return result;
+    const qint64 size = file.Position() - start;
+    file.Seek(start);
+    FileReader setupBytes(file.ReadBytes(size));
+    if (!ReadBody(file, version, *trial, read)) return FileResult::Unreadable;
+
+    ReadSetup(setupBytes, setup);
+    scan = std::move(read);
+    return FileResult::Done;
+}
