@@ -54,14 +54,6 @@ bool HasDacPoints(const ScanSetup& setup) {
     return setup.GetDacMode() == CPulrec::DacOn || setup.GetDacMode() == CPulrec::DacTcg;
 }
 
-CSerialList CollectionsOf(const ScanSetup& setup) {
-    CSerialList list;
-    for (const auto slot : {ScanSetup::ProbeSlot, ScanSetup::PulrecSlot, ScanSetup::MeasureSlot, ScanSetup::LawSlot,
-                            ScanSetup::ParamsSlot, ScanSetup::GeometrySlot, ScanSetup::RaysSlot})
-        list.Add(setup.GetCollection(slot));
-    return list;
-}
-
 // --- Selection and flags: the same fields in files and in the view's state
 
 void WriteSelection(FileWriter& file, const ScanSetup& setup, bool locked, std::optional<int> line) {
@@ -93,7 +85,7 @@ void ApplyFlags(ScanSetup& setup, const SetupFlags& flags) {
 // --- Writing
 
 void WriteSetup(FileWriter& file, const ScanSetup& setup) {
-    CollectionsOf(setup).WriteAll(false, file);
+    CSerialList::Of(setup).WriteAll(false, file);
     setup.GetGainCorrTable().Write(file);
     if (setup.GetCoupling())
         setup.GetCoupling()->Save(file);
@@ -195,7 +187,7 @@ FileResult Reading::ReadHeader() {
 }
 
 FileResult Reading::ReadSetup(FileReader& file, ScanSetup& setup) {
-    if (!CollectionsOf(setup).ReadAll(file)) return file.Ok() ? FileResult::Newer : FileResult::Unreadable;
+    if (!CSerialList::Of(setup).ReadAll(file)) return file.Ok() ? FileResult::Newer : FileResult::Unreadable;
     setup.GetGainCorrTable().Read(file);
 
     CCoupling unused(&setup);

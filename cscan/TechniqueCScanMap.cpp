@@ -29,14 +29,10 @@ void CTechniqueCScanMap::SetDacMode(bool on) {
     m_dacMode = on && GetScanSetup()->GetDacMode() == CPulrec::DacOn;
 }
 
-void CTechniqueCScanMap::SetRecordedGate(float start, float threshold) {
-    m_gateStart = start;
-    m_gateThreshold = threshold;
-}
-
 void CTechniqueCScanMap::OnReset() {
     const CBaseMeasure& measure = *GetScanSetup()->GetMeasure();
-    SetRecordedGate(measure.GetValue(CBaseMeasure::aStart), measure.GetValue(CBaseMeasure::aThreshold));
+    m_gateStart = measure.GetValue(CBaseMeasure::aStart);
+    m_gateThreshold = measure.GetValue(CBaseMeasure::aThreshold);
     SetSampleCount(GetScanSetup()->GetShotTable().GetTotalSamples());
     m_volume = MakeScanVolume(GetGrid());
 }

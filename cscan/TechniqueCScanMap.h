@@ -16,7 +16,6 @@ class CTechniqueCScanMap : public CLevelStrip {
     // Gate A when the recording began.
     float GetGateStart() const { return m_gateStart; }
     float GetGateThreshold() const { return m_gateThreshold; }
-    void SetRecordedGate(float start, float threshold);
 
     void MergeLine(std::span<uint8_t> indexCells, int line, bool amplitude) const override;
     void MergeCells(std::span<uint8_t> cells) const override;

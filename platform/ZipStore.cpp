@@ -318,8 +318,10 @@ bool ZipStore::WriteStream(FileWriter& file, const QString& entry, const std::fu
     ArchiveTarget target(file);
     EntryStream data(next);
     Archive archive = Open(target, ZIP_CREATE | ZIP_TRUNCATE);
-    const bool ok =
-        archive && AddEntry(archive.get(), entry, data.Make()) && Close(std::move(archive)) && target.Finish();
+    constexpr zip_uint16_t FirstDay = 0x21;  // of the format's calendar: the same data give the same bytes at any time
+    const auto index = archive ? AddEntry(archive.get(), entry, data.Make()) : std::nullopt;
+    const bool ok = index && zip_file_set_dostime(archive.get(), *index, 0, FirstDay, 0) == 0 &&
+                    Close(std::move(archive)) && target.Finish();
     if (!ok) file.Fail();
     return ok;
 }

@@ -116,7 +116,9 @@ void CPulrecParam::SetLoadedValue(float value) {
     }
     SetMoveFlags(value > m_min, value < m_max);
     m_value = value;
-    Notify(ValueChanged | StateChanged | CrossUp(old));
+    const int stepChanged = CrossUp(old);
+    m_value = value;  // not rounded: what is loaded must not depend on the value before
+    Notify(ValueChanged | StateChanged | stepChanged);
 }
 
 void CPulrecParam::StepUp() {

@@ -1,0 +1,351 @@
+// A result file into a recorded scan. Memory for cells is taken only after the whole file has proved sound, and that
+// for a line when its samples arrive.
+#include <cmath>
+
+#include "base/FileTag.h"
+#include "cscan/ScanFileFormat.h"
+#include "cscan/ScanRecord.h"
+#include "link/Coupling.h"
+#include "platform/ZipStore.h"
+#include "setup/SerialList.h"
+
+namespace {
+
+constexpr int64_t MostCells = int64_t{256} << 20;  // of all set-ups
+constexpr int64_t MostInflation = 1032;            // that the compression can reach
+constexpr int InstrumentChannels = 8;
+constexpr int CScanMode = 5;
+constexpr int StreamSteps = ScanFileSteps * 4 / 5;
+
+using LineMap = std::vector<uint8_t>;
+using Records = std::vector<PositionRecord>;
+
+// Deals the bytes of the stream out to lines and tracks.
+class StreamTargets {
+ public:
+    void Add(std::vector<int16_t>& target, int samples) {
+        m_targets.emplace_back(&target, size_t(samples));
+        m_bytes += samples * int64_t{sizeof(int16_t)};
+    }
+    int64_t GetBytes() const { return m_bytes; }
+    bool AreFull() const { return m_current == m_targets.size(); }
+
+    bool Take(const char* data, size_t count) {  // false: more than there is room for
+        while (count > 0 && !AreFull()) {
+            const auto [target, samples] = m_targets[m_current];
+            target->resize(samples);
+            const size_t room = samples * sizeof(int16_t) - m_used, taken = std::min(count, room);
+            std::memcpy(reinterpret_cast<char*>(target->data()) + m_used, data, taken);
+            data += taken;
+            count -= taken;
+            m_used = taken < room ? m_used + taken : 0;
+            if (taken == room) ++m_current;
+        }
+        return count == 0;
+    }
+
+ private:
+    std::vector<std::pair<std::vector<int16_t>*, size_t>> m_targets;
+    size_t m_current = 0, m_used = 0;
+    int64_t m_bytes = 0;
+};
+
+class Reader {
+ public:
+    Reader(FileReader& file, CScanRecord& scan) : m_file(file), m_scan(scan), m_hub(*scan.hub) {}
+
+    FileResult Read();
+
+ private:
+    bool ReadFlag() { return m_file.Read<int32_t>() != 0; }
+    float ReadNumber();
+    int Within(int value, int least, int most);  // else the file is damaged, and it is `least`
+    void Require(bool isSound);
+
+    FileResult ReadTag();
+    void ReadHead();
+    void ReadGrid();
+    void ReadReview();
+    void ReadGates();
+    void ReadChannels();
+    std::unique_ptr<CConvPulrec> ReadChannel(bool withRecordedGain);
+    FileResult ReadSetups();
+    FileResult ReadSetup(ScanSetup& setup, CScanHead::Setup& head);
+    void ReadGainChange(CPulrec& pulrec);
+    void ReadTofdRecords();
+    LineMap ReadMap();
+    void ExpectLines(const LineMap& map, int samples);
+    void ReadLines();
+    void ReadStream();
+    void FillStrips();
+
+    FileReader& m_file;
+    CScanRecord& m_scan;
+    AcquisitionHub& m_hub;
+    int m_version = 0;
+    int m_kind = KindSector;
+    bool m_hasChannelLists = false;
+    std::list<Records> m_lines;  // for each strip, in their order
+    StreamTargets m_targets;
+};
+
+void Reader::Require(bool isSound) {
+    if (!isSound) m_file.Fail();
+}
+
+float Reader::ReadNumber() {
+    const auto number = m_file.Read<float>();
+    Require(std::isfinite(number));
+    return number;
+}
+
+int Reader::Within(int value, int least, int most) {
+    Require(value >= least && value <= most);
+    return m_file.Ok() ? value : least;
+}
+
+FileResult Reader::Read() {
+    if (const FileResult result = ReadTag(); result != FileResult::Done) return result;
+    ReadHead();
+    if (m_hasChannelLists) ReadChannels();
+    if (const FileResult result = ReadSetups(); result != FileResult::Done) return result;
+    ReadTofdRecords();
+    ReadLines();
+    if (!m_file.Ok()) return FileResult::Unreadable;
+    FillStrips();
+    return FileResult::Done;
+}
+
+// --- Head
+
+FileResult Reader::ReadTag() {
+    // The tag comes first: another kind of file is the wrong one, however high its version.
+    constexpr int AnyVersion = 0xFFFF;
+    const qint64 start = m_file.Position();
+    if (!ReadFileTag(m_file, AnyVersion).Is(crs::Tag)) return FileResult::Unreadable;
+    m_file.Seek(start);
+    m_version = ReadFileTag(m_file, crs::Version).version;
+    if (m_version == FileTag::Unreadable) return FileResult::Newer;
+
+    const int unit = Within(m_file.Read<int32_t>(), UnitMillimetre, UnitInch);
+    if (!m_file.Ok() || m_version < 1) return FileResult::Unreadable;
+    if (unit == AppState::Get().measureUnit) return FileResult::Done;
+    return unit == UnitInch ? FileResult::Inch : FileResult::Metric;
+}
+
+void Reader::ReadHead() {
+    CScanHead& head = m_scan.head;
+    head.startDate = ReadCountedString(m_file);
+    m_hasChannelLists = m_version >= crs::ChannelsSince && ReadFlag();
+    head.dac = ReadFlag();
+    head.seconds = m_file.Read<int16_t>();
+    if (head.seconds == 0) head.encoder = ReadCountedString(m_file);
+    ReadGrid();
+    if (const int kind = m_file.Read<int32_t>(); kind == KindCurved || kind == KindAsymmetric) m_kind = kind;
+    head.reviewed = ReadFlag();
+    if (head.reviewed) ReadReview();
+    if (m_version >= crs::ContrastsSince)
+        for (int& contrast : head.contrasts) contrast = m_file.Read<int16_t>();
+    if (m_version >= crs::SelectionSince) head.selectedStrip = m_file.Read<int16_t>();
+    if (m_version >= crs::GatesSince) ReadGates();
+}
+
+void Reader::ReadGrid() {
+    CScanGrid& grid = m_scan.grid;
+    for (const auto size : crs::GridSizes) {
+        grid.*size = ReadNumber();
+        Require(grid.*size > 0);
+    }
+    m_file.Read<float>();
+    for (const auto start : crs::GridStarts) grid.*start = ReadNumber();
+    for (const auto count : crs::GridCounts) grid.*count = Within(m_file.Read<int16_t>(), 1, INT16_MAX);
+}
+
+void Reader::ReadReview() {
+    CScanHead& head = m_scan.head;
+    m_scan.marks.Load(m_file);
+    head.markLatched = ReadFlag();
+    head.marker = m_file.Read<int32_t>();
+    if (m_version < crs::TofdStatesSince || !ReadFlag()) return;
+    const int count = Within(m_file.Read<int16_t>(), 0, AcquisitionHub::DiffractionSlots);
+    for (TofdViewState& state : std::span(head.tofd).first(size_t(count)))
+        if (ReadFlag()) state.Read(m_file, m_version >= crs::StateContrastSince);
+}
+
+// They only repeat what set-ups and channels hold.
+void Reader::ReadGates() {
+    constexpr qint64 SetupBytes = sizeof(float) + sizeof(int16_t), ChannelBytes = 3 * sizeof(float);
+    m_file.ReadBytes(Within(m_file.Read<int32_t>(), 0, INT16_MAX) * SetupBytes);
+    const int channels = Within(m_file.Read<int16_t>(), -1, AcquisitionHub::PulseEchoSlots);
+    m_file.ReadBytes(std::max(channels, 0) * ChannelBytes);
+}
+
+// --- Channels
+
+void Reader::ReadChannels() {
+    for (int left = Within(m_file.Read<int16_t>(), 0, AcquisitionHub::PulseEchoSlots); left > 0; --left) {
+        const QString path = ReadCountedString(m_file);
+        m_hub.AddPulseEchoChannel(ReadChannel(true), path);
+    }
+    for (int left = Within(m_file.Read<int16_t>(), 0, AcquisitionHub::DiffractionSlots); left > 0; --left) {
+        const int slot = Within(m_file.Read<int16_t>(), 0, AcquisitionHub::DiffractionSlots - 1);
+        Require(!m_hub.GetDiffractionChannel(slot));
+        const QString name = ReadCountedString(m_file);
+        m_hub.SetDiffractionChannel(ReadChannel(false), slot, name);
+    }
+}
+
+std::unique_ptr<CConvPulrec> Reader::ReadChannel(bool withRecordedGain) {
+    auto channel = std::make_unique<CConvPulrec>();
+    channel->Initialize(Within(m_file.Read<int16_t>(), 0, InstrumentChannels - 1));
+    channel->SetMetric(AppState::Get().measureUnit == UnitMillimetre);
+    if (withRecordedGain) {
+        channel->SetGainTouched(ReadFlag());
+        channel->SetRecordedGain(ReadNumber());
+    }
+    Require(m_file.Ok() && channel->ReadFromFile(m_file, true, true) == 0);
+    channel->SetOffset(ReadNumber());
+    return channel;
+}
+
+void Reader::ReadTofdRecords() {
+    if (!ReadFlag()) return;
+    const bool hasSlots = m_version >= crs::TofdSlotsSince;
+    if (hasSlots) m_file.Read<int16_t>();  // all four follow, whatever their count says
+    for (auto& record : std::span(m_scan.tofd).first(hasSlots ? m_scan.tofd.size() : 1)) {
+        if (hasSlots && !ReadFlag()) continue;
+        record = std::make_unique<CTofd>();
+        Require(record->Read(m_file));
+    }
+}
+
+// --- Set-ups
+
+FileResult Reader::ReadSetups() {
+    const CScanGrid& grid = m_scan.grid;
+    const int64_t cells = int64_t{grid.positionCount} * grid.indexCellCount * grid.depthCellCount;
+    const int count = m_file.Read<int32_t>();
+    Require(count >= 1 && count <= MostCells / cells);
+
+    const SharedPaletteSwitch withColors(true);  // their limits decide the levels
+    for (int i = 0; i < count; ++i) {
+        const int side = Within(m_file.Read<int16_t>(), 1, 2);
+        if (!m_file.Ok()) break;
+        const ScanSetupOptions options{.kind = m_kind, .side = side, .mode = CScanMode, .reviewCopy = true};
+        ScanSetup& setup = *m_scan.ownSetups.emplace_back(std::make_unique<ScanSetup>(options));
+        setup.SetReviewFlag(true);
+        m_hub.AppendSetup(&setup);
+        if (const FileResult result = ReadSetup(setup, m_scan.head.setups.emplace_back()); result != FileResult::Done)
+            return result;
+    }
+    return m_file.Ok() ? FileResult::Done : FileResult::Unreadable;
+}
+
+FileResult Reader::ReadSetup(ScanSetup& setup, CScanHead::Setup& head) {
+    if (!CSerialList::Of(setup).ReadAll(m_file)) return m_file.Ok() ? FileResult::Newer : FileResult::Unreadable;
+    setup.GetGainCorrTable().Read(m_file);
+    CCoupling unused(&setup);
+    CCoupling& coupling = setup.GetCoupling() ? *setup.GetCoupling() : unused;
+    if (m_version >= crs::FullCouplingSince)
+        coupling.Load(m_file);
+    else
+        coupling.LoadBody(m_file);
+    ShotTable& shots = setup.GetShotTable();
+    shots.Read(m_file);
+    shots.SetLocked(true);
+    Require(shots.GetTotalSamples() > 0 && shots.GetTotalSamples() <= shots.GetCount() * AScanSamples);
+    for (int shot = 0; shot < shots.GetCount(); ++shot) Require(shots.GetShotSamples(shot) <= AScanSamples);
+    if (!m_file.Ok()) return FileResult::Unreadable;
+    setup.UpdateAll();
+
+    m_file.ReadBytes(2 * sizeof(float));  // gate A once more
+    head.gateStart = setup.GetMeasure()->GetValue(CBaseMeasure::aStart);
+    head.gateThreshold = setup.GetMeasure()->GetIntValue(CBaseMeasure::aThreshold);
+    head.name = ReadCountedString(m_file);
+    setup.SetName(head.name);
+    if (m_version >= crs::SelectionSince) head.line = m_file.Read<int16_t>();
+    ReadGainChange(*setup.GetPulrec());
+    return m_file.Ok() ? FileResult::Done : FileResult::Unreadable;
+}
+
+void Reader::ReadGainChange(CPulrec& pulrec) {
+    constexpr float Slack = 0.05f;  // dB: the change is a difference of two rounded gains
+    const float dB = m_version >= crs::GainChangeSince ? m_file.Read<float>() : 0;
+    if (dB >= -GetMaxGainDecrease() - Slack && dB <= GetMaxGainIncrease() + Slack)
+        pulrec.SetGainChange(dB != 0 || pulrec.IsGainChangeOn(), dB);
+}
+
+// --- Lines
+
+LineMap Reader::ReadMap() {
+    LineMap map(size_t(m_scan.grid.positionCount));
+    m_file.ReadArray(std::span(map));
+    return map;
+}
+
+// A strip whose A-scans have no length has no lines.
+void Reader::ExpectLines(const LineMap& map, int samples) {
+    Records& records = m_lines.emplace_back(map.size());
+    for (size_t line = 0; line < map.size() && samples > 0; ++line) {
+        records[line].present = map[line] == crs::Measured;
+        records[line].filled = map[line] == crs::Filled;
+        if (records[line].present) m_targets.Add(records[line].samples, samples);
+    }
+}
+
+void Reader::ReadLines() {
+    const std::array<bool, 2> hasTrack{ReadFlag(), ReadFlag()};
+    const LineMap beamMap = ReadMap();
+    const bool hasChannels = m_hub.CountDiffractionChannels() + m_hub.GetPulseEchoChannelCount() > 0;
+    const LineMap channelMap = hasChannels ? ReadMap() : LineMap();
+    if (!m_file.Ok()) return;
+
+    for (const auto& setup : m_scan.ownSetups) ExpectLines(beamMap, setup->GetShotTable().GetTotalSamples());
+    for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot) {
+        if (const CConvPulrec* channel = m_hub.GetDiffractionChannel(slot))
+            ExpectLines(channelMap, channel->GetStoredSampleCount());
+        if (const CTofd* record = m_scan.GetTofdRecord(slot)) ExpectLines(beamMap, record->GetSampleCount());
+    }
+    for (int slot = 0; slot < m_hub.GetPulseEchoChannelCount(); ++slot)
+        ExpectLines(channelMap, m_hub.GetPulseEchoChannel(slot)->GetStoredSampleCount());
+    for (size_t side = 0; side < hasTrack.size(); ++side)
+        if (hasTrack[side]) m_targets.Add(m_scan.coupling[side], m_scan.grid.positionCount);
+    ReadStream();
+}
+
+void Reader::ReadStream() {
+    const int length = m_file.Read<int32_t>();
+    Require(length > 0 && m_targets.GetBytes() <= length * MostInflation);
+    if (!m_file.Ok()) return;
+    crs::ProgressShare progress(StreamSteps, m_targets.GetBytes());
+    const bool isWhole = ZipStore::ReadStream(m_file, length, crs::Entry, [&](const char* data, qint64 count) {
+        progress.Add(count);
+        return m_targets.Take(data, size_t(count));
+    });
+    Require(isWhole && m_targets.AreFull());
+}
+
+void Reader::FillStrips() {
+    MakeStrips(m_scan);
+    crs::ProgressShare progress(ScanFileSteps - StreamSteps, std::ssize(m_lines));
+    auto strip = m_scan.strips.begin();
+    for (Records& records : m_lines) {
+        (*strip++)->SetPositionRecords(std::move(records));
+        progress.Add(1);
+    }
+    for (std::vector<int16_t>& track : m_scan.coupling)
+        std::ranges::replace_if(
+            track, [](int16_t state) { return state != Coupled && state != CouplingLost; }, CouplingUnknown);
+}
+
+}  // namespace
+
+FileResult ReadScan(FileReader& file, CScanRecord& scan) {
+    CScanRecord read;
+    read.silence = std::make_unique<DeviceUpdatesOff>();
+    read.ownHub = std::make_unique<AcquisitionHub>();
+    read.hub = read.ownHub.get();
+    const FileResult result = Reader(file, read).Read();
+    if (result == FileResult::Done) std::swap(scan, read);  // the old one ends in the order of its members
+    return result;
+}

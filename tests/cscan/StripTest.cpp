@@ -1,0 +1,246 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "SampleRecord.h"
+#include "cscan/LevelImage.h"
+#include "cscan/OverlapCScanMap.h"
+#include "setup/SerialList.h"
+
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+Bytes PictureOf(CBaseCScan& strip, int width = 80, bool amplitude = true) {
+    const auto bytes = strip.GetPicture(width, amplitude).Bytes();
+    return {bytes.begin(), bytes.end()};
+}
+
+Bytes RowOf(CBaseCScan& strip, int line, int width) {
+    const uint8_t* row = strip.GetPicture(width, true).Row(line);
+    return {row, row + width};
+}
+
+int StrongestOf(CBaseCScan& strip, int line) {
+    return std::ranges::min(RowOf(strip, line, 80));
+}
+
+// "#" trace, "=" bar, "." scanned, " " not scanned
+std::string Sketch(CBaseCScan& strip, int line) {
+    std::string sketch;
+    for (const uint8_t ink : RowOf(strip, line, 20))
+        sketch += ink == 0 ? '#' : ink == 1 ? '=' : ink == NoData ? '.' : ' ';
+    return sketch;
+}
+
+std::vector<int16_t> MakeSpike(int place, int16_t height, int16_t ground = 0, size_t count = 101) {
+    std::vector<int16_t> samples(count, ground);
+    samples[size_t(place)] = height;
+    return samples;
+}
+
+}  // namespace
+
+TEST(Strips, AWanderingProbeLeavesNoGapAndWeakensNothing) {
+    for (const bool fillEach : {true, false}) {
+        CScanRecord scan = MakeSampleRecord(
+            {.east = 0, .step = 5, .tofdChannels = {10}, .pulseEchoChannels = {-5}, .recorded = false});
+        const ScanSetup& setup = *scan.ownSetups[0];
+        const auto values = [&] {
+            FileWriter file;
+            CSerialList::Of(setup).WriteAll(true, file);
+            scan.hub->GetPulseEchoChannel(0)->WriteToFile(file);
+            return file.Bytes();
+        };
+        const QByteArray valuesBefore = values();
+        std::mt19937 random(11);
+        Bytes before = PictureOf(*scan.strips[0]);
+        for (int frame = 0, latest = -1, farthest = -1; frame < 40; ++frame) {
+            const int line = std::clamp(latest + int(random() % 16) - 6, 0, 49);
+            const int first = line > latest ? latest + 1 : line, last = line < latest ? latest - 1 : line;
+            latest = line, farthest = std::max(farthest, line);
+            const auto echo = MakeReflectorLine(setup, float(random() % 30) - 15, 10, 150 + double(random() % 400));
+            for (const auto& strip : scan.strips)
+                strip->AddLines(first, last, fillEach, strip->GetChannel() ? MakeSampleLine(*strip, 15 + frame) : echo);
+
+            const Bytes after = PictureOf(*scan.strips[0]);
+            ASSERT_TRUE(std::ranges::equal(after, before, std::less_equal())) << frame;
+            before = after;
+            for (const auto& strip : scan.strips) {
+                ByteImage fresh(80, 50);
+                strip->RenderLines(fresh, 0, 50, true);
+                ASSERT_TRUE(std::ranges::equal(PictureOf(*strip), fresh.Bytes())) << frame;
+                for (int y = 0; y < 50; ++y) {
+                    ASSERT_EQ(std::ranges::count(RowOf(*strip, y, 80), Background), y <= farthest ? 0 : 80);
+                    ASSERT_EQ(strip->GetLineSamples(y).empty(), y > farthest);
+                }
+            }
+        }
+        EXPECT_LT(std::ranges::min(before), 100);
+        EXPECT_TRUE(values() == valuesBefore);
+    }
+}
+
+TEST(Strips, LinesAreStoredFilledAndMerged) {
+    CScanRecord scan = MakeSampleRecord({.east = 0, .step = 5, .pulseEchoChannels = {0}, .recorded = false});
+    CBaseCScan &strip = *scan.strips[0], &channel = *scan.strips[1];
+    const auto flat = [&](int value) { return std::vector<int16_t>(size_t(strip.GetSampleCount()), int16_t(value)); };
+    strip.AddLines(10, 9, true, flat(50));
+    strip.AddLines(0, 5, true, std::vector<int16_t>(size_t(strip.GetSampleCount() - 1)));
+    EXPECT_EQ(std::ranges::min(PictureOf(strip)), Background);
+
+    strip.AddLines(10, 14, false, flat(50));
+    EXPECT_EQ(strip.GetPositionRecords()[12], (PositionRecord{{}, false, true}));
+    EXPECT_EQ(strip.GetLineSamples(12).data(), strip.GetLineSamples(10).data());
+    strip.AddLines(10, 10, true, flat(-70));
+    EXPECT_EQ(strip.GetLineSamples(10)[0], 50);
+    scan.ownSetups[0]->GetPulrec()->ForceItemValue(CPulrec::Display, CPulrec::DisplayRf);
+    strip.AddLines(10, 10, true, flat(-70));
+    EXPECT_EQ(strip.GetLineSamples(10)[0], -70);
+    strip.AddLines(48, 60, true, flat(1));
+    EXPECT_TRUE(strip.GetPositionRecords()[49].present);
+
+    channel.AddLines(0, 0, true, {});
+    channel.AddLines(1, 1, true, MakeSpike(5, 100));
+    EXPECT_EQ(channel.GetSampleCount(), 101);
+    scan.grid = MakeScanGrid(*scan.hub, 80);
+    ClearScan(scan);
+    EXPECT_EQ(channel.GetSampleCount(), 0);
+    EXPECT_EQ(PictureOf(strip), Bytes(80 * 80, Background));
+}
+
+TEST(Strips, GainAndGateOfAReviewReachLevelsAndSamples) {
+    CScanRecord scan = MakeSampleRecord({.west = 0});
+    CBaseCScan& strip = *scan.strips[0];
+    const ScanSetup& setup = *strip.GetScanSetup();
+    const Bytes recorded = PictureOf(strip);
+    const int level = StrongestOf(strip, 25), height = std::ranges::max(strip.GetLineSamples(25));
+    EXPECT_EQ(StrongestOf(strip, 10), NoData);
+
+    setup.GetPulrec()->SetGainChange(true, 6.02f);
+    strip.Rebuild(true);
+    EXPECT_NEAR(NoData - StrongestOf(strip, 25), 2 * (NoData - level), 2);
+    EXPECT_EQ(std::ranges::max(strip.CopyLineWithGain(25)), 2 * height);
+    setup.GetPulrec()->SetGainChange(true, 0);
+    strip.Rebuild(true);
+    EXPECT_EQ(PictureOf(strip), recorded);
+
+    // The echo begins a little off its top.
+    EXPECT_NEAR(std::ranges::min(PictureOf(strip, 80, false)), GetDistanceLevel(SampleFlaw::Depth, -2, 23), 40);
+    for (const int width : {1, 7, 300}) EXPECT_EQ(std::ranges::min(RowOf(strip, 25, width)), level) << width;
+    setup.GetMeasure()->SetItemValue(CBaseMeasure::aThreshold, 70);
+    strip.Rebuild(true);
+    EXPECT_EQ(StrongestOf(strip, 25), NoData);
+}
+
+TEST(Strips, OverlapsFollowTheirSourcesAtOnce) {
+    CScanRecord scan = MakeSampleRecord({.recorded = false});
+    CTechniqueCScanMap &west = *scan.FindStrip(scan.hub->GetSetup(0)), &east = *scan.FindStrip(scan.hub->GetSetup(1));
+    COverlapCScanMap side(1, scan.grid), both(0, scan.grid);
+    EXPECT_EQ(std::ranges::min(PictureOf(both)), Background);
+    side.AddSource(west);
+    both.AddSource(side);
+    both.AddSource(east);
+    EXPECT_EQ(std::ranges::min(both.GetCellVolume().cells), NoData);
+    PictureOf(both);
+
+    RecordSampleLines(scan, 15, 25);
+    for (const bool amplitude : {false, true}) {
+        Bytes lower = PictureOf(west, 80, amplitude);
+        std::ranges::transform(lower, PictureOf(east, 80, amplitude), lower.begin(), std::ranges::min);
+        EXPECT_EQ(PictureOf(both, 80, amplitude), lower);
+    }
+    west.SetInOverlap(false);
+    EXPECT_EQ(PictureOf(both), PictureOf(east));
+    EXPECT_EQ(std::ranges::min(both.GetCellVolume().cells), StrongestOf(west, 25));
+    EXPECT_LT(std::ranges::min(both.GetDistanceTable()), NoData);
+}
+
+TEST(Strips, SmoothingKeepsTheEdges) {
+    ByteImage from(3, 3, 100), to;
+    from.Set(0, 0, 14);
+    SmoothImage(from, to);
+    EXPECT_EQ(to.Get(0, 0), 14);
+    EXPECT_EQ(to.Get(1, 1), 90);
+
+    CScanRecord scan = MakeSampleRecord({.east = 0, .recorded = false});
+    scan.strips[0]->GetPicture(80, true, true);
+    RecordSampleLines(scan, 0, 30);
+    SmoothImage(scan.strips[0]->GetPicture(80, true), to);
+    EXPECT_TRUE(std::ranges::equal(scan.strips[0]->GetPicture(80, true, true).Bytes(), to.Bytes()));
+}
+
+TEST(TofdStrip, GreysFollowContrastAndGain) {
+    CScanRecord scan = MakeSampleRecord({.east = 0, .step = 5, .tofdChannels = {0}, .recorded = false});
+    CTofdCScanMap& strip = *scan.GetTofdStrip(0);
+    strip.AddLines(0, 1, false, std::vector<int16_t>{0, 256, 511, 561, 766, 1022});
+    EXPECT_EQ(RowOf(strip, 1, 6), (Bytes{253, 253, 127, 102, 0, 0}));
+    strip.SetTofdDisplay(TofdSoft);
+    EXPECT_EQ(RowOf(strip, 1, 6), (Bytes{253, 190, 127, 115, 64, 0}));
+    strip.GetGainParam().SetValue(strip.GetValues().gain - 6);
+    EXPECT_EQ(strip.CopyLineWithGain(1), (std::vector<int16_t>{0, 383, 511, 536, 639, 1022}));
+    EXPECT_EQ(RowOf(strip, 1, 6), (Bytes{253, 159, 127, 121, 95, 0}));
+    strip.AddGain(100);
+    EXPECT_EQ(strip.GetGainChange(), 18);
+
+    for (const float gain : {90.f, 3.f}) {  // far outside the limits of before
+        strip.GetChannel()->SetItemValue(CConvPulrec::Gain, gain);
+        strip.Reset(scan.grid);
+        EXPECT_EQ(strip.GetGainParam().GetValue(), gain);
+    }
+    strip.AddLines(0, 0, true, MakeSpike(50, 0, 520, 4000));
+    EXPECT_EQ(RowOf(strip, 0, 4), (Bytes{253, 125, 125, 125}));
+
+    CTofdCScanMap beam(1, *MakeSampleTofdRecord(), scan.grid);
+    auto samples = MakeSpike(10, -128, 0, SampleChannelLength);
+    samples.back() = 128;
+    beam.AddLines(0, 0, true, samples);
+    EXPECT_EQ(RowOf(beam, 0, 3), (Bytes{253, 126, 0}));
+}
+
+TEST(PulseEchoStrip, ShowsPlaceAndHeightOfTheEchoInGateA) {
+    for (const MeasureUnit unit : {UnitMillimetre, UnitInch}) {
+        CScanRecord scan =
+            MakeSampleRecord({.east = 0, .unit = unit, .step = 5, .pulseEchoChannels = {0}, .recorded = false});
+        CPulseEchoStrip& strip = *scan.GetPulseEchoStrip(0);
+        CConvPulrec& channel = *strip.GetChannel();
+        channel.SetItemValue(CConvPulrec::MeasValue, 0);  // no readout, but still a strip
+        channel.Increase(CConvPulrec::Gain);              // of a live channel: nothing to scale
+        strip.AddLines(0, 0, true, MakeSpike(10, 500));
+        EXPECT_FALSE(strip.GetThresholdLine(20));
+        strip.AddLines(1, 2, false, MakeSpike(39, 400));
+        strip.AddLines(3, 3, true, MakeSpike(69, 1023));
+        EXPECT_EQ(Sketch(strip, 0), "##..................");
+        EXPECT_EQ(Sketch(strip, 1), "################....");
+        EXPECT_EQ(Sketch(strip, 2), "=====..........#....");
+        EXPECT_EQ(Sketch(strip, 3), "===============#####");
+        EXPECT_EQ(Sketch(strip, 4), "                    ");
+        EXPECT_EQ(strip.GetPicture(20, true).Height(), 50);
+        EXPECT_EQ(strip.GetThresholdLine(20)->column, 4);
+        EXPECT_EQ(strip.GetThresholdLine(20)->endLine, 4);
+
+        channel.SetFreezeMode(true);
+        channel.SetItemValue(CConvPulrec::Gain, channel.GetGain() - 6);
+        strip.Rebuild(true);
+        EXPECT_EQ(Sketch(strip, 2), "=====..#............");
+    }
+}
+
+TEST(MarkList, NumbersStayInOrderAndAddressesStay) {
+    MarkList marks;
+    marks.Append({});
+    marks.Append({});
+    const Mark& third = marks.Append({});
+    EXPECT_EQ(third.number, 3);
+    EXPECT_FALSE(marks.Remove(4));
+    EXPECT_TRUE(marks.Remove(2));
+    EXPECT_EQ(third.number, 2);
+    marks.GetMarks().front().number = 5;  // as a file may have it
+    EXPECT_EQ(marks.Append({}).number, 6);
+
+    FileWriter written;
+    marks.Save(written);
+    FileReader cut(written.Bytes().chopped(1));
+    EXPECT_FALSE(marks.Load(cut));
+    EXPECT_EQ(marks.GetCount(), 3);
+}
