@@ -1,0 +1,265 @@
+// What a finger or the mouse does on the collection: selection, marker, MARK and DEFECTS.
+#include "cscan/CScanCollection.h"
+#include "cscan/ScanRecord.h"
+#include "cscan/StripViews.h"
+
+namespace {
+
+constexpr int DragTimer = 1;
+constexpr int LabelReach = 20;  // pixels
+
+QPoint KeepInside(QPoint point, const QRect& rect) {
+    return {std::max(std::min(point.x(), rect.right()), rect.left()),
+            std::max(std::min(point.y(), rect.bottom()), rect.top())};
+}
+
+}  // namespace
+
+// --- Selection and A-scans
+
+void CCTL_CScanCollection::SelectStrip(int index, bool notify) {
+    if (index < 0 || index >= GetStripCount()) return;
+    if (std::exchange(m_selected, index) != index) m_isBackgroundStale = true;
+    Invalidate();
+    const CBaseCScan& strip = GetStrip(index);
+    CWnd* view = notify && m_views ? m_views->GetView(strip) : nullptr;
+    if (!view) return;
+    const STRIP_SELECTION selection{strip.GetKind() == StripKind::Tofd, strip.GetKind() == StripKind::PulseEcho,
+                                    int16_t(strip.GetSlot().value_or(-1))};
+    StripSelected::To(GetListener(), reinterpret_cast<WParam>(view), &selection);
+    if (m_marker && m_isMarkerFixed) SendChannelAScan(*m_marker);
+}
+
+void CCTL_CScanCollection::SendChannelAScan(int row) const {
+    const ListedStrip& selected = (*m_list)[m_selected];
+    if (selected.HasLevels()) return;
+    StripAScan::To(GetListener(), selected.strip->CopyLineWithGain(m_layout.rows.LineAt(*selected.strip, row)));
+}
+
+void CCTL_CScanCollection::ShowAScansAt(int row) {
+    if (!m_list || !m_views) return;
+    if (row == NoMarker) row = GetMarkerPosition();  // which lies before every line when there is none
+    for (const ListedStrip& each : *m_list)
+        if (ScanSetup* setup = each.strip->GetScanSetup())
+            m_views->ShowBeams(*setup, each.strip->CopyLineWithGain(m_layout.rows.LineAt(*each.strip, row)));
+    m_views->ComposeOverlaps();
+    SendChannelAScan(row);
+}
+
+std::vector<int16_t> CCTL_CScanCollection::CopyTofdLineAtMarker(std::optional<int> slot) const {
+    if (!m_list || !m_marker) return {};
+    for (const ListedStrip& each : *m_list)
+        if (each.Kind() == StripKind::Tofd && (!slot || each.strip->GetSlot() == slot))
+            return each.strip->CopyLineWithGain(m_layout.rows.LineAt(*each.strip, *m_marker));
+    return {};
+}
+
+// --- Marker
+
+void CCTL_CScanCollection::SetMarkerPosition(int row, bool fixed) {
+    if (row < 0 || row >= m_layout.rows.count) return;
+    m_marker = row;
+    if (fixed) m_isMarkerFixed = true;
+    Invalidate();
+}
+
+void CCTL_CScanCollection::MoveMarker(QPoint point) {
+    const int32_t row = GetPainter().RowAt(point.y());
+    m_marker = row;
+    Invalidate();
+    ShowAScansAt(row);
+    StripMarkerRow::To(GetListener(), StripMarkerMoved, &row);
+}
+
+void CCTL_CScanCollection::ClearMarker() {
+    m_marker.reset();
+    m_isMarkerFixed = false;
+    Invalidate();
+}
+
+// --- Tools
+
+void CCTL_CScanCollection::SetTool(int tool) {
+    if (tool == NoTool) {
+        if (m_tool != DefectsTool) ClearMarker();
+        return EndTool();
+    }
+    if (m_tool != NoTool || m_state != Review || (tool != MarkTool && tool != DefectsTool)) return;
+    m_tool = Tool(tool);
+    const QRect rect = GetToolRect();
+    QPoint start = rect.center();
+    if (const QPoint atMarker(start.x(), GetPainter().YOf(GetMarkerPosition()));
+        m_isMarkerFixed && rect.contains(atMarker))
+        start = atMarker;
+    if (m_tool == MarkTool) ClearMarker();
+    Invalidate();
+    if (rect.isEmpty()) return;
+    Confine(rect);
+    PlacePointer(start);
+}
+
+// For DEFECTS: what is in sight of the lines of set-ups and overlaps, or of the strip that is being marked.
+QRect CCTL_CScanCollection::GetToolRect() const {
+    if (m_tool != DefectsTool) return m_layout.GetAllStrips();
+    const int last = m_list->Count(StripKind::Setup) + m_list->Count(StripKind::Overlap) - 1;
+    const QRect strips = m_area ? m_layout[m_area->strip] : m_layout[0] | m_layout[last];
+    return strips &
+           QRect(strips.left(), GetPainter().YOf(m_layout.rows.RowAt(0)), strips.width(), m_scan->grid.positionCount);
+}
+
+void CCTL_CScanCollection::EndTool() {
+    m_tool = NoTool;
+    m_area.reset();
+    m_isPressed = false;
+    KillTimer(DragTimer);
+    ReleaseConfine();
+    Invalidate();
+}
+
+void CCTL_CScanCollection::StartArea(QPoint point) {
+    const std::optional<int> strip = m_layout.FindStripAt(point.x());
+    if (!strip || !(*m_list)[*strip].code || !GetToolRect().contains(point)) return;
+    const QPoint corner(KeepInside(point, m_layout[*strip]).x(), GetPainter().RowAt(point.y()));
+    m_area = {*strip, corner, corner};
+    Confine(m_layout[*strip]);
+    SetTimer(DragTimer, CStripScrollBar::DragInterval);
+}
+
+Mark CCTL_CScanCollection::MakeMark(const DraggedArea& area) const {
+    const QRect& strip = m_layout[area.strip];
+    const QRect box = QRect::span(area.from, area.to);
+    const auto length = [&](int row) { return float(m_layout.rows.PositionOf(row)) / m_list->GetUnitLength(); };
+    const auto width = [&](int x) { return float(x - strip.left()) * m_scan->grid.indexExtent / float(strip.width()); };
+    Mark mark;
+    mark.startLength = length(box.top());
+    mark.endLength = length(box.bottom());
+    mark.startWidth = width(box.left());
+    mark.endWidth = width(box.right());
+    mark.strips = {*(*m_list)[area.strip].code};
+    return mark;
+}
+
+void CCTL_CScanCollection::AddMark(const DraggedArea& area) {
+    Mark mark = MakeMark(area);
+    if (const auto& complete = MarkDialogs::Get().complete) {
+        const CLevelStrip& strip = (*m_list)[area.strip].Levels();
+        const CScanVolume volume = strip.GetCellVolume();
+        const std::vector<uint8_t> distances = strip.GetDistanceTable();
+        const Palette& colors = m_look.GetColors(strip, m_scan->head.dac);
+        ScanSetup* setup = strip.GetScanSetup() ? strip.GetScanSetup() : m_scan->hub->GetSetup(0);
+        const Watch watch(this);
+        const bool isWanted =
+            complete(this, mark, {setup, &volume, distances, m_look.amplitude, colors, colors, m_list->GetNames()});
+        if (!isWanted || !watch.IsAlive() || !m_scan) return;  // the screen may have closed meanwhile
+    }
+    m_scan->marks.Append(std::move(mark));
+    Invalidate();
+}
+
+// --- The list of marks
+
+// The nearest one; of those that cover each other, the one on top.
+std::optional<int> CCTL_CScanCollection::FindLabelAt(QPoint point) const {
+    if (m_state != Review || !m_look.markNumbers) return std::nullopt;
+    std::optional<int> number;
+    int nearest = LabelReach * LabelReach;
+    for (const Mark& mark : m_scan->marks.GetMarks())
+        for (const PlacedMark& placed : GetPainter().PlaceMark(mark)) {
+            const QPoint away = point - KeepInside(point, placed.GetLabel());
+            if (QPoint::dotProduct(away, away) > nearest) continue;
+            nearest = QPoint::dotProduct(away, away);
+            number = mark.number;
+        }
+    return number;
+}
+
+void CCTL_CScanCollection::OpenDefectsList(int number) {
+    const auto& list = MarkDialogs::Get().list;
+    if (!m_scan || !list) return;
+    const Watch watch(this);
+    list(this, m_scan->marks, number, m_scan->grid, m_list->IsMetric(), m_list->GetNames());
+    if (watch.IsAlive()) Invalidate();
+}
+
+LResult CCTL_CScanCollection::OnMessage(int message, WParam, LParam) {
+    if (message == WMU_DEFECT_LIST_CHANGED) Invalidate();
+    return 0;
+}
+
+// --- The pointer. A finger presses and lifts without a move before, so both count as one.
+
+void CCTL_CScanCollection::TrackPointer(QPoint point) {
+    if (m_state != Review) return;
+    if (m_area) {
+        if (GetToolRect().isEmpty()) return;
+        const QPoint corner = KeepInside(point, GetToolRect());
+        m_area->to = {corner.x(), GetPainter().RowAt(corner.y())};
+        Invalidate();
+    } else if (m_tool == MarkTool) {
+        MoveMarker(KeepInside(point, GetToolRect()));
+    } else if (m_tool == NoTool && !m_isMarkerFixed && m_layout.GetAllStrips().contains(point)) {
+        MoveMarker(point);
+    }
+}
+
+void CCTL_CScanCollection::OnLButtonDown(QPoint point) {
+    if (!m_list) return;
+    TakeFocus();
+    m_isPressed = true;
+    m_pointer = point;
+    if (m_tool == DefectsTool) StartArea(point);
+    if (const auto strip = m_layout.FindStripAt(point.x()); strip && m_tool != MarkTool) SelectStrip(*strip, true);
+    TrackPointer(point);
+    if (const auto number = m_tool == NoTool ? FindLabelAt(point) : std::nullopt) OpenDefectsList(*number);
+}
+
+void CCTL_CScanCollection::OnMouseMove(QPoint point, Qt::MouseButtons) {
+    m_pointer = point;
+    TrackPointer(point);
+}
+
+void CCTL_CScanCollection::OnLButtonUp(QPoint point) {
+    const bool hasMoved = std::exchange(m_pointer, std::nullopt) != point;
+    if (!std::exchange(m_isPressed, false)) return;
+    if (hasMoved || m_tool != NoTool) TrackPointer(point);
+    if (m_tool == MarkTool) m_isMarkerFixed = true;
+    const std::optional<DraggedArea> area = m_area;
+    EndTool();
+    if (area && area->from != area->to) AddMark(*area);
+}
+
+void CCTL_CScanCollection::OnLButtonDblClk(QPoint point) {
+    const std::optional<int> index = m_layout.FindStripAt(point.x());
+    // Two quick taps on two strips only select.
+    if (index != m_selected || m_tool != NoTool || m_state != Review || !m_scan->IsOpened())
+        return OnLButtonDown(point);
+    const CBaseCScan& strip = GetStrip(m_selected);
+    if (strip.GetKind() == StripKind::Setup)
+        StripCommand::To(GetListener(), strip);
+    else if (const std::optional<int> slot = strip.GetSlot())
+        GetListener().Send(strip.GetKind() == StripKind::Tofd ? WMU_STRIP_POSITION : WMU_STRIP_INDEX, WParam(*slot));
+    else
+        OnLButtonDown(point);
+}
+
+void CCTL_CScanCollection::OnRButtonUp(QPoint) {
+    const bool concernsMarker = m_tool != DefectsTool;
+    SetTool(NoTool);
+    if (m_list && concernsMarker) StripMarkerRow::To(GetListener(), StripMarkerCleared, nullptr);
+}
+
+void CCTL_CScanCollection::OnMouseLeave() {
+    if (!m_isPressed) m_pointer.reset();
+}
+
+void CCTL_CScanCollection::OnCaptureLost() {
+    m_isPressed = false;
+    m_pointer.reset();
+    if (m_area) EndTool();
+}
+
+void CCTL_CScanCollection::OnTimer(int id) {
+    if (id != DragTimer || !m_area || !m_pointer) return;
+    const int step = CStripScrollBar::GetDragStep(m_pointer->y(), m_layout.band, m_layout.band + m_layout.height);
+    if (m_bar.ScrollTo(GetFirstRow() + step)) TrackPointer(*m_pointer);
+}

@@ -1,0 +1,20 @@
+// The texts of a C-scan's report: the settings that it was recorded with, and its marks. The result review calls them
+// with its printer; the picture of the strips comes from the collection.
+#pragma once
+
+#include <QString>
+
+class CPrinter;
+struct CScanRecord;
+
+struct SetupReportOptions {
+    QString source;        // the result's path, at the foot of each section
+    bool newPage = true;   // else the first section ends the page that is open
+    bool compact = false;  // with fewer empty lines
+};
+// A section for each set-up, two for each TOFD channel, one for each pulse-echo channel; two to a page.
+void PrintSetupReport(CPrinter& printer, const CScanRecord& scan, const SetupReportOptions& options);
+
+// Begins on the page that is open.
+void PrintMarks(CPrinter& printer, const CScanRecord& scan, int perPage);
+int GetMarkPageCount(const CScanRecord& scan, int perPage);

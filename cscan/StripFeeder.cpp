@@ -1,0 +1,81 @@
+#include "cscan/StripFeeder.h"
+
+#include "base/Numbers.h"
+#include "cscan/ScanRecord.h"
+#include "link/ExtraBeams.h"
+
+namespace {
+
+std::array<CCoupling*, 2> GetCouplingChecks() {
+    return {ExtraBeams::Get().west.get(), ExtraBeams::Get().east.get()};
+}
+
+std::span<const int16_t> From(std::span<const int16_t> frame, int offset) {
+    return offset >= 0 && offset <= std::ssize(frame) ? frame.subspan(size_t(offset)) : std::span<const int16_t>();
+}
+
+}  // namespace
+
+StripFeeder::StripFeeder(CScanRecord& scan, float lengthMm, bool fillEach)
+    : m_scan(scan), m_length(lengthMm), m_fillEach(fillEach) {
+    for (CCoupling* check : GetCouplingChecks())
+        if (check) check->ApplySettings();
+}
+
+// The lines from behind the last one to that of the position, in either direction; the same line again is a run, too.
+std::optional<StripFeeder::Run> StripFeeder::MoveTo(float position, int& lastLine) const {
+    const int lines = m_scan.grid.positionCount;
+    if (!std::isfinite(position) || !(m_length > 0)) return std::nullopt;
+    int line = position < 0 ? BeforeStart : lines;
+    if (position >= 0 && position <= m_length) line = RoundHalfAway((lines - 1) * double(position) / m_length);
+
+    const int before = std::exchange(lastLine, line);
+    if (line > before) return Run{before + 1, std::min(line, lines - 1)};
+    if (line < before) return Run{std::max(line, 0), before - 1};
+    if (line == BeforeStart || line == lines) return std::nullopt;
+    return Run{line, line};
+}
+
+// -1: the instrument doesn't fire that beam.
+int StripFeeder::FindSampleOffset(const CAppendShots* beam) const {
+    const auto& appended = m_scan.hub->GetCouplingList();
+    const auto found = std::ranges::find(appended, beam);
+    if (found == appended.end()) return -1;
+    return m_scan.hub->GetEntrySampleOffset(m_scan.hub->GetSetupCount() + int(found - appended.begin()));
+}
+
+bool StripFeeder::AddFrame(float position, std::span<const int16_t> frame) {
+    const std::optional<Run> run = MoveTo(position, m_frameLine);
+    if (!run) return false;
+    for (const auto& strip : m_scan.strips) {
+        int offset = -1;
+        if (const ScanSetup* setup = strip->GetScanSetup())
+            offset = m_scan.hub->GetSetupSampleOffset(setup);
+        else if (strip->GetKind() == StripKind::Tofd && !strip->GetChannel())
+            offset = FindSampleOffset(m_scan.GetTofdRecord(*strip->GetSlot()));
+        if (offset >= 0) strip->AddLines(run->first, run->last, m_fillEach, From(frame, offset));
+    }
+    CheckCoupling(frame, *run);
+    return true;
+}
+
+void StripFeeder::CheckCoupling(std::span<const int16_t> frame, Run run) {
+    for (size_t side = 0; side < m_scan.coupling.size(); ++side) {
+        CCoupling* check = GetCouplingChecks()[side];
+        std::vector<int16_t>& track = m_scan.coupling[side];
+        if (!check || run.last >= std::ssize(track)) continue;
+        const auto samples = From(frame, FindSampleOffset(check));
+        if (samples.empty() || std::ssize(samples) < check->GetSampleCount()) continue;
+        const CouplingState state =
+            check->Check(samples.first(size_t(check->GetSampleCount()))) ? Coupled : CouplingLost;
+        for (int line = run.first; line <= run.last; ++line) track[size_t(line)] = state;
+    }
+}
+
+bool StripFeeder::AddChannelBlock(float position, std::span<const int16_t> samples, const CConvPulrec& channel) {
+    CBaseCScan* strip = m_scan.FindStrip(&channel);
+    if (!strip || samples.empty() || std::ssize(samples) < strip->GetSampleCount()) return false;
+    const std::optional<Run> run = MoveTo(position, m_channelLines.try_emplace(&channel, BeforeStart).first->second);
+    if (run) strip->AddLines(run->first, run->last, m_fillEach, samples);
+    return run.has_value();
+}

@@ -1,0 +1,38 @@
+// Puts what the instrument sends into the strips and coupling tracks of a live scan, so that no line between two
+// positions of the probe stays empty. The collection has one for each recording. No window.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <span>
+
+class CAppendShots;
+class CConvPulrec;
+struct CScanRecord;
+
+class StripFeeder {
+ public:
+    // `fillEach`: every line that the probe has passed gets samples of its own.
+    StripFeeder(CScanRecord& scan, float lengthMm, bool fillEach);
+
+    // Positions in millimetres. False: dropped, because the probe is still outside the scan or the position no number.
+    bool AddFrame(float position, std::span<const int16_t> frame);
+    bool AddChannelBlock(float position, std::span<const int16_t> samples, const CConvPulrec& channel);
+
+ private:
+    struct Run {
+        int first, last;
+    };
+    static constexpr int BeforeStart = -1;  // as a line; behind the end is the number of lines
+
+    std::optional<Run> MoveTo(float position, int& lastLine) const;
+    int FindSampleOffset(const CAppendShots* beam) const;
+    void CheckCoupling(std::span<const int16_t> frame, Run run);
+
+    CScanRecord& m_scan;
+    float m_length;
+    bool m_fillEach;
+    int m_frameLine = BeforeStart;
+    std::map<const CConvPulrec*, int> m_channelLines;  // blocks come at a pace of their own, and may stay away
+};

@@ -1,0 +1,76 @@
+#include "cscan/StripLayout.h"
+
+#include "base/AppState.h"
+#include "base/Numbers.h"
+#include "cscan/ScanRecord.h"
+
+namespace {
+
+constexpr int Margin = 6, ScaleWidth = 20, TrackWidth = 10, EastTrackGap = 5, StripGap = 3, GroupGap = 10;
+constexpr int LeastWidth = 4;
+constexpr int LeastTofdWidth = 16;  // holds a caption
+
+// Of each of `count` strips with their gaps; a multiple of 4.
+int ShareWidth(int room, int count) {
+    return std::max((room - StripGap * (count - 1)) / count / 4 * 4, LeastWidth);
+}
+
+struct Widths {
+    int levels = 0, tofd = 0, pulseEcho = 0;
+};
+
+// `room` is for the strips and their gaps. All TOFD strips share the width of one other.
+Widths ShareRoom(const StripList& list, int width, int room) {
+    const int tofds = list.Count(StripKind::Tofd), pulseEchoes = list.Count(StripKind::PulseEcho);
+    const int levels = list.GetCount() - tofds - pulseEchoes;
+    const int pulseEcho = std::clamp(width / list.GetCount(), 30, 100);
+    if (pulseEchoes > 0) room -= GroupGap + pulseEchoes * (pulseEcho + StripGap) - StripGap;
+    if (tofds > 0) room -= GroupGap;
+
+    Widths widths{.levels = ShareWidth(room, levels + std::min(tofds, 1)), .pulseEcho = ShareWidth(pulseEcho, 1)};
+    if (tofds == 0) return widths;
+    widths.tofd = std::max(ShareWidth(widths.levels, tofds), LeastTofdWidth);
+    widths.levels = std::min(widths.levels, ShareWidth(room - tofds * (widths.tofd + StripGap), levels));
+    return widths;
+}
+
+}  // namespace
+
+std::optional<int> StripLayout::FindStripAt(int x) const {
+    for (int i = 0; i < std::ssize(strips); ++i)
+        if (x >= (*this)[i].left() - 1 && x <= (*this)[i].right() + 1) return i;
+    return std::nullopt;
+}
+
+int GetCaptionBand(bool withCheckBoxes) {
+    if (!IsSmallScreenMode()) return 100;
+    return withCheckBoxes ? 60 : 30;
+}
+
+StripLayout LayOutStrips(const StripList& list, int width, int band, int height) {
+    StripLayout layout;
+    layout.rows = list.GetRows();
+    layout.band = band;
+    layout.height = height;
+    int x = Margin;
+    const auto place = [&](int wide, int gap) {
+        x += wide + gap;
+        return QRect(x - wide - gap, band, wide, height);
+    };
+    const auto placeAll = [&](StripKind kind, int wide) {
+        if (list.Count(kind) > 0) x += GroupGap - StripGap;
+        for (int i = 0; i < list.Count(kind); ++i) layout.strips.push_back(place(wide, StripGap));
+    };
+
+    const auto& tracks = list.GetScan().coupling;
+    layout.scale = place(ScaleWidth, Margin);
+    if (!tracks[0].empty()) layout.tracks[0] = place(TrackWidth, StripGap);
+    const int eastTrack = tracks[1].empty() ? 0 : TrackWidth + EastTrackGap;
+    const Widths widths = ShareRoom(list, width, width - Margin - x - eastTrack);
+    for (const ListedStrip& each : list)
+        if (each.HasLevels()) layout.strips.push_back(place(widths.levels, StripGap));
+    if (eastTrack > 0) layout.tracks[1] = place(TrackWidth, 0);
+    placeAll(StripKind::Tofd, widths.tofd);
+    placeAll(StripKind::PulseEcho, widths.pulseEcho);
+    return layout;
+}

@@ -1,0 +1,26 @@
+// Where scale, coupling tracks and strips stand, in the collection's window or in a picture of the report. Above them
+// lies the band of the captions.
+#pragma once
+
+#include <QRect>
+#include <array>
+
+#include "cscan/StripList.h"
+
+struct StripLayout {
+    static constexpr int CheckBoxHeight = 40;  // at the top of the band
+
+    StripRows rows;
+    int band = 0;    // its height, and so the top of all the rest
+    int height = 0;  // of all the rest: the rows that are shown at once
+    QRect scale;
+    std::array<QRect, 2> tracks;  // West, East; empty: none
+    std::vector<QRect> strips;    // in the order of the list
+
+    const QRect& operator[](int strip) const { return strips[size_t(strip)]; }
+    QRect GetAllStrips() const { return strips.front() | strips.back(); }
+    std::optional<int> FindStripAt(int x) const;  // its frame included
+};
+
+int GetCaptionBand(bool withCheckBoxes);
+StripLayout LayOutStrips(const StripList& list, int width, int band, int height);

@@ -1,0 +1,100 @@
+#include "cscan/StripList.h"
+
+#include <QRegularExpression>
+
+#include "base/LDBReader.h"
+#include "cscan/ScanRecord.h"
+#include "setup/OpenedSet.h"
+
+QStringList ListedStrip::GetCaption() const {
+    static const QRegularExpression extension(QStringLiteral("\\.[A-Za-z][A-Za-z0-9]{2}$"));  // not that of "0.8 in"
+    QStringList parts{title, Kind() == StripKind::Setup ? QString(name).remove(extension) : name};
+    parts.removeAll(QString());
+    return parts;
+}
+
+StripList::StripList(const CScanRecord& scan) : m_scan(scan) {
+    std::vector<ListedStrip> west = ListSetups(true), east = ListSetups(false), sides;
+    if (west.size() > 1) west.insert(west.begin(), MakeOverlap(1, WestOverlapCode, LangText(Text::WestOverlap), west));
+    if (east.size() > 1) east.push_back(MakeOverlap(2, EastOverlapCode, LangText(Text::EastOverlap), east));
+    if (!west.empty()) sides.push_back(west.front());
+    if (!east.empty()) sides.push_back(east.back());
+
+    m_strips = west;
+    m_strips.push_back(MakeOverlap(0, OverlapCode, LangText(Text::Overlap), sides));
+    m_strips.insert(m_strips.end(), east.begin(), east.end());
+    ListChannels();
+}
+
+std::vector<ListedStrip> StripList::ListSetups(bool west) const {
+    std::vector<ListedStrip> listed;
+    int code = west ? FirstWestCode : FirstEastCode;
+    for (const auto& strip : m_scan.strips) {
+        if (strip->GetKind() != StripKind::Setup || (strip->GetSide() == 1) != west) continue;
+        listed.push_back({strip.get(), code < FirstPulseEchoCode ? std::optional(code) : std::nullopt,
+                          LangText(west ? Text::West : Text::East),
+                          GetShownName(strip->GetScanSetup()->GetName(false))});
+        code += 2;
+    }
+    for (ListedStrip& each : listed) each.isOptional = listed.size() > 1;
+    return listed;
+}
+
+ListedStrip StripList::MakeOverlap(int side, int code, const QString& title, const std::vector<ListedStrip>& sources) {
+    COverlapCScanMap& overlap = *m_overlaps.emplace_back(std::make_unique<COverlapCScanMap>(side, m_scan.grid));
+    for (const ListedStrip& source : sources) overlap.AddSource(source.Levels());
+    return {&overlap, code, title};
+}
+
+void StripList::ListChannels() {
+    int code = FirstTofdCode;
+    for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
+        if (CBaseCScan* strip = m_scan.GetTofdStrip(slot))
+            m_strips.push_back({strip, code++, LangText(Text::Tofd) + u' ' + QString::number(slot + 1)});
+    for (int slot = 0; slot < AcquisitionHub::PulseEchoSlots; ++slot)
+        if (CBaseCScan* strip = m_scan.GetPulseEchoStrip(slot))
+            m_strips.push_back(
+                {strip, FirstPulseEchoCode + slot, {}, GetShownName(m_scan.hub->GetPulseEchoChannelName(slot, false))});
+}
+
+// The names in a result have lost the prefix of an opened set already.
+QString StripList::GetShownName(const QString& fileName) const {
+    return m_scan.IsOpened() ? fileName : COpenedSet::Get().GetShownName(fileName);
+}
+
+int StripList::Count(StripKind kind) const {
+    return int(std::ranges::count(m_strips, kind, &ListedStrip::Kind));
+}
+
+std::optional<int> StripList::FindCode(int code) const {
+    for (int i = 0; i < GetCount(); ++i)
+        if ((*this)[i].code == code) return i;
+    return std::nullopt;
+}
+
+StripNames StripList::GetNames() const {
+    StripNames names;
+    for (const ListedStrip& each : m_strips) {
+        const bool hasBoth = !each.title.isEmpty() && !each.name.isEmpty();
+        if (each.code) names[*each.code] = each.title + (hasBoth ? " - " : "") + each.name;
+    }
+    return names;
+}
+
+StripRows StripList::GetRows() const {
+    int least = 0, most = 0;
+    for (const ListedStrip& each : m_strips) {
+        least = std::min(least, each.strip->GetScanOffset());
+        most = std::max(most, each.strip->GetScanOffset());
+    }
+    return {least, m_scan.grid.positionCount + most - least};
+}
+
+bool StripList::IsMetric() const {
+    const ScanSetup* first = m_scan.hub->GetSetup(0);
+    return !first || first->IsMetric();
+}
+
+void StripList::FollowGrid() {
+    for (const auto& overlap : m_overlaps) overlap->Reset(m_scan.grid);
+}

@@ -1,0 +1,74 @@
+// The strips of a scan from left to right, with the overlaps between them, and the rows in which their lines stand side
+// by side. The collection and the report make one; the scan must outlive it and keep its strips.
+#pragma once
+
+#include "cscan/MarkDialogs.h"
+#include "cscan/OverlapCScanMap.h"
+
+struct CScanRecord;
+
+// By these marks name their strips, also in files. The set-ups of a side follow in steps of two, channels in steps of
+// one.
+enum StripCode {
+    FirstTofdCode = 0,
+    OverlapCode = 4,
+    WestOverlapCode = 5,
+    EastOverlapCode = 6,
+    FirstWestCode = 7,
+    FirstEastCode = 8,
+    FirstPulseEchoCode = 13
+};
+
+struct ListedStrip {
+    CBaseCScan* strip;
+    std::optional<int> code;  // a side has codes for three set-ups
+    QString title;            // "West", "TOFD 2"; a pulse-echo strip has none
+    QString name = {};        // of the file of set-up or channel
+    bool isOptional = false;  // one of several on its side: the operator may leave it out of the overlaps
+
+    StripKind Kind() const { return strip->GetKind(); }
+    bool HasLevels() const { return Kind() == StripKind::Setup || Kind() == StripKind::Overlap; }
+    CLevelStrip& Levels() const { return static_cast<CLevelStrip&>(*strip); }
+    QStringList GetCaption() const;  // title and name, as far as it has them; a set-up's without its extension
+};
+
+// A row is a millimetre of the part. A channel's probe runs ahead of or behind the others, and so do its lines.
+struct StripRows {
+    int leastOffset = 0;  // mm, at most 0: the position of row 0
+    int count = 0;
+
+    int RowAt(int position) const { return position - leastOffset; }
+    int PositionOf(int row) const { return row + leastOffset; }
+    int RowOf(const CBaseCScan& strip, int line) const { return RowAt(line + strip.GetScanOffset()); }
+    int LineAt(const CBaseCScan& strip, int row) const { return row - RowOf(strip, 0); }
+};
+
+class StripList {
+ public:
+    explicit StripList(const CScanRecord& scan);
+
+    const CScanRecord& GetScan() const { return m_scan; }
+    int GetCount() const { return int(m_strips.size()); }
+    int Count(StripKind kind) const;
+    const ListedStrip& operator[](int index) const { return m_strips[size_t(index)]; }
+    auto begin() const { return m_strips.begin(); }
+    auto end() const { return m_strips.end(); }
+    std::optional<int> FindCode(int code) const;
+    StripNames GetNames() const;
+
+    StripRows GetRows() const;  // by the present grid and offsets
+    bool IsMetric() const;
+    float GetUnitLength() const { return IsMetric() ? 1 : 25.4f; }  // mm
+
+    void FollowGrid();  // the overlaps; the other strips are the scan's
+
+ private:
+    std::vector<ListedStrip> ListSetups(bool west) const;
+    ListedStrip MakeOverlap(int side, int code, const QString& title, const std::vector<ListedStrip>& sources);
+    void ListChannels();
+    QString GetShownName(const QString& fileName) const;
+
+    const CScanRecord& m_scan;
+    std::vector<std::unique_ptr<COverlapCScanMap>> m_overlaps;
+    std::vector<ListedStrip> m_strips;
+};

@@ -1,0 +1,14 @@
+#include "cscan/StripLook.h"
+
+#include "cscan/TechniqueCScanMap.h"
+
+Palette StripLook::MakeColors(const ColorTable& levels) {
+    return MakePalette(levels, {Rgb(234, 234, 234), Rgb(255, 255, 255), Rgb(0, 0, 0)});
+}
+
+const Palette& StripLook::GetColors(const CBaseCScan& strip, bool dacMode) const {
+    if (const Palette* own = strip.GetOwnPalette()) return *own;
+    const bool isDac = strip.GetKind() == StripKind::Setup ? static_cast<const CTechniqueCScanMap&>(strip).GetDacMode()
+                                                           : dacMode && overlapsLikeDac;
+    return isDac ? dacColors : linearColors;
+}

@@ -1,0 +1,51 @@
+// What the strip collection and the pulse-echo window tell their parents. All of it is sent: addresses hold only until
+// the handler returns.
+#pragma once
+
+#include "base/Messages.h"
+
+class CBaseCScan;
+class CWnd;
+class ScanSetup;
+
+// --- The collection
+// WMU_CSCAN_POINT: the first parameter says what happened.
+enum StripPointKind {
+    StripMarkerCleared = 1,  // by the right button: MARK is off
+    StripMarkerMoved = 3     // with its row
+};
+using StripMarkerRow = SentSecond<WMU_CSCAN_POINT, const int32_t>;
+
+// WMU_STRIP_SELECTED, with the window that StripViews::GetView gave.
+struct STRIP_SELECTION {
+    int32_t isTofd = 0, isConventional = 0;
+    int16_t channel = -1;  // the slot of such a strip
+};
+using StripSelected = SentSecond<WMU_STRIP_SELECTED, const STRIP_SELECTION>;
+inline CWnd* SelectedViewOf(WParam first) {
+    return reinterpret_cast<CWnd*>(first);
+}
+
+// WMU_STRIP_ASCAN: the line of the selected TOFD or pulse-echo strip, its gain change applied. Empty: there is none.
+struct StripAScan {
+    static void To(const WindowHandle& window, std::span<const int16_t> samples) {
+        window.Send(WMU_STRIP_ASCAN, samples.empty() ? 0 : reinterpret_cast<WParam>(samples.data()),
+                    std::ssize(samples));
+    }
+    static std::span<const int16_t> From(WParam first, LParam second) {
+        return {reinterpret_cast<const int16_t*>(first), size_t(second)};
+    }
+};
+
+// A double tap on a strip of an opened result: WMU_STRIP_POSITION (TOFD) and WMU_STRIP_INDEX (pulse-echo) with the
+// slot, and this one for a set-up.
+using StripCommand = Sent<WMU_STRIP_COMMAND, CBaseCScan>;
+
+using StripChecked = Sent<WMU_STRIP_CHECKED, ScanSetup>;  // the second parameter: 1 in the overlaps, 0 not
+
+// --- The pulse-echo window; WMU_PE_CURSOR_V carries nothing.
+struct PulseEchoCursor {
+    int32_t position;                  // mm, the channel's offset included
+    std::span<const int16_t> samples;  // with the gain change; empty: none there
+};
+using PulseEchoCursorMoved = SentSecond<WMU_PE_CURSOR_H, const PulseEchoCursor>;

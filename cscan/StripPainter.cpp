@@ -1,0 +1,192 @@
+#include "cscan/StripPainter.h"
+
+#include "base/Numbers.h"
+#include "cscan/LevelImage.h"
+#include "cscan/ScanRecord.h"
+#include "cscan/StripCaption.h"
+#include "ui/TouchStyle.h"
+
+namespace {
+
+constexpr ColorRef White = Rgb(255, 255, 255), Black = Rgb(0, 0, 0);
+
+void DrawFrame(Surface& to, const QRect& rect, ColorRef outline, ColorRef fill) {
+    to.FillRect(rect, fill);
+    to.FrameRect(rect, {outline});
+}
+
+// Moves an end along the line into the rows of the rectangle.
+QPoint CutToRows(QPoint end, QPoint other, const QRect& rect) {
+    const int y = std::clamp(end.y(), rect.top(), rect.bottom());
+    if (y == end.y()) return end;
+    return {end.x() + int(int64_t{y - end.y()} * (other.x() - end.x()) / (other.y() - end.y())), y};
+}
+
+// Far beyond any scan, and far from an overflow: marks come from files.
+int ToPixels(double value) {
+    constexpr int Most = 1'000'000;
+    return std::clamp(RoundHalfAway(value), -Most, Most);
+}
+
+}  // namespace
+
+// --- What stays
+
+void StripPainter::DrawFrames(Surface& to, std::optional<int> selected, bool withCheckBoxes) const {
+    for (const QRect& track : m_layout.tracks)
+        if (!track.isEmpty()) DrawFrame(to, track.adjusted(0, -1, 0, 1), Black, White);
+    for (int i = 0; i < m_list.GetCount(); ++i) {
+        const QRect& rect = m_layout[i];
+        DrawFrame(to, rect.adjusted(-1, -1, 1, 1), i == selected ? Rgb(200, 0, 0) : Black, White);
+        const int top = withCheckBoxes && m_list[i].isOptional ? StripLayout::CheckBoxHeight : 2;
+        DrawStripCaption(to, {rect.left(), top, rect.width(), rect.top() - 1 - top}, m_list[i].GetCaption(),
+                         i == selected);
+    }
+}
+
+void StripPainter::DrawScale(Surface& to) const {
+    constexpr ColorRef Lines = Rgb(142, 156, 175);
+    constexpr int MinorTick = 5;
+    const int unitsPerTick = m_list.IsMetric() ? 20 : 1, ticksPerLabel = m_list.IsMetric() ? 5 : 4;
+    const double step = double(unitsPerTick) * m_list.GetUnitLength();
+    const TextStyle style{
+        .font = TouchStyle::Font(8), .color = Rgb(51, 75, 106), .x = TextX::Right, .y = TextY::Baseline, .angle = 90};
+    const QRect& rect = m_layout.scale;
+    DrawFrame(to, rect, Lines, Rgb(241, 244, 248));
+
+    for (int tick = int(std::floor(m_layout.rows.PositionOf(m_firstRow) / step));; ++tick) {
+        const int y = YOf(m_layout.rows.RowAt(RoundHalfAway(tick * step)));
+        if (y > rect.bottom()) return;
+        if (y < rect.top()) continue;
+        const bool isMajor = tick % ticksPerLabel == 0;
+        to.Line({isMajor ? rect.left() : rect.right() - MinorTick, y}, {rect.right(), y}, {Lines});
+        const QString label = QString::number(tick * unitsPerTick);
+        if (isMajor && y + QFontMetrics(style.font).horizontalAdvance(label) + 1 < rect.bottom())
+            to.Text({rect.right() - 6, y + 2}, label, style);
+    }
+}
+
+// --- Lines
+
+void StripPainter::DrawKeptLines(Surface& to) const {
+    const int lines = m_list.GetScan().grid.positionCount;
+    for (int i = 0; i < m_list.GetCount(); ++i)
+        DrawPicture(to, i, m_list[i].strip->GetPicture(m_layout[i].width(), m_look.amplitude, m_look.smooth), 0, 0,
+                    lines);
+    DrawTracks(to, 0, lines);
+}
+
+void StripPainter::DrawLinesAnew(Surface& to, int first, int end) const {
+    // Smoothing looks at the neighbours, also across the border between two pieces.
+    const int from = std::max(first - 1, 0), until = std::min(end + 1, m_list.GetScan().grid.positionCount);
+    ByteImage picture, smoothed;
+    for (int i = 0; i < m_list.GetCount(); ++i) {
+        picture.Create(m_layout[i].width(), until - from);
+        m_list[i].strip->RenderLines(picture, from, until, m_look.amplitude);
+        const bool smooth = m_look.smooth && m_list[i].HasLevels();
+        if (smooth) SmoothImage(picture, smoothed);
+        DrawPicture(to, i, smooth ? smoothed : picture, from, first, end);
+    }
+    DrawTracks(to, first, end);
+}
+
+// The picture's first row is `topLine`.
+void StripPainter::DrawPicture(Surface& to, int index, const ByteImage& picture, int topLine, int first,
+                               int end) const {
+    const CBaseCScan& strip = *m_list[index].strip;
+    const QRect& rect = m_layout[index];
+    first = std::max(first, m_layout.rows.LineAt(strip, m_firstRow));
+    end = std::min(end, m_layout.rows.LineAt(strip, m_firstRow + m_layout.height));
+    if (first >= end) return;
+    to.BlitIndexed({rect.left(), YOf(strip, first)}, picture, {0, first - topLine, rect.width(), end - first},
+                   m_look.GetColors(strip, m_list.GetScan().head.dac));
+
+    if (strip.GetKind() != StripKind::PulseEcho) return;
+    const auto threshold = static_cast<const CPulseEchoStrip&>(strip).GetThresholdLine(rect.width());
+    if (!threshold || threshold->endLine <= first) return;
+    const int x = rect.left() + threshold->column;
+    to.Line({x, YOf(strip, first)}, {x, YOf(strip, std::min(end, threshold->endLine))},
+            {.color = CPulseEchoStrip::ThresholdColor, .style = PenStyle::Dash});
+}
+
+void StripPainter::DrawTracks(Surface& to, int first, int end) const {
+    for (size_t side = 0; side < m_layout.tracks.size(); ++side) {
+        const std::vector<int16_t>& states = m_list.GetScan().coupling[side];
+        const QRect inside = m_layout.tracks[side].adjusted(1, 0, -1, 0);
+        for (int line = first; line < std::min(end, int(states.size())); ++line) {
+            const int y = YOf(m_layout.rows.RowAt(line)), state = states[size_t(line)];
+            if (y < inside.top() || y > inside.bottom() || (state != Coupled && state != CouplingLost)) continue;
+            to.FillRect({inside.left(), y, inside.width(), 1}, state == Coupled ? Rgb(0, 255, 0) : Rgb(255, 0, 0));
+        }
+    }
+}
+
+// --- Above them
+
+void StripPainter::DrawMarker(Surface& to, int row) const {
+    const QRect all = m_layout.GetAllStrips();
+    const int y = YOf(row);
+    if (y > all.top() && y <= all.bottom()) to.Line({all.left(), y}, {all.right() + 1, y}, MarkerPen);
+}
+
+void StripPainter::DrawTofdLines(Surface& to) const {
+    for (int i = 0; i < m_list.GetCount(); ++i) {
+        const CBaseCScan& strip = *m_list[i].strip;
+        if (strip.GetKind() != StripKind::Tofd || strip.GetSampleCount() == 0) continue;
+        const QRect& rect = m_layout[i];
+        const auto place = [&](QPoint point) {
+            const int column = RoundHalfAway(double(point.x()) * rect.width() / strip.GetSampleCount());
+            return QPoint(rect.left() + std::clamp(column, 0, rect.width() - 1), YOf(strip, ToPixels(point.y())));
+        };
+        for (const QLine& line : m_look.tofdLines[size_t(*strip.GetSlot())]) {
+            const QPoint a = place(line.p1()), b = place(line.p2());
+            if (std::max(a.y(), b.y()) < rect.top() || std::min(a.y(), b.y()) > rect.bottom()) continue;
+            to.Line(CutToRows(a, b, rect), CutToRows(b, a, rect), {.color = Rgb(32, 32, 224), .width = 2});
+        }
+    }
+}
+
+std::vector<PlacedMark> StripPainter::PlaceMark(const Mark& mark) const {
+    const auto yAt = [&](float length) { return YOf(m_layout.rows.RowAt(ToPixels(length * m_list.GetUnitLength()))); };
+    std::vector<PlacedMark> places;
+    for (const int code : mark.strips) {
+        const std::optional<int> index = m_list.FindCode(code);
+        if (!index) continue;
+        const QRect& rect = m_layout[*index];
+        const auto xAt = [&](float width) {
+            const int column = RoundHalfAway(double(width) * rect.width() / m_list.GetScan().grid.indexExtent);
+            return rect.left() + std::clamp(column, 0, rect.width() - 1);
+        };
+        const bool isWhole = m_list[*index].strip->GetChannel();  // it knows no place across the weld
+        const QRect box = QRect::span({isWhole ? rect.left() : xAt(mark.startWidth), yAt(mark.startLength)},
+                                      {isWhole ? rect.right() : xAt(mark.endWidth), yAt(mark.endLength)});
+        if (const PlacedMark placed{box, rect, mark.number}; placed.IsVisible()) places.push_back(placed);
+    }
+    return places;
+}
+
+void StripPainter::DrawMarks(Surface& to) const {
+    for (const Mark& mark : m_list.GetScan().marks.GetMarks())
+        for (const PlacedMark& placed : PlaceMark(mark)) {
+            DrawMarkBox(to, placed);
+            if (m_look.markNumbers) DrawMarkLabel(to, placed);
+        }
+}
+
+QImage RenderStripPicture(const StripList& list, const StripLook& look, int width, int first, int end) {
+    const int lines = list.GetScan().grid.positionCount;
+    first = std::max(first, 0);
+    end = std::min(end, lines);
+    if (first >= end || width < 1) return {};
+    const int offsetRows = list.GetRows().count - lines;
+    const StripLayout layout = LayOutStrips(list, width, GetCaptionBand(false), end - first + offsetRows);
+
+    Surface picture(width, layout.band + layout.height, White);
+    const StripPainter painter(list, layout, look, first);
+    painter.DrawFrames(picture, std::nullopt, false);
+    painter.DrawScale(picture);
+    painter.DrawLinesAnew(picture, first, end);
+    painter.DrawTofdLines(picture);
+    painter.DrawMarks(picture);
+    return picture.Image();
+}

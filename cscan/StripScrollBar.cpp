@@ -1,0 +1,39 @@
+#include "cscan/StripScrollBar.h"
+
+void CStripScrollBar::SetContent(int lines, int page) {
+    m_mostFirst = std::max(lines - page, 0);
+    m_first = std::min(m_first, m_mostFirst);
+    SetScrollInfo(0, std::max(lines - 1, 0), page, m_first, true);
+    ShowWindow(m_mostFirst > 0);
+}
+
+bool CStripScrollBar::ScrollTo(int first) {
+    first = std::clamp(first, 0, m_mostFirst);
+    if (std::exchange(m_first, first) == first) return false;
+    SetScrollPos(first, true);
+    return true;
+}
+
+bool CStripScrollBar::Obey(ScrollCode code, int position) {
+    switch (code) {
+        case ScrollLineBack:
+            return ScrollTo(m_first - m_lineStep);
+        case ScrollLineForward:
+            return ScrollTo(m_first + m_lineStep);
+        case ScrollPageBack:
+            return ScrollTo(m_first - m_pageStep);
+        case ScrollPageForward:
+            return ScrollTo(m_first + m_pageStep);
+        case ScrollThumbTrack:
+        case ScrollThumbReleased:
+            return ScrollTo(position);
+        default:
+            return false;
+    }
+}
+
+int CStripScrollBar::GetDragStep(int pointer, int start, int end) {
+    constexpr int Edge = 40, Step = 15;
+    if (pointer - Edge <= start) return -Step;
+    return pointer + Edge >= end ? Step : 0;
+}
