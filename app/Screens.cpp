@@ -7,6 +7,7 @@
 #include "link/ConnectScreen.h"
 #include "screens/AddScan.h"
 #include "screens/BScanPreview.h"
+#include "screens/LiveBScan.h"
 
 namespace {
 
@@ -56,7 +57,7 @@ constexpr Maker Makers[] = {
     Make<CDLG_LargeMenu>,  // large menu
     Make<CDLG_AddScan>,    // scan set-up picker
     MakePreview,           // preview
-    MakePlain,             // live B-scan
+    Make<CDLG_BScan>,  // live B-scan
     MakePlain,             // live C-scan
     MakePlain,             // post-processing browser
 };

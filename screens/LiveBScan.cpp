@@ -1,0 +1,192 @@
+#include "screens/LiveBScan.h"
+
+#include "base/LDBReader.h"
+#include "base/Progress.h"
+#include "beam/ComputeShot.h"
+#include "link/AcquisitionHub.h"
+#include "link/ExtraBeams.h"
+#include "platform/File.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+using enum CDLG_BScan::ControlId;
+
+const std::vector<DialogItem> Items = CScanTiles::MakeItems(
+    {{IdFreeze, ControlKind::Button}, {IdBack, ControlKind::Button}, {IdNext, ControlKind::Button}});
+const DialogTemplate Template = {200, "", {800, 600}, Items};
+
+enum Icon { IconBack = 182, IconNext = 188, IconFreeze = 213 };
+constexpr int KeyCodeFreeze = KeyCodeF1 + 5, KeyCodeNext = KeyCodeF1 + 7;
+
+void ComputeBeams(const std::vector<CCTLT_BScan*>& views) {
+    const SendBlock silence;  // they go to the instrument all at once
+    std::vector<ScanSetup*> setups;
+    for (const CCTLT_BScan* view : views) setups.push_back(view->GetSetup());
+    LimitBeams(setups);
+    for (ScanSetup* setup : setups) ComputeShots(*setup);
+}
+
+BScanSetData::Side DescribeCoupling(const CCoupling* coupling, bool coupled) {
+    if (!coupling) return {};
+    FileWriter record;
+    coupling->SaveRecord(record);
+    return {record.Bytes(), coupled};
+}
+
+}  // namespace
+
+CDLG_BScan::CDLG_BScan(CWnd* parent) : CLiveScreen(Template, parent), m_tiles(*this, Hub(), false) {
+    m_tiles.prepareScans = ComputeBeams;
+    m_tiles.saveSet = [this](const QString& path) { return SaveSet(path); };
+    m_tiles.dataFlow = [this](bool on) { RunAcquisition(on); };
+}
+
+// --- Opening and closing
+
+void CDLG_BScan::DoDataExchange() {
+    m_tiles.Bind();
+    Bind(IdBack, m_back);
+    Bind(IdNext, m_next);
+    Bind(IdFreeze, m_freeze);
+}
+
+bool CDLG_BScan::OnInitDialog() {
+    CLiveScreen::OnInitDialog();
+    m_back.SetIcon(IconBack, 16, 15);
+    m_next.SetIcon(IconNext, 15, 27);
+    m_freeze.SetIcon(IconFreeze, 18, 21);
+    LayOut();
+
+    StartProgress(ProgressProcessing, Hub().GetSetupCount() + 1);
+    m_tiles.Open(nullptr);
+    CloseProgress();
+    AppState::Get().bScanScreenActive = true;  // from now on new tiles keep the operator's gain and gate
+    GoLive(LiveBScanMode);
+    return false;
+}
+
+void CDLG_BScan::LoadTexts() {
+    SetScreenTitle(LangText(Text::BScan));
+    m_back.SetText(LangText(Text::Back));
+    Freeze(m_frozen);
+    m_tiles.LoadTexts();
+}
+
+void CDLG_BScan::LayOut() {
+    m_back.MoveWindow(CScanTiles::GetButtonPlace(*this, 0, 0));
+    m_next.MoveWindow(CScanTiles::GetButtonPlace(*this, 0, 1));
+    m_freeze.MoveWindow(CScanTiles::GetButtonPlace(*this, 1, 0, 2));
+    m_tiles.LayOut();
+}
+
+void CDLG_BScan::GoBack() {
+    m_goingBack = true;
+    StartProgress(ProgressProcessing, m_tiles.GetList().GetTileCount() + 1);
+    StepProgress();
+    Leave(LeaveBack);
+}
+
+void CDLG_BScan::OnLeaving() {
+    m_tiles.Close();
+    if (!m_goingBack) return;
+    Hub().ClearCouplingList();
+    Hub().FreeConvSamples();
+    CloseProgress();
+}
+
+// --- Data
+
+void CDLG_BScan::OnFrame(INCOMING_DATA& frame) {
+    CCTL_BScanSCrollableList& list = m_tiles.GetList();
+    list.SetParamControlsBusy(false);
+    if (!m_frozen) {
+        for (int n = 0; n < Hub().GetSetupCount(); ++n) {
+            ScanSetup& setup = *Hub().GetSetup(n);
+            setup.ApplySoftwareTcg(Slice(frame, setup));
+        }
+        TakeExtraBeams(frame);
+    }
+    list.FeedPhasedArrayData(frame.samples, m_frozen);
+    m_tiles.Compose();
+}
+
+void CDLG_BScan::TakeExtraBeams(INCOMING_DATA& frame) {
+    const ExtraBeams& beams = ExtraBeams::Get();
+    CCTL_BScanSCrollableList& list = m_tiles.GetList();
+    if (beams.west && beams.west->IsEnabled()) list.SetWestCoupling(beams.west->Check(Slice(frame, *beams.west)));
+    if (beams.east && beams.east->IsEnabled()) list.SetEastCoupling(beams.east->Check(Slice(frame, *beams.east)));
+
+    if (Hub().CountDiffractionChannels() > 0) return;
+    for (const auto& record : beams.tofd) {
+        if (!record) continue;
+        const auto samples = Slice(frame, *record);
+        record->lastAScan.assign(samples.begin(), samples.end());
+    }
+    m_tiles.ShowTofdTrace();
+}
+
+// Its first reader takes the block out of the queue. Every TOFD channel keeps its A-scan, for the selector and for
+// sets.
+void CDLG_BScan::OnConvBlock() {
+    m_tiles.GetList().SetParamControlsBusy(false);
+    m_tiles.GetList().FeedConvData(m_frozen);
+    if (m_frozen || Hub().CountDiffractionChannels() == 0) return;
+    bool first = Hub().GetPulseEchoChannelCount() == 0;
+    for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot) {
+        CConvPulrec* channel = Hub().GetDiffractionChannel(slot);
+        if (!channel) continue;
+        const auto samples = Hub().CopyConvSamples(channel->GetChannelIndex(), std::exchange(first, false));
+        if (!samples.empty()) channel->SetLiveSamples(samples);
+    }
+    m_tiles.ShowTofdTrace();
+}
+
+void CDLG_BScan::Freeze(bool frozen) {
+    m_frozen = frozen;
+    m_freeze.SetText(LangText(frozen ? Text::UnFreeze : Text::Freeze));
+}
+
+WriteResult CDLG_BScan::SaveSet(const QString& path) {
+    ExtraBeams& beams = ExtraBeams::Get();
+    BScanSetData data;
+    data.sides = {DescribeCoupling(beams.west.get(), m_tiles.GetList().GetWestCoupling()),
+                  DescribeCoupling(beams.east.get(), m_tiles.GetList().GetEastCoupling())};
+    data.tofd.swap(beams.tofd);  // lent; no frame is handled meanwhile
+    const WriteResult result = m_tiles.WriteSet(path, data);
+    data.tofd.swap(beams.tofd);
+    return result;
+}
+
+// --- Input
+
+void CDLG_BScan::OnCommand(int id, int code, CWnd* control) {
+    if (!IsLive() || m_tiles.OnCommand(id, code) || code != CmdClicked) return;
+    if (id == IdBack) return GoBack();
+    if (id == IdNext) return Leave(LeaveForward);
+    if (id == IdFreeze) return Freeze(!m_frozen);
+    CLiveScreen::OnCommand(id, code, control);
+}
+
+void CDLG_BScan::OnKey(int key) {
+    if (!IsInputAllowed() || m_tiles.OnKey(key)) return;
+    if (key == KeyCodeEscape) return m_back.Click();
+    if (key == KeyCodeNext || key == KeyCodeEnter) return m_next.Click();
+    if (key == KeyCodeFreeze && IsSmallScreenMode()) m_freeze.Click();
+}
+
+void CDLG_BScan::OnScroll(bool, ScrollCode code, int position, CWnd*) {
+    m_tiles.GetList().OnVScroll(code, position);
+}
+
+LResult CDLG_BScan::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message == WMU_KEY)
+        OnKey(static_cast<int>(wParam));
+    else if (message == WMU_UNFREEZE)
+        Freeze(false);
+    else if (message == WMU_DEVICE_VALUE)
+        SetText(QStringLiteral("HV Power Level - %1").arg(static_cast<int>(wParam)));
+    else if (!m_tiles.OnMessage(message))
+        return CLiveScreen::OnMessage(message, wParam, lParam);
+    return 0;
+}

@@ -1,0 +1,39 @@
+// The live B-scan screen: a tile for each scan in the program's hub, and their overlap, while the instrument fires. The
+// main dialog makes it after the preview; it leads back there, or on to the live C-scan.
+#pragma once
+
+#include "screens/LiveScreen.h"
+#include "screens/ScanTiles.h"
+
+class CDLG_BScan : public CLiveScreen {
+ public:
+    enum ControlId { IdBack = 1081, IdNext = 1082, IdFreeze = 1085 };
+
+    explicit CDLG_BScan(CWnd* parent);
+    ~CDLG_BScan() override { DestroyWindow(); }
+
+    void LoadTexts() override;
+    void LayOut() override;
+
+ protected:
+    void DoDataExchange() override;
+    bool OnInitDialog() override;
+    void OnFrame(INCOMING_DATA& frame) override;
+    void OnConvBlock() override;
+    void OnLeaving() override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    void OnScroll(bool vertical, ScrollCode code, int position, CWnd* bar) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+
+ private:
+    void TakeExtraBeams(INCOMING_DATA& frame);
+    void Freeze(bool frozen);
+    void GoBack();
+    void OnKey(int key);
+    WriteResult SaveSet(const QString& path);
+
+    CScanTiles m_tiles;
+    CSmallButton m_back, m_next, m_freeze;
+    bool m_frozen = false;
+    bool m_goingBack = false;
+};

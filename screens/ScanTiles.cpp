@@ -1,0 +1,301 @@
+// Opening and closing, the scan buttons, colours and SAVE ALL.
+#include "screens/ScanTiles.h"
+
+#include "base/DialogFonts.h"
+#include "base/FileTag.h"
+#include "base/LDBReader.h"
+#include "base/Progress.h"
+#include "bscan/BScanMakers.h"
+#include "link/AcquisitionHub.h"
+#include "link/ExtraBeams.h"
+#include "platform/Paths.h"
+#include "platform/Registry.h"
+#include "platform/UiHost.h"
+#include "setup/OpenedSet.h"
+#include "setup/ScanSetup.h"
+#include "ui/ColorRepresentation.h"
+#include "ui/FileDialogEx.h"
+
+namespace {
+
+const QString ColumnsSetting = QStringLiteral("ScreenMode");
+const QString DacSetting = QStringLiteral("DacCheckB");
+enum Icon { IconSave = 195, IconPrint = 215 };
+constexpr int KeyCodePrint = KeyCodeF1 + 9;
+
+bool ReadSwitch(const QString& name, bool otherwise) {
+    const auto key = Registry::Open(DefaultRegistryKey);
+    return key ? key->Dword(name, otherwise) == 1 : otherwise;
+}
+
+bool IsWest(const ScanSetup& setup) {
+    return setup.GetSide() == 1;
+}
+
+}  // namespace
+
+std::vector<DialogItem> CScanTiles::MakeItems(std::initializer_list<DialogItem> own) {
+    std::vector<DialogItem> items{{IdList, ControlKind::Custom},
+                                  {IdScrollBar, ControlKind::ScrollBarV, "", ItemDisabled},
+                                  {IdScanFrame, ControlKind::GroupBox}};
+    for (int slot = 0; slot < 2 * MostScansPerSide; ++slot)
+        items.push_back({IdFirstScan + slot, ControlKind::Button, "", ItemHidden});
+    items.insert(items.end(), {{IdSplit, ControlKind::Button},
+                               {IdColoringLabel, ControlKind::Text},
+                               {IdColoring, ControlKind::ComboBox},
+                               {IdUseDac, ControlKind::CheckBox},
+                               {IdOverlapMode, ControlKind::CheckBox},
+                               {IdPrintAll, ControlKind::Button},
+                               {IdSaveAll, ControlKind::Button}});
+    items.insert(items.end(), own);
+    return items;
+}
+
+CScanTiles::CScanTiles(CBaseDialog& dialog, AcquisitionHub& hub, bool review)
+    : m_dialog(dialog),
+      m_hub(hub),
+      m_review(review),
+      m_setFolder(Paths::Join(AppState::Get().dataRoot, SetsFolder)),
+      m_palette(dialog, IdColoring) {
+    m_palette.apply = [this](bool) { ApplyColors(); };
+    m_palette.dataFlow = [this](bool on) {
+        if (dataFlow) dataFlow(on);
+    };
+}
+
+// --- Opening and closing
+
+void CScanTiles::Bind() {
+    const std::pair<int, CWnd*> controls[] = {
+        {IdList, &m_list},       {IdScrollBar, &m_scrollBar},     {IdSplit, &m_split},  {IdPrintAll, &m_printAll},
+        {IdSaveAll, &m_saveAll}, {IdOverlapMode, &m_overlapMode}, {IdUseDac, &m_useDac}};
+    for (const auto& [id, control] : controls) m_dialog.Bind(id, *control);
+    for (int slot = 0; slot < std::ssize(m_scans); ++slot) m_dialog.Bind(IdFirstScan + slot, m_scans[slot].button);
+}
+
+void CScanTiles::Open(const BScanSetData* stored) {
+    for (const int id : {IdScanFrame, IdColoringLabel, IdUseDac, IdOverlapMode})
+        m_dialog.GetChild(id)->setFont(DialogBoldFont());
+    m_dialog.GetChild(IdColoring)->setFont(DialogFont());
+    m_printAll.SetIcon(IconPrint, 16, 14);
+    m_saveAll.SetIcon(IconSave, 14, 14);
+    m_dialog.SetCaptureArrowKeys(IsSmallScreenMode());  // they scroll the tiles
+    m_open = true;
+
+    TakeSetups();
+    CreateViews(stored);
+    LoadTexts();
+    LayOut();
+    SetColumns(ReadSwitch(ColumnsSetting, true));
+    if (stored) ShowStoredCoupling(*stored);
+    ShowScans();
+    m_list.StoreScanSettings();
+    m_list.ActivateAll();
+
+    // Last, because the scans' files bring a DAC state of their own.
+    m_useDac.EnableWindow(m_hub.AnySetupInDacMode());
+    m_useDac.SetCheck(m_useDac.IsEnabledSelf() && (ReadSwitch(DacSetting, false) || (stored && stored->dac)));
+    FollowUseDac();
+    m_overlap->EnableComposition(true);
+    m_overlap->UpdateLayout();
+    if (stored) ShowTofdTrace();
+}
+
+void CScanTiles::TakeSetups() {
+    std::array<int, 2> taken{};
+    for (int n = 0; n < m_hub.GetSetupCount(); ++n) {
+        ScanSetup* setup = m_hub.GetSetup(n);
+        const int side = IsWest(*setup) ? 0 : 1;
+        if (taken[side] < MostScansPerSide) m_scans[side * MostScansPerSide + taken[side]++].setup = setup;
+    }
+}
+
+std::vector<ScanSetup*> CScanTiles::ListSetups() const {
+    std::vector<ScanSetup*> setups;
+    for (const Scan& scan : m_scans)
+        if (scan.setup) setups.push_back(scan.setup);
+    return setups;
+}
+
+void CScanTiles::CreateViews(const BScanSetData* stored) {
+    m_list.SetReviewMode(m_review);
+    m_list.AttachScrollBar(&m_scrollBar);
+    m_overlap = MakeOverlapView(m_hub.GetSetup(0)->GetScanKind());
+    m_overlap->Create({}, WndVisible, {}, &m_dialog, IdOverlap);
+    m_tofd = MakeWindow<CTofdPane>(m_hub, stored ? stored->tofd : ExtraBeams::Get().tofd);
+    if (m_tofd->CountChannels() > 0)
+        m_tofd->Create({}, WndVisible, {}, &m_dialog, IdTofdPane);
+    else
+        m_tofd.reset();
+}
+
+void CScanTiles::ShowStoredCoupling(const BScanSetData& stored) {
+    const auto& [west, east] = stored.sides;
+    m_list.SetWestCouplingPresent(west.state.has_value());
+    m_list.SetEastCouplingPresent(east.state.has_value());
+    m_list.SetWestCoupling(west.state == 1);
+    m_list.SetEastCoupling(east.state == 1);
+}
+
+void CScanTiles::ShowScans() {
+    constexpr int BScanMode = 4;
+    std::vector<CCTLT_BScan*> views;
+    for (int slot = 0; slot < std::ssize(m_scans); ++slot) {
+        Scan& scan = m_scans[slot];
+        if (!scan.setup) continue;
+        scan.setup->SetScanMode(BScanMode);
+        scan.setup->SetReviewFlag(true);
+        scan.view = views.emplace_back(m_list.ShowScan(scan.setup));
+        m_overlap->SetSource(slot, scan.view, true);
+        scan.button.SetLatched(true);
+        scan.button.ShowWindow(true);
+        StepProgress();
+    }
+    for (int slot = 0; slot < AcquisitionHub::PulseEchoSlots; ++slot)
+        m_list.ShowConvChannel(m_hub.GetPulseEchoChannel(slot), &m_hub);
+    if (prepareScans) prepareScans(views);
+}
+
+void CScanTiles::LoadTexts() {
+    const std::pair<int, Text> texts[] = {{IdScanFrame, Text::BScanSelection}, {IdColoringLabel, Text::Coloring},
+                                          {IdUseDac, Text::NormalizeToDac},    {IdOverlapMode, Text::OverlapColoringDb},
+                                          {IdPrintAll, Text::PrintAll},        {IdSaveAll, Text::SaveAll}};
+    for (const auto& [id, text] : texts) m_dialog.SetItemText(id, LangText(text));
+    for (Scan& scan : m_scans) {
+        if (!scan.setup) continue;
+        scan.button.SetText(LangText(IsWest(*scan.setup) ? Text::West : Text::East) + QStringLiteral(" - ") +
+                            COpenedSet::Get().GetShownName(scan.setup->GetName(true)));
+    }
+}
+
+void CScanTiles::Close() {
+    if (!std::exchange(m_open, false)) return;
+    RegistryKey settings = Registry::Create(DefaultRegistryKey);
+    settings.WriteDword(ColumnsSetting, m_twoColumns);
+    settings.WriteDword(DacSetting, m_useDac.IsChecked());
+    if (m_review)
+        m_palette.SaveTouched();
+    else if (const ScanSetup* first = m_hub.GetSetup(0))
+        first->GetColorRepresentation()->SaveToRegistry(first->GetBaseRegistryKey());
+    m_list.StoreScanSettings();
+    m_tofd.reset();
+    m_overlap.reset();
+    m_list.DestroyWindow();
+}
+
+// --- Input
+
+bool CScanTiles::OnCommand(int id, int code) {
+    if (!m_open) return false;
+    if (m_palette.OnCommand(id, code)) return true;
+    if (code != CmdClicked) return false;
+    if (const int slot = id - IdFirstScan; slot >= 0 && slot < std::ssize(m_scans))
+        ToggleScan(slot);
+    else if (id == IdSplit)
+        SetColumns(!m_twoColumns);
+    else if (id == IdUseDac)
+        FollowUseDac();
+    else if (id == IdOverlapMode)
+        ColorOverlap();
+    else if (id == IdPrintAll)
+        PrintAll();
+    else if (id == IdSaveAll)
+        SaveAll();
+    else
+        return false;
+    return true;
+}
+
+bool CScanTiles::OnKey(int key) {
+    if (!IsSmallScreenMode()) return false;
+    if (key == KeyCodePrint)
+        m_printAll.Click();
+    else if (key == KeyCodeF12)
+        m_saveAll.Click();
+    else if (key == KeyCodeUp || key == KeyCodeDown)
+        m_list.OnVScroll(key == KeyCodeUp ? ScrollPageBack : ScrollPageForward);
+    else
+        return false;
+    return true;
+}
+
+bool CScanTiles::OnMessage(int message) {
+    if (message == WMU_DUAL_VIEW_ON || message == WMU_DUAL_VIEW_OFF)
+        ShowColumns(message == WMU_DUAL_VIEW_ON);
+    else if (message == WMU_SCANS_REDRAW && m_open)
+        Compose();
+    else
+        return false;
+    return true;
+}
+
+void CScanTiles::ToggleScan(int slot) {
+    Scan& scan = m_scans[slot];
+    if (!scan.setup) return;
+    const bool shown = !scan.button.IsLatched();
+    scan.button.SetLatched(shown);
+    if (shown)
+        m_list.ShowScan(scan.setup);
+    else
+        m_list.HideScan(scan.setup);
+    m_overlap->EnableSource(slot, shown);
+}
+
+void CScanTiles::ShowTofdTrace() {
+    if (m_tofd) m_tofd->ShowTrace();
+}
+
+// --- Colours
+
+// The overlap has one palette: there is a choice only while it holds levels of both kinds.
+void CScanTiles::FollowUseDac() {
+    const bool dac = m_useDac.IsChecked();
+    m_overlapMode.EnableWindow(dac && !m_hub.AllSetupsInDacMode());
+    if (!dac) m_overlapMode.SetCheck(false);
+    for (const Scan& scan : m_scans)
+        if (scan.view) scan.view->SetDacMode(dac && scan.setup->GetDacMode() == CPulrec::DacOn);
+    m_palette.Show(ListSetups(), dac);
+}
+
+void CScanTiles::ApplyColors() {
+    for (const Scan& scan : m_scans) {
+        if (!scan.view) continue;
+        ApplySetupColors(*scan.view);
+        scan.view->SetFilterLevel(scan.view->GetFilterLevel());
+    }
+    ColorOverlap();
+}
+
+void CScanTiles::ColorOverlap() {
+    const bool dac = (m_overlapMode.IsEnabledSelf() ? m_overlapMode : m_useDac).IsChecked();
+    const auto like =
+        std::ranges::find_if(m_scans, [&](const Scan& scan) { return scan.view && scan.view->GetDacMode() == dac; });
+    if (like != m_scans.end()) m_overlap->SetColorTable(&like->view->GetColorTable());
+}
+
+// --- The set
+
+void CScanTiles::SaveAll() {
+    const QString prefix = QStringLiteral("BSR"), extension = QStringLiteral("bsr");
+    const WindowHandle dialog = m_dialog.Handle();
+    Paths::CreateFolder(m_setFolder);
+    const QString path =
+        AskForFile(&m_dialog, {.open = false,
+                               .extension = extension,
+                               .filter = LangText(Text::SetFiles) + QStringLiteral(" (*.bsr)|*.bsr||"),
+                               .folder = m_setFolder,
+                               .name = Paths::FileName(MakeNumberedFileName(m_setFolder, prefix, extension)),
+                               .prefix = prefix,
+                               .title = {}});
+    if (path.isEmpty() || !dialog.IsWindow()) return;
+    m_setFolder = Paths::FolderOf(path);
+    UiHost::BeginWait();
+    const WriteResult result = saveSet(path);
+    UiHost::EndWait();
+    CheckSaved(&m_dialog, result, Text::SaveFailedInternally);
+}
+
+WriteResult CScanTiles::WriteSet(const QString& path, BScanSetData& data) {
+    data.dac = m_useDac.IsChecked();
+    return WriteBScanSet(path, {m_hub, data, [this](const QString& folder) { return m_list.SaveAllScans(folder); }});
+}

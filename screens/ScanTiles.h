@@ -1,0 +1,107 @@
+// What the live B-scan screen and the review of a set have alike: tiles, overlap, scan buttons, TOFD A-scan, colouring,
+// layout, SPLIT, PRINT ALL and SAVE ALL. The dialog owns it and passes on commands, keys, messages and scrolling.
+// Nothing in it needs an instrument. The hub has at least one set-up, and keeps all of them until Close.
+#pragma once
+
+#include "base/BaseDialog.h"
+#include "bscan/BScanOverlap.h"
+#include "bscan/BScanScrollableList.h"
+#include "platform/ScrollBar.h"
+#include "screens/BScanSet.h"
+#include "screens/PaletteChoice.h"
+#include "screens/TofdPane.h"
+#include "ui/SmallButton.h"
+
+class CScanTiles {
+ public:
+    enum ControlId {
+        IdColoringLabel = 1046,
+        IdSaveAll = 1083,
+        IdPrintAll = 1084,
+        IdOverlap = 1087,
+        IdColoring = 1088,
+        IdScanFrame = 1089,
+        IdFirstScan = 1092,  // three West, three East
+        IdList = 1099,
+        IdScrollBar = 1100,
+        IdSplit = 1101,
+        IdUseDac = 1102,
+        IdOverlapMode = 1153,
+        IdTofdPane = 1154
+    };
+
+    // For the dialog's template: these controls, then its own.
+    static std::vector<DialogItem> MakeItems(std::initializer_list<DialogItem> own);
+    // For the dialog's own buttons. Rows count from the bottom, 0 and 1 are free (a small review: 0); two columns.
+    static QRect GetButtonPlace(const CWnd& dialog, int row, int column, int columns = 1);
+
+    CScanTiles(CBaseDialog& dialog, AcquisitionHub& hub, bool review);
+
+    void Bind();  // in DoDataExchange
+    // The tiles read the files that the set-ups are named after. None: live; else it must last until Close.
+    void Open(const BScanSetData* stored);
+    void LoadTexts();
+    void LayOut();
+    void Close();  // saves columns, USE DAC and colours, and ends the tiles; acts once
+
+    bool OnCommand(int id, int code);  // true: it was for one of its controls; so with the next two
+    bool OnKey(int key);
+    bool OnMessage(int message);
+
+    CCTL_BScanSCrollableList& GetList() { return m_list; }
+    void Compose() { m_overlap->Compose(); }  // the tiles have new samples
+    void ShowTofdTrace();                     // the channels or records have new A-scans
+
+    WriteResult WriteSet(const QString& path, BScanSetData& data);  // with the tiles' scans; sets `data.dac`
+    void Print(CPrinter& printer);
+
+    // In Open, when the files are read: the shots of these views' set-ups are to be computed.
+    std::function<void(const std::vector<CCTLT_BScan*>& views)> prepareScans;
+    std::function<WriteResult(const QString& path)> saveSet;  // SAVE ALL has its answer: call WriteSet
+    std::function<void(bool on)> dataFlow;                    // live only: around the palette editor
+
+ private:
+    struct Scan {
+        CSmallButton button;
+        ScanSetup* setup = nullptr;  // none: the slot is free
+        CCTLT_BScan* view = nullptr;
+    };
+
+    // ScanTiles.cpp
+    void TakeSetups();
+    void CreateViews(const BScanSetData* stored);
+    void ShowScans();
+    std::vector<ScanSetup*> ListSetups() const;
+    void ShowStoredCoupling(const BScanSetData& stored);
+    void ToggleScan(int slot);
+    void FollowUseDac();
+    void ApplyColors();
+    void ColorOverlap();
+    void SaveAll();
+
+    // ScanTilesLayout.cpp
+    int LayOutBottomStrip();  // its height
+    int LayOutScanButtons(int lowest);
+    void SetColumns(bool two);
+    void ShowColumns(bool two);
+
+    // ScanTilesPrint.cpp
+    void PrintAll();
+    void PrintOverview(CPrinter& printer);
+
+    CBaseDialog& m_dialog;
+    AcquisitionHub& m_hub;
+    const bool m_review;
+    bool m_open = false;
+    bool m_twoColumns = true;
+    QString m_setFolder;
+
+    std::array<Scan, 2 * MostScansPerSide> m_scans;
+    CCTL_BScanSCrollableList m_list;
+    CScrollBar m_scrollBar;
+    OwnedWindow<CCTLT_BScanOverlap> m_overlap;
+    OwnedWindow<CTofdPane> m_tofd;  // none without TOFD channels
+    CSmallButton m_split, m_printAll, m_saveAll;
+    CButton m_useDac{ButtonKind::CheckBox}, m_overlapMode{ButtonKind::CheckBox};
+    CPaletteChoice m_palette;
+};

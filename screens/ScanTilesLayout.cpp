@@ -1,0 +1,90 @@
+// Tiles above the overlap at the left, a panel of controls at the right.
+#include "base/AppState.h"
+#include "base/LDBReader.h"
+#include "screens/ScanTiles.h"
+
+namespace {
+
+constexpr int Gap = 5;
+constexpr QSize Button(70, 40);
+constexpr int PanelWidth = 2 * Button.width() + Gap;
+constexpr int ScrollBarWidth = 28;
+constexpr int WidestOverlap = 850;
+enum Icon { IconTwoColumns = 219, IconOneColumn = 220 };
+
+int PanelLeft(const CWnd& dialog) {
+    return dialog.ClientRect().width() - Gap - PanelWidth;
+}
+
+}  // namespace
+
+QRect CScanTiles::GetButtonPlace(const CWnd& dialog, int row, int column, int columns) {
+    return {PanelLeft(dialog) + column * (Button.width() + Gap),
+            dialog.ClientRect().height() - (row + 1) * (Button.height() + Gap), columns * (Button.width() + Gap) - Gap,
+            Button.height()};
+}
+
+void CScanTiles::LayOut() {
+    if (!m_open) return;
+    const int row = m_review && IsSmallScreenMode() ? 1 : 2;
+    m_printAll.MoveWindow(GetButtonPlace(m_dialog, row, 0));
+    m_saveAll.MoveWindow(GetButtonPlace(m_dialog, row, 1));
+    const auto above = [&](int distance, int height) {
+        return QRect(PanelLeft(m_dialog), m_printAll.RectInParent().y() - distance, PanelWidth, height);
+    };
+    const QRect label = above(105, 15), split = above(145, 35);
+    m_overlapMode.MoveWindow(above(30, 28));
+    m_useDac.MoveWindow(above(58, 28));
+    m_dialog.MoveItem(IdColoring, above(90, 30));
+    m_dialog.MoveItem(IdColoringLabel, label);
+    m_split.MoveWindow(split);
+    const int frameEnd = LayOutScanButtons(label.y());
+    m_split.ShowWindow(!IsSmallScreenMode() && frameEnd <= split.y());
+
+    const int height = m_dialog.ClientRect().height() - LayOutBottomStrip() - 2 * Gap;
+    const int barLeft = PanelLeft(m_dialog) - 2 * Gap - ScrollBarWidth;
+    m_scrollBar.MoveWindow(barLeft, Gap, ScrollBarWidth, height);
+    m_list.MoveWindow(Gap, Gap, barLeft - Gap, height);
+    m_split.EnableWindow(m_list.ClientRect().width() > TileLayout::TwoColumnWidth);
+}
+
+// Answers where their frame ends. They move closer together rather than reach below `lowest`.
+int CScanTiles::LayOutScanButtons(int lowest) {
+    const int count = static_cast<int>(ListSetups().size());
+    const bool tight = (IsSmallScreenMode() && count > 4) || count * (Button.height() + Gap) + 6 * Gap > lowest;
+    const int height = tight ? 28 : Button.height();
+    int y = 5 * Gap;
+    for (Scan& scan : m_scans) {
+        if (!scan.setup) continue;
+        scan.button.MoveWindow(PanelLeft(m_dialog), y, PanelWidth - Gap, height);
+        y += height + Gap;
+    }
+    m_dialog.MoveItem(IdScanFrame, {PanelLeft(m_dialog) - Gap, Gap, PanelWidth + Gap, y});
+    return y + Gap;
+}
+
+int CScanTiles::LayOutBottomStrip() {
+    const int height = m_tofd && m_tofd->CountChannels() > 1 ? 215 : 200;
+    const int paneRoom = m_tofd ? CTofdPane::Width + 2 * Gap : 0;
+    const int room = PanelLeft(m_dialog) - 3 * Gap;
+    const int width = std::min(room, WidestOverlap + paneRoom);
+    const QRect overlap(Gap + (room - width) / 2, m_dialog.ClientRect().height() - height + Gap, width - paneRoom,
+                        height - 2 * Gap);
+    m_overlap->MoveWindow(overlap);
+    if (m_tofd)
+        m_tofd->MoveWindow(overlap.x() + width - CTofdPane::Width, overlap.y(), CTofdPane::Width, overlap.height());
+    return height;
+}
+
+void CScanTiles::SetColumns(bool two) {
+    ShowColumns(two && m_split.IsEnabledSelf());
+    m_list.UpdateLayout(m_twoColumns);
+}
+
+// The button names what it would switch to.
+void CScanTiles::ShowColumns(bool two) {
+    m_twoColumns = two;
+    m_list.SetTwoColumnsAllowed(two);
+    m_split.SetText(LangText(two ? Text::SingleView : Text::DualView));
+    m_split.SetIcon(two ? IconOneColumn : IconTwoColumns, 16, 14);
+}
