@@ -36,6 +36,7 @@ struct OpenDialog {
         QCoreApplication::processEvents();
         UiHost::PaintNow(dialog);
     }
+    InstrumentSession session;  // a new one: frames made here belong to its first run
     std::unique_ptr<ScanSetup> setup = MakeSetup();
     CDLGT_Pulrec2D dialog{*setup, {.kind = SectorSetupKind}};
 };
@@ -59,7 +60,10 @@ void Frame(benchmark::State& state) {
 void StepOfTheAngle(benchmark::State& state) {
     OpenDialog open;
     static_cast<CDynMenu*>(open.dialog.GetChild(PulrecLayout::MenuId))->SetSelected(PulrecPages::Emit);
+    const float angle = open.setup->GetFocalLaw()->GetEmitIncidence();
     open.dialog.Send(WMU_KEY, 4);
+    open.dialog.Send(WMU_KEY, KeyCodeUp);
+    if (open.setup->GetFocalLaw()->GetEmitIncidence() == angle) return state.SkipWithError("the key did nothing");
     int count = 0;
     for (auto _ : state) {
         open.dialog.Send(WMU_KEY, ++count % 2 ? KeyCodeUp : KeyCodeDown);
@@ -73,6 +77,7 @@ void ProbePicture(benchmark::State& state) {
     for (auto _ : state) DrawProbePicture(surface, *setup, SectorSetupKind);
 }
 
+// The megabytes hold the set-up too, and the window system's copy of the window (1.9).
 void Opening(benchmark::State& state) {
     const auto allocated = [] { return static_cast<double>(mallinfo2().uordblks + mallinfo2().hblkhd); };
     for (auto _ : state) {
@@ -109,6 +114,5 @@ int main(int argc, char** argv) {
     UiHost::Start(application);
     InstallFingerStyle();
     EnterBeamMakers();
-    InstrumentSession session;
     benchmark::RunSpecifiedBenchmarks();
 }
