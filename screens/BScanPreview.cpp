@@ -279,7 +279,7 @@ void CDLG_BScanPreview::GoBack() {
 // --- Input
 
 bool CDLG_BScanPreview::OnPaneCommand(int id, int code) {
-    if (const int index = id - IdFirstProperties; index >= 0 && index < std::ssize(m_panes)) {
+    if (const int index = id - IdFirstProperties; code == CmdClicked && index >= 0 && index < std::ssize(m_panes)) {
         const Pane& pane = *m_panes[index];
         const QString name = COpenedSet::Get().GetShownName(pane.setup->GetName(true));
         ShowInstrument(this, DescribeSetup(*pane.setup, name, pane.view->GetSelectedLine().has_value()));
@@ -287,7 +287,7 @@ bool CDLG_BScanPreview::OnPaneCommand(int id, int code) {
     }
     for (int slot = 0; slot < std::ssize(m_channels); ++slot) {
         CConvPulrec& channel = *m_hub.GetPulseEchoChannel(slot);
-        if (id == IdFirstChannelProperties + slot) {
+        if (id == IdFirstChannelProperties + slot && code == CmdClicked) {
             ShowInstrument(this, DescribeChannel(channel, m_hub.GetPulseEchoChannelName(slot, false)));
             return true;
         }
