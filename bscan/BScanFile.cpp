@@ -218,6 +218,11 @@ FileResult Reading::TrySetup() {
 }
 
 void Reading::TakeSetup() {
+    if (m_setup.IsReviewCopy()) {  // an earlier file may have narrowed the gain to its own
+        CPulrecParam& gain = *m_setup.GetPulrec()->GetItem(CPulrec::Gain);
+        gain.SetMin(gain.GetDefinedMin(), true);
+        gain.SetMax(gain.GetDefinedMax(), true);
+    }
     FileReader file(m_setupBytes);
     ReadSetup(file, m_setup);
     m_setup.UpdateAll();

@@ -1,7 +1,6 @@
 #include "bscan/BScanMavAsmIncSec.h"
 
 #include "base/LDBReader.h"
-#include "base/TextSize.h"
 #include "bscan/AsymmetricSection.h"
 #include "setup/ScanSetup.h"
 
@@ -36,9 +35,8 @@ class Lettering {
     explicit Lettering(Surface& outline) : m_outline(outline) {}
 
     bool Write(QPoint top, const QString& text, const TextStyle& style) {
-        QRect place = MeasureText(text, style.font).toRect().translated(top);
-        place.translate(style.x == TextX::Left ? 0 : -place.width() / (style.x == TextX::Center ? 2 : 1), 0);
-        if (m_taken.intersects(place) || place.left() < 0 || place.right() >= m_outline.Width()) return false;
+        const QRect place = LabelPlace(top, text, style);
+        if (m_taken.intersects(place) || IsCutOff(place, m_outline)) return false;
         m_taken += place;
         m_outline.Text(top, text, style);
         return true;

@@ -1,6 +1,5 @@
 #include "bscan/BScanMavCUMavron.h"
 
-#include "base/TextSize.h"
 #include "beam/BeamSolver.h"
 #include "beam/GeoMavron.h"
 #include "beam/PlaneGeometry.h"
@@ -9,9 +8,9 @@
 
 namespace {
 
-constexpr int FreeHeight = 25;     // pixels, for the ruler
-constexpr int TickLength = 6;      // pixels
-constexpr double RulerExtra = 20;  // mm beyond the far edge of the cap
+constexpr int FreeHeight = 25;       // pixels, for the ruler
+constexpr int TickLength = 6;        // pixels
+constexpr double RulerExtra = 20;    // mm beyond the far edge of the cap
 constexpr double Tolerance = 0.003;  // mm
 
 bool RunsIntoCap(const PipeSection& pipe, const SectionFrame& frame, int x, double width) {
@@ -38,16 +37,16 @@ void DrawTick(const ScanSetup& setup, const PipeSection& pipe, const SectionFram
     const QPoint at = outwards(TickLength + 1);
     const TextX side = std::abs(lean) <= Pi / 4 ? TextX::Center : lean > 0 ? TextX::Left : TextX::Right;
     const TextStyle style = SectionRulerStyle(side, TextY::Bottom);
-    if (!HasRoomForRulerLabel(frame, at.x())) return;
-    if (onCap || !RunsIntoCap(pipe, frame, at.x(), MeasureText(label, style.font).width()))
-        outline.Text(at, label, style);
+    const QRect place = LabelPlace(at, label, style);
+    if (IsCutOff(place, outline)) return;
+    if (onCap || !RunsIntoCap(pipe, frame, at.x(), place.width())) outline.Text(at, label, style);
 }
 
 void DrawRuler(const ScanSetup& setup, const PipeSection& pipe, const SectionFrame& frame, Surface& outline,
                float zoom) {
     const auto unit = static_cast<float>(setup.GetUnitLength());
     const auto length = static_cast<float>((pipe.probeAngle + pipe.capAngle) * pipe.radius + RulerExtra) / unit;
-    const float step = RulerStep(setup, length / zoom, RulerTickSpacing / frame.PixelsPerMm() / unit);
+    const float step = RulerStep(setup, frame, length, zoom);
     for (int tick = 0; static_cast<float>(tick) * step <= 2 * length; ++tick)
         DrawTick(setup, pipe, frame, outline, static_cast<float>(tick) * step);
 }

@@ -1,6 +1,5 @@
 #include "bscan/BScanMavIncSector.h"
 
-#include "base/TextSize.h"
 #include "bscan/PlateSection.h"
 #include "setup/ScanSetup.h"
 
@@ -26,18 +25,17 @@ void DrawTick(const ScanSetup& setup, const PlateSection& plate, const SectionFr
     const bool isUnit = distance == 0;
     const QString label = isUnit ? UnitText(setup) : RulerNumber(setup, distance);
     const QPoint at = RulerLabelTop(foot) + QPoint(!isUnit ? 0 : setup.IsInch() ? 7 : 12, 0);
-    if (!isUnit && !HasRoomForRulerLabel(frame, at.x())) return;
     const TextStyle style = SectionRulerStyle(TextX::Center, TextY::Top);
+    const QRect place = LabelPlace(at, label, style);
     const int roomToCap = (at.x() - frame.X(capEdge)) * (frame.IsFlipped() ? -1 : 1);
-    const bool runsIntoCap = !onCap && x > capEdge && roomToCap <= MeasureText(label, style.font).width() / 2;
-    if (!runsIntoCap) outline.Text(at, label, style);
+    const bool runsIntoCap = !onCap && x > capEdge && roomToCap <= place.width() / 2;
+    if (!runsIntoCap && !IsCutOff(place, outline)) outline.Text(at, label, style);
 }
 
 void DrawRuler(const ScanSetup& setup, const PlateSection& plate, const SectionFrame& frame, Surface& outline,
                float zoom) {
     const auto unit = static_cast<float>(setup.GetUnitLength());
-    const float step = RulerStep(setup, static_cast<float>(frame.World().width()) / unit / zoom,
-                                 RulerTickSpacing / frame.PixelsPerMm() / unit);
+    const float step = RulerStep(setup, frame, static_cast<float>(frame.World().width()) / unit, zoom);
     const auto ticksTo = [&](int pixel) { return -frame.WorldAt({pixel, 0}).x() / unit / step; };
     const auto [first, last] = std::minmax({ticksTo(0), ticksTo(frame.Image().width())});
     for (int tick = RoundHalfAway(std::floor(first)); tick <= RoundHalfAway(std::floor(last)); ++tick)

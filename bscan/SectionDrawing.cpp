@@ -4,9 +4,13 @@
 
 #include "base/DialogFonts.h"
 #include "base/LDBReader.h"
+#include "base/TextSize.h"
 #include "setup/ScanSetup.h"
 
 namespace {
+
+// Pixels between ticks, at least. In the tile of a small screen the usual spacing would leave a single number.
+constexpr float TickSpacing = 80, NarrowSpacing = 48, NarrowView = 4 * TickSpacing;
 
 // Up to which visible length the ticks are multiples of which step.
 struct RulerRange {
@@ -64,12 +68,19 @@ TextStyle SectionRulerStyle(TextX x, TextY y) {
     return style;
 }
 
-bool HasRoomForRulerLabel(const SectionFrame& frame, int x) {
-    constexpr int Margin = 14;
-    return x > Margin && x < frame.Image().width() - Margin;
+QRect LabelPlace(QPoint top, const QString& text, const TextStyle& style) {
+    const QRect place = MeasureText(text, style.font).toRect().translated(top);
+    return place.translated(style.x == TextX::Left ? 0 : -place.width() / (style.x == TextX::Center ? 2 : 1), 0);
 }
 
-float RulerStep(const ScanSetup& setup, float visible, float shortest) {
+bool IsCutOff(const QRect& label, const Surface& outline) {
+    return label.left() < 0 || label.right() >= outline.Width();
+}
+
+float RulerStep(const ScanSetup& setup, const SectionFrame& frame, float length, float zoom) {
+    const float spacing = static_cast<float>(frame.Image().width()) / zoom < NarrowView ? NarrowSpacing : TickSpacing;
+    const float shortest = spacing / frame.PixelsPerMm() / static_cast<float>(setup.GetUnitLength());
+    const float visible = length / zoom;
     const auto ranges = setup.IsInch() ? std::span<const RulerRange>(InchRanges) : MetricRanges;
     const float unit =
         std::find_if(ranges.begin(), ranges.end() - 1, [&](const RulerRange& r) { return visible < r.below; })->unit;

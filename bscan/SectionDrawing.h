@@ -10,7 +10,7 @@
 class ScanSetup;
 
 enum class SectionKind { Plate, Pipe, Asymmetric };
-SectionKind SectionKindOf(int scanKind);  // of a SCAN_KIND; unknown kinds are plates
+SectionKind SectionKindOf(int scanKind);                    // of a SCAN_KIND; unknown kinds are plates
 bool HasSection(const ScanSetup* setup, SectionKind kind);  // there is a set-up, and its weld is of that kind
 
 inline constexpr ColorRef SectionBlack = Rgb(0, 0, 0), SectionWhite = Rgb(255, 255, 255), SectionBlue = Rgb(0, 0, 255);
@@ -38,12 +38,10 @@ void DrawWorldLine(Surface& surface, const SectionFrame& frame, std::initializer
 TextStyle SectionNoteStyle(TextX x, TextY y);   // 8 pt: thickness, names
 TextStyle SectionRulerStyle(TextX x, TextY y);  // 11 pt
 
-inline constexpr int RulerTickSpacing = 80;  // pixels, at least
-bool HasRoomForRulerLabel(const SectionFrame& frame, int x);  // nearer to the picture's edge a number would be cut
-
-// The round distance between two ticks, at least `shortest`; the longer the `visible` length, the rounder. All three in
-// the set-up's unit.
-float RulerStep(const ScanSetup& setup, float visible, float shortest);
+QRect LabelPlace(QPoint top, const QString& text, const TextStyle& style);
+bool IsCutOff(const QRect& label, const Surface& outline);  // by the left or the right edge
+// The round distance between ticks. It and `length`, that of the whole ruler, are in the set-up's unit.
+float RulerStep(const ScanSetup& setup, const SectionFrame& frame, float length, float zoom);
 QString RulerNumber(const ScanSetup& setup, float length);  // "20", or in inches "0.25"
 QString UnitText(const ScanSetup& setup);
 

@@ -321,3 +321,18 @@ TEST(BScanFile, TheViewStateOfACScan) {
         }
     }
 }
+
+TEST(BScanFile, TheGainLimitsOfOneFileDontOutliveIt) {
+    const auto setup = Fresh(KindSector);
+    for (const auto& [gain, reviewed] : {std::pair{70.0f, true}, {10.0f, true}, {70.0f, false}}) {
+        const auto source = Fresh(KindSector);
+        source->GetPulrec()->SetGain(gain, true);
+        BScanContent content;
+        content.recordedGain = gain;
+        if (reviewed) content.savedView.emplace();
+        ASSERT_TRUE(WriteBScanFile(Path, *source, content));
+        ASSERT_EQ(ReadBScanFile(Path, *setup, content), FileResult::Done);
+        setup->GetPulrec()->SetGain(gain + 5, true);
+        EXPECT_EQ(setup->GetPulrec()->GetValue(CPulrec::Gain), gain + 5);
+    }
+}

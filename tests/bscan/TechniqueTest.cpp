@@ -1,6 +1,9 @@
 // The sections of plate, pipe and asymmetric weld: where echoes land, what markers read. The places are worked out here
 // with school geometry. The pictures stay in the tests' kept folder.
+#include <QScopedValueRollback>
+
 #include "OverlapBench.h"
+#include "TileScreen.h"
 #include "ViewBench.h"
 #include "link/AcquisitionHub.h"
 
@@ -280,5 +283,79 @@ TEST(Techniques, ASetupOfAnotherKindGivesAWhitePicture) {
         view.AttachScan(plate.get(), 2, false, true);
         EXPECT_FALSE(view.WorldToClient({}) || bench.overlap->WorldToClient({}));
         EXPECT_EQ(CountPixels(bench.overlap->GetImageBitmap(), qRgb(255, 255, 255)), 600 * 240);
+    }
+}
+
+// Tiles of a live screen, and of the review of what that has saved.
+TEST(Techniques, ReadoutsTellWhereTheEchoOfTheSelectedBeamLies) {
+    const auto expectReadouts = [](CCTLT_BScan& view, int legs) {
+        ScanSetup& setup = *view.GetSetup();
+        const Part part(setup);
+        for (const int beam : {3, 0, 2}) {
+            SCOPED_TRACE(testing::Message() << "beam " << beam << ", review " << setup.IsReviewCopy());
+            const RayRecord& ray = *setup.GetRaysManager()->GetRay(beam);
+            ASSERT_FALSE(ray.disabled);
+            const Part::Way way = part.WayOnLeg(40 + 5 * beam, legs, 12);
+            std::vector<int16_t> frame;
+            for (const BScanLine& line : view.GetSampleBuffers()) {
+                const size_t start = frame.size();
+                frame.resize(start + line.samples.size());
+                frame.at(start + RoundHalfAway(way.sound / ray.total * (line.samples.size() - 1.0))) = 409;
+            }
+            view.TakeDataBlock(frame, false, false);
+            setup.GetMeasure()->SetItem(CBaseMeasure::aStart, setup.IsInch() ? 0.2f : 5, true);
+            setup.GetMeasure()->SetItem(CBaseMeasure::aWidth, setup.IsInch() ? 12 : 300, true);
+            view.SetSelectedLine(beam);
+            const std::vector<QString> texts = view.GetSelectedLineReadouts();
+            const auto number = [&](int i) { return std::strtod(qPrintable(texts.at(i)), nullptr); };
+            const double unit = setup.GetUnitLength(),
+                         sample = ray.total / (view.GetSampleBuffers()[beam].samples.size() - 1.0);
+            const double behindFront = part.Before(ray.points[1]) - part.front;
+            EXPECT_EQ(number(0), 40 + 5 * beam);
+            EXPECT_NEAR(number(2) * unit, way.sound, sample + 0.1);
+            EXPECT_NEAR(number(3) * unit, 12, sample + 0.1);
+            EXPECT_NEAR(number(4) * unit, way.alongSurface - behindFront, sample + 0.1);
+            EXPECT_NEAR(number(6), 80, 0.2);
+        }
+    };
+    for (const int kind : {KindSector, KindCurved, KindAsymmetric}) {
+        for (const MeasureUnit unit : BothUnits) {
+            const QScopedValueRollback units(AppState::Get().measureUnit, unit);
+            for (const auto& [side, legs] : {std::pair{West, 1}, {East, 2}, {West, kind == KindCurved ? 3 : 6}}) {
+                SCOPED_TRACE(testing::Message() << kind << ", side " << side << ", unit " << unit << ", " << legs);
+                InstrumentSession session;
+                TileScreen live(&session), review(nullptr);
+                live.AddScan(side, kind,
+                             {static_cast<float>(legs) / 2, 5, unit, legs * 30.0f});  // no beam meets the weld
+                live.Start();
+                expectReadouts(live.View(0), legs);
+                ASSERT_TRUE(dynamic_cast<CCTLT_Tile&>(live.Tile(0)).SaveToFile("C:\\saved"));
+                review.AddFile("C:\\saved", kind, side);
+                review.Start();
+                expectReadouts(review.View(0), legs);
+            }
+        }
+    }
+}
+
+TEST(Techniques, TheRulerOfASmallTileHasTwoLabelsAndNoCutOne) {
+    for (const int kind : {KindSector, KindCurved}) {
+        for (const int side : {West, East}) {
+            for (int probePos = 0; probePos <= 24; probePos += 3) {
+                SCOPED_TRACE(testing::Message() << kind << ", side " << side << ", probe at " << probePos);
+                const SampleSector sector{.step = 5, .probePos = static_cast<float>(probePos)};
+                ViewBench bench(MakeSampleScan({.kind = kind, .side = side}, sector), true, {0, 0, 230, 210});
+                const QImage picture = bench.view->CreateViewBitmap();
+                const int surface = bench.At({0, 0}).y();
+                const auto inked = [&](int x) { return CountPixels(picture.copy(x, 0, 1, surface), Blue) > 0; };
+                int labels = 0, lastInk = -100;
+                for (int x = 0; x < picture.width(); ++x) {
+                    if (x > 0 && inked(x) && inked(x - 1))  // a tick alone is one column
+                        labels += x - std::exchange(lastInk, x) > 10;
+                }
+                EXPECT_GE(labels, 2);
+                EXPECT_LT(lastInk, picture.width() - 1);
+            }
+        }
     }
 }
