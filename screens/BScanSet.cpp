@@ -171,25 +171,29 @@ WriteResult CopyWorkFiles(const QString& folder, const BScanSetSource& source) {
     return WriteResult::Done();
 }
 
-WriteResult WriteChannel(const QString& folder, const QString& prefix, const CConvPulrec* channel,
-                         const QString& name) {
+WriteResult WriteChannel(const QString& folder, const QString& prefix, const CConvPulrec* channel, const QString& name,
+                         bool live) {
     if (!channel) return WriteResult::Done();
     const QString number = QString::number(channel->GetChannelIndex() + 1);
     QString stored = prefix + QStringLiteral("Channel") + number + Paths::SafeName(name);
     if (Paths::Extension(stored).toLower() != u"par") stored += QStringLiteral(".par");
-    FileWriter file(Paths::Join(folder, stored));
+    const QString path = Paths::Join(folder, stored);
+    if (live && !channel->GetLiveSamples().empty())  // the A-scan that is seen, not the one of the channel's file
+        return channel->SaveFile(path, true, true) ? WriteResult::Done() : WriteResult::Failed();
+    FileWriter file(path);
     channel->WriteToFile(file);
     return file.Commit();
 }
 
 WriteResult WriteChannels(const QString& folder, const AcquisitionHub& hub) {
+    const bool live = &hub == AcquisitionHub::Get();
     WriteResult result = WriteResult::Done();
     for (int slot = 0; result && slot < AcquisitionHub::PulseEchoSlots; ++slot)
         result = WriteChannel(folder, QStringLiteral("CONV"), hub.GetPulseEchoChannel(slot),
-                              hub.GetPulseEchoChannelName(slot, false));
+                              hub.GetPulseEchoChannelName(slot, false), live);
     for (int slot = 0; result && slot < AcquisitionHub::DiffractionSlots; ++slot)
         result = WriteChannel(folder, QStringLiteral("TOFD%1").arg(slot + 1), hub.GetDiffractionChannel(slot),
-                              hub.GetDiffractionChannelName(slot));
+                              hub.GetDiffractionChannelName(slot), live);
     return result;
 }
 

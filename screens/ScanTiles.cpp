@@ -11,6 +11,7 @@
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
+#include "screens/ScanChoice.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
 #include "ui/ColorRepresentation.h"
@@ -29,7 +30,7 @@ bool ReadSwitch(const QString& name, bool otherwise) {
 }
 
 bool IsWest(const ScanSetup& setup) {
-    return setup.GetSide() == 1;
+    return setup.GetSide() == SideWest;
 }
 
 }  // namespace

@@ -1,0 +1,132 @@
+// The live B-scan screen with six scans of 246 beams in all: opening it, a frame up to the painted window, what a frame
+// allocates before it is painted, SAVE ALL, and the memory that 50 rounds through the preview leave behind.
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include <QApplication>
+#include <QLoggingCategory>
+#include <QTemporaryDir>
+
+#include "../tests/bscan/TileScreen.h"
+#include "base/WorkFolders.h"
+#include "platform/Registry.h"
+#include "platform/UiHost.h"
+#include "screens/BScanPreview.h"
+#include "screens/LiveBScan.h"
+#include "screens/ScanChoice.h"
+
+namespace {
+std::atomic<int64_t> allocations = 0;
+}  // namespace
+
+// Qt's containers allocate without `new`.
+extern "C" void* __libc_malloc(size_t size);  // NOLINT(bugprone-reserved-identifier)
+#if !defined(__SANITIZE_ADDRESS__)
+extern "C" void* malloc(size_t size) noexcept {
+    ++allocations;
+    return __libc_malloc(size);
+}
+#endif
+
+namespace {
+
+struct Inspection {
+    Inspection() {
+        EnterBeamMakers();
+        EnterLinkMakers();
+        CWorkFolders::CreateAll();
+        frame.Create({}, WndTopLevel | WndFrameless | WndVisible, {0, 0, 800, 600}, nullptr);
+        for (const WeldSide side : BothSides) {
+            for (const float skip : {0.5f, 1.f, 1.5f}) {
+                const QString path = QString("C:\\Weld %1.msb").arg(setups.size());
+                WriteSampleScan(path, *MakeSampleScan({.kind = KindSector, .side = side, .mode = 4},
+                                                      {.skip = skip, .step = skip == 1 ? 0.5f : 1}));
+                setups.push_back(MakeLiveScan(path, KindSector, side));
+            }
+        }
+        Show<CDLG_BScan>();
+        for (const auto& setup : setups) std::ranges::copy(MakeTileFrame(*setup), std::back_inserter(data.samples));
+        if (!session.GetHub().IsCompleteFrame(data)) qFatal("The frame would be dropped");
+        for (CWnd* tile : List().GetChildren()) dynamic_cast<CCTL_ScanObject&>(*tile).GetView().SetSelectedLine(10);
+        Feed();
+        QApplication::processEvents();
+    }
+    template <class Screen, class... Args>
+    void Show(Args... args) {
+        screen.reset();
+        screen = MakeWindow<Screen>(&frame, args...);
+        screen->CreateChild(&frame);
+        QApplication::processEvents();
+    }
+    void Feed() { PaAScan::To(screen->Handle(), data); }
+    CCTL_BScanSCrollableList& List() {
+        return dynamic_cast<CCTL_BScanSCrollableList&>(*screen->GetChild(CScanTiles::IdList));
+    }
+
+    InstrumentSession session;
+    std::vector<std::unique_ptr<ScanSetup>> setups;
+    CWnd frame;
+    OwnedWindow<CChildDialog> screen;
+    INCOMING_DATA data;
+};
+
+void Frame(benchmark::State& state) {
+    Inspection live;
+    int64_t handling = 0, painting = 0;
+    for (auto _ : state) {
+        const int64_t start = allocations;
+        live.Feed();
+        const int64_t fed = allocations;
+        QApplication::processEvents();
+        handling += fed - start;
+        painting += allocations - fed;
+    }
+    state.counters["allocations"] = benchmark::Counter(double(handling), benchmark::Counter::kAvgIterations);
+    state.counters["in_painting"] = benchmark::Counter(double(painting), benchmark::Counter::kAvgIterations);
+    state.counters["beams"] = double(live.session.GetHub().CountBeams());
+}
+BENCHMARK(Frame)->Unit(benchmark::kMillisecond);
+
+void Open(benchmark::State& state) {
+    Inspection live;
+    for (auto _ : state) live.Show<CDLG_BScan>();
+}
+BENCHMARK(Open)->Unit(benchmark::kMillisecond);
+
+void SaveAll(benchmark::State& state) {
+    Inspection live;
+    const BScanSetData data;
+    const auto saveScans = [&](const QString& folder) { return live.List().SaveAllScans(folder); };
+    for (auto _ : state)
+        if (!WriteBScanSet("C:\\Set.bsr", {live.session.GetHub(), data, saveScans})) state.SkipWithError("not saved");
+}
+BENCHMARK(SaveAll)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void BackAndStart(benchmark::State& state) {
+    Inspection live;
+    const auto round = [&] {
+        live.Show<CDLG_BScanPreview>(false, true);
+        live.Show<CDLG_BScan>();
+        QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    };
+    const auto megabytes = [] { return double(mallinfo2().uordblks + mallinfo2().hblkhd) / 1e6; };
+    round();
+    const double before = megabytes();
+    for (auto _ : state) round();
+    state.counters["MB_more"] = megabytes() - before;
+}
+BENCHMARK(BackAndStart)->Unit(benchmark::kMillisecond)->Iterations(50);
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    const QTemporaryDir home;
+    qputenv("KVORL_DRIVE_C", home.path().toLocal8Bit());
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    QLoggingCategory::setFilterRules("kvorl.link=false");  // there is no instrument
+    Registry::UseFile(home.filePath("settings"));          // the operator's stay out of this
+    UiHost::Start(application);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

@@ -1,0 +1,364 @@
+// The live B-scan screen against the simulated instrument.
+#include "ScreenRoad.h"
+#include "bscan/ScanObject.h"
+#include "link/DeviceCommands.h"
+#include "platform/Registry.h"
+#include "report/PdfReport.h"
+#include "screens/LiveBScan.h"
+#include "setup/CustomColor.h"
+#include "tests/report/ReadReport.h"
+#include "tests/support/FullDisk.h"
+#include "ui/ColorRepresentation.h"
+
+namespace {
+
+using Tiles = CScanTiles;
+
+class CountingScreen : public CDLG_BScan {
+ public:
+    using CDLG_BScan::CDLG_BScan;
+    ~CountingScreen() override { DestroyWindow(); }
+    int frames = 0, convBlocks = 0, requests = 0;
+
+ protected:
+    void OnFrame(INCOMING_DATA& frame) override {
+        CDLG_BScan::OnFrame(frame);
+        ++frames;
+    }
+    void AskForNextFrame() override {
+        CDLG_BScan::AskForNextFrame();
+        ++requests;
+    }
+    void OnConvBlock() override {
+        CDLG_BScan::OnConvBlock();
+        ++convBlocks;
+    }
+};
+
+// As small as the review of a set can be.
+class Review : public CBaseDialog {
+ public:
+    explicit Review(const QString& path) : CBaseDialog(Template()), m_path(path) {}
+    ~Review() override { DestroyWindow(); }
+
+    AcquisitionHub hub;
+    LoadedBScanSet set;
+    std::vector<std::unique_ptr<ScanSetup>> setups;
+    Tiles tiles{*this, hub, true};
+
+ protected:
+    void DoDataExchange() override { tiles.Bind(); }
+    bool OnInitDialog() override {
+        set = OpenBScanSet(m_path, hub);
+        for (const StoredScan& scan : set.scans) {
+            setups.push_back(std::make_unique<ScanSetup>(
+                ScanSetupOptions{.kind = scan.kind, .side = scan.side, .mode = 4, .reviewCopy = true}));
+            setups.back()->SetName(scan.path);
+            hub.AppendSetup(setups.back().get());
+        }
+        tiles.prepareScans = [](const std::vector<CCTLT_BScan*>& views) {
+            for (CCTLT_BScan* view : views)
+                view->GetSetup()->GetShotTable().Resize(int(view->GetSampleBuffers().size()));
+        };
+        tiles.Open(&set.data);
+        return false;
+    }
+    void OnDestroy() override {
+        tiles.Close();
+        CBaseDialog::OnDestroy();
+    }
+
+ private:
+    static DialogTemplate Template() {
+        static const std::vector<DialogItem> items = Tiles::MakeItems({});
+        return {0, "", {792, 568}, items};
+    }
+    QString m_path;
+};
+
+class LiveBScan : public ScreenRoad {
+ protected:
+    void Start(bool fromLive = false) {
+        Show<Preview>(false, fromLive);
+        GoLive();
+    }
+    void GoLive() {
+        Press(Preview::IdStart);
+        ASSERT_EQ(AwaitChoice(), Next);
+        Show<CountingScreen>();
+        ASSERT_TRUE(FramesCome());
+    }
+    CountingScreen& Live() { return dynamic_cast<CountingScreen&>(*screen); }
+    static bool Grows(const int& count) {
+        const int end = count + 3;
+        return QTest::qWaitFor([&] { return count >= end; }, 30000);
+    }
+    bool FramesCome() { return Grows(Live().frames); }
+
+    CCTL_ScanObject& Tile(int index) {
+        return dynamic_cast<CCTL_ScanObject&>(
+            *Item(Tiles::IdList).GetChild(CCTL_BScanSCrollableList::FirstTileId + index));
+    }
+    CCTLT_BScan& View(int index) { return Tile(index).GetView(); }
+    float Gain(int index) { return Tile(index).GetScanSetup().GetPulrec()->GetValue(CPulrec::Gain); }
+    void RaiseGain(int index) {
+        dynamic_cast<CParamControl&>(*Tile(index).GetChild(CCTLT_Tile::IdGain)).ClickIncrease();
+    }
+    int Peak(int index) { return std::ranges::max(View(index).GetSampleBuffers()[5].samples); }
+    void ChooseColors(int entry) {
+        Item<CComboBox>(Tiles::IdColoring).Select(entry);
+        screen->SendCommand(Tiles::IdColoring, CmdSelectionChanged);
+    }
+    void SaveAll() {
+        const Operator saving({Do([](CDialog& dialog) { dialog.SendCommand(DialogOk); })});
+        Press(Tiles::IdSaveAll);
+    }
+    void AddTofdRecord(int slot) {
+        auto& record = ExtraBeams::Get().tofd[slot] = std::make_unique<CTofd>();
+        record->SetBeamRecord(Hub().GetSetup(0)->GetShotTable().GetBeamRecords()[0]);
+        record->SetSampleCount(CTofd::MostSamples);
+    }
+    void Keep(const QString& name) { frame->Render().save(TestHome::KeptFolder() + u'/' + name + ".png"); }
+
+    const QString firstSet = Paths::Join(Paths::Join(AppState::Get().dataRoot, SetsFolder), "BSR00001.bsr");
+};
+
+class InBothModes : public LiveBScan, public testing::WithParamInterface<std::string> {};
+INSTANTIATE_TEST_SUITE_P(LiveBScan, InBothModes, testing::Values("m900", "m600t"));
+
+}  // namespace
+
+TEST_P(InBothModes, BackAndStartTenTimesThenForward) {
+    Connect({"--model", GetParam().c_str()});
+    const QString file = WriteChangedStarter("Own.msb", [](ScanSetup& setup) {
+        setup.GetPulrec()->SetGain(41.3f, false);
+        setup.GetPulrec()->SetPrf(700, false, false);
+        setup.GetGainCorrTable().SetType(CGainCorrTable::Angle80);
+        setup.GetGainCorrTable().SetAt(setup.GetGainCorrTable().GetAngleIndex(70), 4.5f);
+    });
+    ChooseEastFirst("Own.msb");
+    simulator->Ask("fault late-ack:100");
+    Start();
+    RaiseGain(1);
+    const std::pair gains(Gain(0), Gain(1));
+    EXPECT_FLOAT_EQ(gains.first, 41.3f);
+    EXPECT_GT(gains.second, gains.first);
+    for (int round = 0; round < 10; ++round) {
+        if (round == 7) Paths::DeleteFile(file);
+        Press(CDLG_BScan::IdBack);
+        EXPECT_FALSE(frame->choice) << "not before the instrument's answer";
+        ASSERT_EQ(AwaitChoice(), Back);
+        SendPulserCommand(PulserCommand::Prf, Payload().Add<int16_t>(100));  // as any set-up does that is made
+        Start(true);
+        EXPECT_EQ(std::pair(Gain(0), Gain(1)), gains);
+    }
+    EXPECT_EQ(simulator->GetLast(uint32_t(PulserCommand::Prf)).remove(' ').toLower(), "bc02");
+
+    screen->Send(WMU_DEVICE_STOPPED);
+    EXPECT_TRUE(FramesCome() && !frame->choice) << "an answer that nobody asked for";
+    const int requests = simulator->CountReceived(CmdInstrumentMode);
+    screen->Send(WMU_TRIGGER_EVENT);
+    screen->Send(WMU_KEY, KeyCodeEscape);
+    EXPECT_EQ(AwaitChoice(), Next);
+    EXPECT_EQ(simulator->CountReceived(CmdInstrumentMode), requests + 2);
+    EXPECT_EQ(session->GetInstrumentMode(), 2);
+}
+
+TEST_P(InBothModes, EveryBeamOfTheFrameReachesItsOwner) {
+    Connect({"--model", GetParam().c_str(), "--pattern", "ramp"});
+    ChooseEastFirst();
+    Show<Preview>(false, false);
+    AddTofdRecord(2);
+    auto& east = ExtraBeams::Get().east = std::make_unique<CCoupling>(Hub().GetSetup(0));
+    east->TakeFrom(*Hub().GetSetup(0));
+    GoLive();
+
+    // The ramp rises by 7 from beam to beam; signed beams lie 256 lower.
+    const int start = View(1).GetSampleBuffers()[0].samples[0];
+    const auto ramp = [&](int beam, int sample) { return (start + 7 * beam + sample) % 512; };
+    EXPECT_EQ(View(1).GetSetup()->GetSide(), SideEast);
+    EXPECT_EQ(View(1).GetSampleBuffers()[30].samples[9], ramp(30, 9));
+    EXPECT_EQ(View(0).GetSampleBuffers()[0].samples[0], ramp(31, 0));
+    const std::vector<int16_t> trace = ExtraBeams::Get().tofd[2]->lastAScan;
+    ASSERT_EQ(trace.size(), 400u);
+    EXPECT_EQ(trace.front(), ramp(63, 0) - 256);
+    EXPECT_EQ(trace.back(), ramp(63, 399) - 256);
+    auto& shown = dynamic_cast<CAScanPainter&>(*Item(Tiles::IdTofdPane).GetChild(CTofdPane::IdAScan));
+    EXPECT_FALSE(shown.GetRawSamples().empty());
+    EXPECT_FALSE(Item(Tiles::IdTofdPane).GetChild(CTofdPane::IdSelector));
+    EXPECT_TRUE(Tile(1).GetCouplingDisp().IsShownSelf() && !Tile(0).GetCouplingDisp().IsShownSelf());
+
+    Press(CDLG_BScan::IdFreeze);
+    EXPECT_EQ(Item(CDLG_BScan::IdFreeze).GetText(), "UnFreeze");
+    const auto frozen = View(0).GetSampleBuffers();
+    ASSERT_TRUE(FramesCome());
+    EXPECT_TRUE(View(0).GetSampleBuffers() == frozen && ExtraBeams::Get().tofd[2]->lastAScan == trace);
+    RaiseGain(1);
+    EXPECT_EQ(Item(CDLG_BScan::IdFreeze).GetText(), "Freeze");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return View(0).GetSampleBuffers() != frozen; }, 30000));
+}
+
+TEST_P(InBothModes, GainOfOneTileChangesOnlyItsPicture) {
+    Connect({"--model", GetParam().c_str(), "--plate"});
+    ChooseEastFirst();
+    Start();
+    const int west = Peak(0), east = Peak(1);
+    while (Gain(0) < Gain(1) + 3) {
+        RaiseGain(0);
+        ASSERT_TRUE(FramesCome());
+    }
+    EXPECT_GT(Peak(0), west + 10);
+    EXPECT_NEAR(Peak(1), east, 8);  // noise
+}
+
+TEST_F(LiveBScan, AFrameOfAnotherLengthIsDroppedAndTheNextOneAskedFor) {
+    Connect();
+    ChooseEastFirst();
+    Start();
+    const int frames = Live().frames, requests = Live().requests;
+    PaAScan::To(screen->Handle(), {.samples = {1, 2, 3}});
+    EXPECT_EQ(Live().frames, frames);
+    EXPECT_EQ(Live().requests, requests + 1);
+}
+
+TEST_F(LiveBScan, ALostCouplingShowsAndALostLinkLeavesTheWayBack) {
+    Connect({"--pattern", "weld"});
+    ChooseEastFirst();
+    Show<Preview>(false, false);
+    ScanSetup& tuned = *Hub().GetSetup(1);
+    const float range = tuned.GetPulrec()->GetValue(CPulrec::Range);
+    tuned.GetMeasure()->SetItemValue(CBaseMeasure::aStart, 0.7f * range);  // around the simulator's coupling echo
+    tuned.GetMeasure()->SetItemValue(CBaseMeasure::aWidth, 0.1f * range);
+    auto& west = ExtraBeams::Get().west = std::make_unique<CCoupling>(&tuned);
+    west->TakeFrom(tuned);
+    GoLive();
+    auto& list = Item<CCTL_BScanSCrollableList>(Tiles::IdList);
+    EXPECT_TRUE(list.GetWestCoupling());
+    simulator->Ask("coupling lost");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !list.GetWestCoupling(); }, 30000));
+
+    simulator.reset();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !session->IsUp(); }, 30000));
+    const BoxAnswers noLink({"OK"});
+    Press(CDLG_BScan::IdNext);
+    Press(CDLG_BScan::IdBack);
+    EXPECT_EQ(AwaitChoice(), Back);
+}
+
+TEST_P(InBothModes, ColoursFollowListDacAndEditor) {
+    Connect({"--model", GetParam().c_str()});
+    const QString withCurve = WriteChangedStarter(
+        "Dac.msb", [](ScanSetup& setup) { setup.GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacOn); });
+    ASSERT_TRUE(AddScan(StarterPath("Plate 20 mm.msb"), KindSector, SideWest).IsAccepted());
+    ASSERT_TRUE(AddScan(withCurve, KindSector, SideEast).IsAccepted());
+    Start();
+    ChooseColors(PaletteGreyRising);
+    const Palette grey = View(0).GetColorTable();
+    EXPECT_EQ(View(1).GetPaletteType(), PaletteGreyRising);
+    EXPECT_FALSE(Item(Tiles::IdOverlapMode).IsEnabledSelf());
+
+    Item<CButton>(Tiles::IdUseDac).Click();
+    EXPECT_TRUE(View(1).GetDacMode() && !View(0).GetDacMode() && Item(Tiles::IdOverlapMode).IsEnabledSelf());
+    {
+        const Operator editing({Tap("dB To DAC"), See("Apply"), Do([&](CDialog& dialog) {
+                                    EXPECT_FALSE(session->IsAcquisitionRunning());
+                                    screen->Send(WMU_TRIGGER_EVENT);
+                                    auto& editor = dynamic_cast<CDLG_CustomColor&>(dialog);
+                                    ColorTable red;
+                                    red.fill(Rgb(200, 0, 0));
+                                    editor.SetCustomFlag(true);
+                                    editor.SetColorTable(red);
+                                    editor.OnOK();
+                                })});
+        ChooseColors(PaletteTypeCount);
+    }
+    EXPECT_TRUE(FramesCome() && !frame->choice);
+    EXPECT_TRUE(View(0).GetColorTable() == grey && View(1).GetColorTable() != grey);
+    const auto overlapIsRed = [&] {
+        auto& overlap = Item<CCTLT_BScanOverlap>(Tiles::IdOverlap);
+        return overlap.GetImageBitmap().pixel(*overlap.WorldToClient({0, -10})) == qRgb(200, 0, 0);
+    };
+    EXPECT_FALSE(overlapIsRed());
+    Item<CButton>(Tiles::IdOverlapMode).Click();
+    EXPECT_TRUE(overlapIsRed());
+
+    Press(CDLG_BScan::IdBack);
+    ASSERT_EQ(AwaitChoice(), Back);
+    Start(true);
+    EXPECT_TRUE(View(1).GetDacMode());
+    EXPECT_EQ(Item<CComboBox>(Tiles::IdColoring).GetSelection(), PaletteTypeCount);
+    Item<CButton>(Tiles::IdUseDac).Click();
+    {
+        const Operator cancelling({Tap("Linear"), Tap("Cancel")});
+        ChooseColors(PaletteTypeCount);
+    }
+    EXPECT_EQ(Item<CComboBox>(Tiles::IdColoring).GetSelection(), PaletteGreyRising);
+    EXPECT_TRUE(View(1).GetColorTable() == grey && FramesCome());
+}
+
+TEST_F(LiveBScan, SixScansAndChannelsFitBothScreensAndComeBackFromASet) {
+    ConnectWithChannels(3);
+    ChooseEastFirst();
+    for (const char* name : {"Second.msb", "Third.msb"}) {
+        const QString file = WriteChangedStarter(name, [](ScanSetup&) {});
+        for (const WeldSide side : BothSides) ASSERT_TRUE(AddScan(file, KindSector, side).IsAccepted());
+    }
+    ASSERT_TRUE(AddKPattern(StarterPath("K-Pattern mm.par")).IsAccepted());
+    Show<Preview>(false, false);
+    for (const int slot : {1, 3}) {
+        auto channel = std::make_unique<CConvPulrec>();
+        channel->Initialize(slot / 2 + 1);
+        Hub().SetDiffractionChannel(std::move(channel), slot, "Pair.par");
+    }
+    GoLive();
+    ASSERT_TRUE(Grows(Live().convBlocks));
+    for (const QSize size : {QSize(640, 480), QSize(1400, 900), QSize(800, 600)}) {
+        AppState::Get().smallScreen = size.width() < 800;
+        frame->MoveWindow({{}, size});
+        screen->FitToParent();
+        if (size.width() > 800) Press(Tiles::IdSplit);
+        EXPECT_EQ(Tile(0).RectInParent().y() == Tile(3).RectInParent().y(), size.width() > 800);
+        Keep(QString("live_full-%1").arg(size.width()));
+        std::vector<QRect> places;
+        for (const CWnd* control : screen->GetChildren()) {
+            if (!control->IsShownSelf() || control->GetId() == Tiles::IdScanFrame) continue;
+            const QRect place = control->RectInParent();
+            EXPECT_TRUE(screen->ClientRect().contains(place)) << control->GetId();
+            for (const QRect& other : places) EXPECT_FALSE(other.intersects(place)) << control->GetId();
+            places.push_back(place);
+        }
+    }
+
+    Press(CDLG_BScan::IdFreeze);
+    Press(Tiles::IdFirstScan + 4);
+    EXPECT_FALSE(Tile(4).IsShownSelf());
+    SaveAll();
+    {
+        const FullDisk full(20000);
+        BoxAnswers boxes({"OK"});
+        SaveAll();
+        EXPECT_TRUE(boxes.texts.value(0).contains("internal error"));
+    }
+
+    const DeviceUpdatesOff silence;
+    Review review(firstSet);
+    ASSERT_TRUE(review.CreateModeless(nullptr));
+    review.Render().save(TestHome::KeptFolder() + "/live_full-review.png");
+    ASSERT_EQ(review.setups.size(), 6u);
+    EXPECT_EQ(review.GetItemText(Tiles::IdFirstScan + 4), "East - Second.msb");
+    EXPECT_EQ(review.tiles.GetList().ShowScan(review.setups[4].get())->GetSampleBuffers()[7].samples,
+              View(4).GetSampleBuffers()[7].samples);
+    const auto live = Hub().GetDiffractionChannel(3)->GetLiveSamples();
+    EXPECT_FALSE(live.empty());
+    EXPECT_TRUE(std::ranges::equal(review.hub.GetDiffractionChannel(3)->GetLiveSamples(), live));
+
+    CPrinter printer({});
+    review.tiles.Print(printer);
+    const QStringList lines = BodyLines(printer);
+    for (const char* line : {"Overlap", "TOFD 2 ", "East - Third.msb", "Weld Parameters", "Color Palette"})
+        EXPECT_TRUE(lines.contains(line)) << line;
+    EXPECT_EQ(CellLines(TablesOf(printer).front(), 0, 2).size(), 4);
+    QFile pdf(TestHome::KeptFolder() + "/set.pdf");
+    ASSERT_TRUE(pdf.open(QIODevice::WriteOnly));
+    pdf.write(report::MakePdf(printer.GetContent()));
+}

@@ -1,0 +1,103 @@
+// Shows one screen after the other in a frame, with the simulated instrument behind them.
+#pragma once
+
+#include "Starters.h"
+#include "base/InstrumentInfo.h"
+#include "base/WorkFolders.h"
+#include "link/ExtraBeams.h"
+#include "platform/File.h"
+#include "screens/AddScan.h"
+#include "screens/BScanPreview.h"
+#include "screens/BScanSet.h"
+#include "screens/ExtraChannels.h"
+#include "settings/PulrecFile.h"
+#include "setup/OpenedSet.h"
+#include "tests/settings/Operator.h"
+#include "tests/support/BoxAnswers.h"
+#include "tests/support/ConnectInstrument.h"
+#include "tests/support/Simulator.h"
+#include "tests/support/TestHome.h"
+
+using Picker = CDLG_AddScan;
+using Preview = CDLG_BScanPreview;
+enum Choice { Back = 1, Next = 2, Menu = 3 };
+
+class Frame : public CWnd {
+ public:
+    std::optional<int> choice;
+
+ protected:
+    LResult OnMessage(int message, WParam, LParam lParam) override {
+        if (message == WMU_SWITCH_SCREEN) choice = static_cast<int>(lParam);
+        return 0;
+    }
+};
+
+class ScreenRoad : public testing::Test {
+ protected:
+    void Connect(const QStringList& options = {}) {
+        PrepareStarters();
+        CWorkFolders::CreateAll();
+        simulator.emplace(options);
+        session.emplace();
+        ASSERT_TRUE(ConnectFirstInstrument(*session));
+        frame->Create({}, WndTopLevel | WndVisible, {0, 0, 800, 600}, nullptr);
+    }
+    void ConnectWithChannels(int count) {
+        Connect({"--model", "m600t", "--conv-channels", QString::number(count)});
+        InstrumentInfo::Get().convChannelCount = count;  // the connect screen asks for it
+    }
+    void TearDown() override {
+        screen.reset();
+        DropExtraChannels();
+        COpenedSet::Get().CloseSet();
+        Hub().DeleteAllSetups();
+        session->LeaveInstrument();
+        session.reset();
+        SetM600TMode(false);
+        InstrumentInfo::Get() = {};
+        AppState::Get().sharedPaletteSwitch = true;
+        AppState::Get().smallScreen = false;
+        AppState::Get().bScanScreenActive = false;
+    }
+
+    AcquisitionHub& Hub() { return session->GetHub(); }
+    template <class Screen, class... Args>
+    void Show(Args... args) {
+        screen.reset();
+        screen = MakeWindow<Screen>(frame.get(), args...);
+        screen->CreateChild(frame.get());
+    }
+    template <class Control = CWnd>
+    Control& Item(int id) {
+        return dynamic_cast<Control&>(*screen->GetChild(id));
+    }
+    void Press(int id) {
+        ASSERT_TRUE(Item(id).IsInputAllowed()) << id;
+        screen->SendCommand(id);
+    }
+    int AwaitChoice() {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return frame->choice.has_value(); }, 20000));
+        return std::exchange(frame->choice, {}).value_or(0);
+    }
+    void Select(const QString& name) {
+        auto& files = Item<CListCtrl>(Picker::IdFiles);
+        ASSERT_GE(files.FindText(name), 0) << name.toStdString();
+        files.Select(files.FindText(name));
+    }
+    void ChooseEastFirst(const QString& name = "Plate 20 mm.msb", int kind = KindSector) {
+        ASSERT_TRUE(AddScan(StarterPath(QString(name).replace("West", "East"), kind), kind, SideEast).IsAccepted());
+        ASSERT_TRUE(AddScan(StarterPath(name, kind), kind, SideWest).IsAccepted());
+    }
+    void TuneCoupling(int button, bool accept) {
+        const Operator tuning({Do([=](CDialog& dialog) { accept ? dialog.OnOK() : dialog.OnCancel(); })});
+        Press(button);
+        EXPECT_FALSE(Item(Preview::IdStart).IsInputAllowed());
+        ASSERT_TRUE(QTest::qWaitFor([&] { return screen->IsInputAllowed(); }, 20000));
+    }
+
+    std::optional<Simulator> simulator;
+    std::optional<InstrumentSession> session;
+    OwnedWindow<Frame> frame = MakeWindow<Frame>();
+    OwnedWindow<CChildDialog> screen;
+};
