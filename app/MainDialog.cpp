@@ -6,10 +6,13 @@
 #include "base/AppState.h"
 #include "base/DialogTree.h"
 #include "base/LDBReader.h"
+#include "base/MessageBox.h"
 #include "base/Messages.h"
 #include "base/PPThread.h"
 #include "link/InstrumentSession.h"
 #include "link/LinkLoss.h"
+#include "platform/Paths.h"
+#include "platform/Registry.h"
 #include "platform/UiHost.h"
 
 namespace {
@@ -43,7 +46,7 @@ bool CKORVELVorlDlg::Open() {
 void CKORVELVorlDlg::Run() {
     SetFinished([](int) { QCoreApplication::exit(); });  // "quit" would first ask each window that is left
     QCoreApplication::exec();
-    if (!IsWindow()) return;
+    if (!IsWindow()) return SaveSettings();
     QCoreApplication::exit();  // from here on no loop runs: whatever is asked while closing is declined at once
     End();
 }
@@ -86,7 +89,16 @@ void CKORVELVorlDlg::OnScreenEnded(int number, int choice) {
         RefuseLiveScreen(number);
     } else {
         Show(*next);
+        SaveSettings();
     }
+}
+
+// Screens leave their settings when they close. A disk that has filled up is told once, not at every screen.
+void CKORVELVorlDlg::SaveSettings() {
+    const bool unsaved = !Registry::Flush();
+    if (std::exchange(m_settingsUnsaved, unsaved) || !unsaved) return;
+    const QString text = LangText(Text::NothingCanBeSaved) + "\n\n" + Paths::Known(KnownFolder::Settings);
+    ShowMessage(IsWindow() ? this : nullptr, text, ProductTitle(), BoxIcon::Warning);
 }
 
 void CKORVELVorlDlg::RefuseLiveScreen(int from) {

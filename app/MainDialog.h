@@ -38,6 +38,7 @@ class CKORVELVorlDlg : public CBaseDialog {
     void Show(const NextScreen& next);
     void OnScreenEnded(int number, int choice);
     void RefuseLiveScreen(int from);
+    void SaveSettings();
     bool MayEnd();
     void End();
 
@@ -46,4 +47,5 @@ class CKORVELVorlDlg : public CBaseDialog {
     OwnedWindow<CChildDialog> m_screen;
     NoDataSign m_noData;
     bool m_ending = false;
+    bool m_settingsUnsaved = false;  // and the operator knows
 };

@@ -1,10 +1,13 @@
 #include "base/MessageBox.h"
 
+#include <QApplication>
+#include <QKeyEvent>
+
 #include "base/AppState.h"
+#include "base/GrayLayer.h"
 #include "base/KeyHook.h"
 #include "base/LDBReader.h"
 #include "platform/Registry.h"
-#include "base/GrayLayer.h"
 
 namespace {
 
@@ -29,9 +32,29 @@ std::vector<std::pair<BoxButton, QString>> ButtonsOf(BoxButtons buttons) {
     }
 }
 
+// Escape gives a box's last answer. Where that gives work up, a second press of the key that asked to leave must not.
+class EscapeBar : public QObject {
+ public:
+    EscapeBar() { qApp->installEventFilter(this); }
+
+ protected:
+    bool eventFilter(QObject*, QEvent* event) override {
+        return event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape &&
+               !UiHost::ModalWindow();  // a dialog above the box keeps its keys
+    }
+};
+
+int AskAboutUnsaved(CWnd* owner, Text question, bool withCancel) {
+    std::optional<EscapeBar> bar;
+    if (!withCancel) bar.emplace();
+    const BoxButtons buttons = withCancel ? BoxButtons::YesNoCancel : BoxButtons::YesNo;
+    return ShowMessage(owner, LangText(question), ProductTitle(), BoxIcon::Question, buttons);
+}
+
 }  // namespace
 
-int ShowMessage(CWnd* owner, const QString& text, const QString& caption, BoxIcon icon, BoxButtons buttons, std::optional<BoxButton> onEnter) {
+int ShowMessage(CWnd* owner, const QString& text, const QString& caption, BoxIcon icon, BoxButtons buttons,
+                std::optional<BoxButton> onEnter) {
     const KeyHookPause pause;
     if (!owner) owner = AppState::Get().keyTarget.Get();
     const CDLG_GrayDlg gray(owner);
@@ -49,9 +72,8 @@ bool AskYesNo(CWnd* owner, const QString& text, BoxButton onEnter) {
 }
 
 bool MayLeaveUnsaved(CWnd* owner, Text question, const std::function<bool()>& save, bool withCancel) {
-    const BoxButtons buttons = withCancel ? BoxButtons::YesNoCancel : BoxButtons::YesNo;
     for (;;) {
-        const int answer = ShowMessage(owner, LangText(question), ProductTitle(), BoxIcon::Question, buttons);
+        const int answer = AskAboutUnsaved(owner, question, withCancel);
         if (answer != BoxYes) return answer == BoxNo;
         if (save()) return true;
         if (withCancel) return false;

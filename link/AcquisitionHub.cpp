@@ -46,6 +46,11 @@ int CountOccupied(const Slots& slots) {
     return int(std::count_if(slots.begin(), slots.end(), [](const auto& slot) { return slot.channel != nullptr; }));
 }
 
+void SendDisplayMode(const ScanSetup& setup) {
+    CPulrec& pulrec = *setup.GetPulrec();
+    pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display), true, true);
+}
+
 }  // namespace
 
 AcquisitionHub::AcquisitionHub() = default;
@@ -76,10 +81,15 @@ void AcquisitionHub::AppendSetup(ScanSetup* setup) {
 }
 
 void AcquisitionHub::UnlinkSetup(ScanSetup* setup) {
-    if (std::erase(m_setups, setup) > 0) {
+    const bool listed = std::erase(m_setups, setup) > 0;
+    if (listed) {
         setup->SetHub(nullptr);
     }
     SendBeamCount();
+    // The one that is left moves to beams that may have the sample format of the one that went.
+    if (listed && m_link && m_setups.size() == 1) {
+        SendDisplayMode(*m_setups.front());
+    }
 }
 
 void AcquisitionHub::RemoveSetup(ScanSetup* setup) {
@@ -282,8 +292,7 @@ void AcquisitionHub::SendDisplayModes() const {
     }
     for (const ScanSetup* setup : GetActiveSetups()) {
         if (setup->GetShotTable().GetCount() > 0) {
-            CPulrec& pulrec = *setup->GetPulrec();
-            pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display), true, true);
+            SendDisplayMode(*setup);
         }
     }
 }

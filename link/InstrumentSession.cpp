@@ -300,14 +300,12 @@ void InstrumentSession::StartTriggerBox() {
 // --- Received frames
 
 void InstrumentSession::DataSocketCallback(uint32_t code, std::span<const uint8_t> payload) {
-    if (IsSamples(code)) {
-        m_silence.Restart();
-    }
     if (code >= FrameConvData) {
         ConvDataCallback(code, payload);
         return;
     }
     if (IsSamples(code)) {
+        m_silence.Restart();
         m_frameRequested = false;
         m_sinceFrame.start();
         if (m_live.paused) {
@@ -325,6 +323,9 @@ void InstrumentSession::DataSocketCallback(uint32_t code, std::span<const uint8_
 }
 
 void InstrumentSession::ConvDataCallback(uint32_t code, std::span<const uint8_t> payload) {
+    if (code == FrameConvData) {
+        m_silence.Restart();
+    }
     if (code == FrameConvChannelCount && payload.size() == sizeof(int16_t)) {
         int16_t count = 0;
         std::memcpy(&count, payload.data(), sizeof(count));

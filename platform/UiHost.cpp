@@ -14,6 +14,7 @@
 #include <QWindow>
 #include <clocale>
 
+#include "platform/StrayTouches.h"
 #include "platform/WindowManager.h"
 #include "platform/WindowTable.h"
 
@@ -44,7 +45,7 @@ void UiHost::Start(QApplication& application) {
     QApplication::setQuitOnLastWindowClosed(false);  // closing a window would end every modal loop
     QApplication::setEffectEnabled(Qt::UI_AnimateCombo, false);
     QApplication::setEffectEnabled(Qt::UI_AnimateMenu, false);
-    Q_UNUSED(application);
+    new StrayTouches(&application);
     WindowManager::Instance().Install();
 }
 

@@ -11,8 +11,8 @@
 #include "platform/Paths.h"
 #include "ui/DialogKeys.h"
 #include "ui/EncName.h"
-#include "ui/GrayDlg.h"
 #include "ui/FingerStyle.h"
+#include "ui/GrayDlg.h"
 #include "ui/NameOrder.h"
 
 namespace {
@@ -127,7 +127,8 @@ void CFileDialogEx::LayOut() {
         button->MoveWindow(right - ButtonWidth, rowTop, ButtonWidth, RowHeight);
         right -= ButtonWidth + Margin;
     }
-    const int labelWidth = QFontMetrics(TouchStyle::Font(LabelPoints)).horizontalAdvance(LangText(Text::FileName)) + Margin;
+    const int labelWidth =
+        QFontMetrics(TouchStyle::Font(LabelPoints)).horizontalAdvance(LangText(Text::FileName)) + Margin;
     m_name.MoveWindow(Margin + labelWidth, rowTop + 5, right - Margin - labelWidth, RowHeight - 10);
     m_keyboard.MoveWindow(
         QRect(QPoint((client.width() - CVirtualKB::Size.width()) / 2, rowTop + RowHeight + Margin), CVirtualKB::Size));
@@ -176,6 +177,12 @@ void CFileDialogEx::FolderChanged() {
 
 void CFileDialogEx::ShowName(const QString& name) {
     m_name.SetText(name);
+    UpdateButtons();
+}
+
+// A row that stayed marked under another name would not answer a tap, and two taps on it would take that name.
+void CFileDialogEx::NameChanged() {
+    if (m_files.GetItemText(m_files.GetSelection(), NameColumn) != m_name.GetText()) m_files.Select(-1);
     UpdateButtons();
 }
 
@@ -270,7 +277,7 @@ void CFileDialogEx::OnOK() {
 void CFileDialogEx::OnCommand(int id, int code, CWnd* control) {
     if (id == IdFolders && code == CmdSelectionChanged) return FolderChanged();
     if (id == IdFiles && code == CmdDoubleClicked) return OnOK();
-    if (id == IdName && code == CmdTextChanged) return UpdateButtons();
+    if (id == IdName && code == CmdTextChanged) return NameChanged();
     if (id == IdName && code == CmdFocusGot) return BeginTyping();
     if ((id == IdFolders || id == IdFiles) && code == CmdFocusGot) return ShowKeyboard(false);
     if (id == IdNewFolder && code == CmdClicked) return AddFolder();

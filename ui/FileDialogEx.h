@@ -3,11 +3,11 @@
 #pragma once
 
 #include "base/DialogNC.h"
+#include "base/Texts.h"
 #include "ui/FSTree.h"
 #include "ui/TouchList.h"
 #include "ui/VKBTarget.h"
 #include "ui/VirtualKB.h"
-#include "base/Texts.h"
 
 struct FileQuestion {
     bool open = true;   // false: save
@@ -50,6 +50,7 @@ class CFileDialogEx : public CDialogNC {
     void FillFiles();
     void SortFiles();
     void ShowName(const QString& name);
+    void NameChanged();
     void UpdateButtons();
     QString FindFolder();
     void AddFolder();

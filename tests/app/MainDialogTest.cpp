@@ -10,7 +10,9 @@
 #include "base/Messages.h"
 #include "base/PPThread.h"
 #include "platform/EndSignal.h"
+#include "platform/Registry.h"
 #include "tests/support/BoxAnswers.h"
+#include "tests/support/FullDisk.h"
 
 namespace {
 
@@ -99,6 +101,21 @@ TEST_F(MainDialogTest, WithoutALinkNoLiveScreenOpensAndNobodyIsLockedIn) {
     EXPECT_EQ(answers.texts.filter(LangText(Text::ConnectionFailed)).size(), 3);
 }
 
+TEST_F(MainDialogTest, SettingsThatCannotBeSavedAreToldOnceAndSavedWhenThereIsRoom) {
+    {
+        const FullDisk full(0);
+        Registry::Create(AppRegistryKey).WriteText("LastComp", "told once");
+        BoxAnswers answers({"OK"});
+        EndScreen(ScreenConnect, ChoiceNext);
+        EndScreen(Current(), ChoiceBack);
+        EXPECT_EQ(answers.texts.size(), 1);
+        EXPECT_TRUE(answers.texts.value(0).startsWith(LangText(Text::NothingCanBeSaved)));
+    }
+    EndScreen(Current(), ChoiceNext);
+    const FullDisk full(0);
+    EXPECT_TRUE(Registry::Flush()) << "nothing is left to write";
+}
+
 TEST_F(MainDialogTest, OnlyTheCurrentScreenCanEnd) {
     m_dialog.Post(WMU_SWITCH_SCREEN, ScreenConnect, ChoiceBack);
     EndScreen(ScreenConnect, ChoiceBack);  // pressed twice
@@ -142,7 +159,9 @@ class UnsavedViewer : public Viewer {
 
  protected:
     LResult OnMessage(int message, WParam wParam, LParam lParam) override {
-        if (message == WMU_CLOSE_DIALOG) left = MayLeaveUnsaved(this, Text::Save, [] { return false; }, false);
+        if (message == WMU_CLOSE_DIALOG)
+            left = MayLeaveUnsaved(
+                this, Text::Save, [] { return false; }, false);
         return Viewer::OnMessage(message, wParam, lParam);
     }
 };

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <QTest>
+
 #include "base/FileResult.h"
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
@@ -22,8 +24,26 @@ TEST(Saving, UnsavedWorkIsLeftOnlyWhenSavedOrGivenUp) {
         SCOPED_TRACE(c.answers.join(' ').toStdString());
         const BoxAnswers answers(c.answers);
         int saves = 0;
-        EXPECT_EQ(MayLeaveUnsaved(nullptr, Text::Save, [&] { return ++saves > c.failures; }, c.withCancel), c.leaves);
+        EXPECT_EQ(MayLeaveUnsaved(
+                      nullptr, Text::Save, [&] { return ++saves > c.failures; }, c.withCancel),
+                  c.leaves);
         EXPECT_EQ(saves, c.answers.count("Yes"));
+    }
+}
+
+TEST(Saving, EscapeNeverGivesWorkUp) {
+    for (const bool withCancel : {true, false}) {
+        std::optional<BoxAnswers> yes;
+        QTimer::singleShot(0, [&] {
+            QWidget* const box = QApplication::activeModalWidget();
+            QTest::keyClick(box, Qt::Key_Escape);
+            if (box->isVisible()) yes.emplace(QStringList{"Yes"});
+        });
+        bool saved = false;
+        const bool left = MayLeaveUnsaved(
+            nullptr, Text::Save, [&] { return saved = true; }, withCancel);
+        EXPECT_EQ(left, !withCancel);
+        EXPECT_EQ(saved, left);
     }
 }
 

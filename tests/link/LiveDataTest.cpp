@@ -141,7 +141,9 @@ TEST_F(LiveDataTest, EachSetupGetsTheSamplesOfItsOwnDisplay) {
         std::string seen;
         m_screen->onFrame = [&](const INCOMING_DATA& record) {
             seen.clear();
-            for (size_t setup = 0; setup < 3; ++setup) seen += IsSigned(record, setup) ? 'R' : 'F';
+            for (size_t setup = 0; setup < 3; ++setup) {
+                if (m_screen->GetSetups()[setup]->GetHub()) seen += IsSigned(record, setup) ? 'R' : 'F';
+            }
         };
         GoLive();
         EXPECT_TRUE(QTest::qWaitFor([&] { return !seen.empty(); }));
@@ -164,6 +166,10 @@ TEST_F(LiveDataTest, EachSetupGetsTheSamplesOfItsOwnDisplay) {
     shots.SetShotSamples(0, 400, false);
     shots.UpdateOffsets();
     EXPECT_EQ(formats(), "FRF");
+
+    // The one that is left takes the place of another.
+    for (const size_t setup : {0, 2}) m_session.GetHub().UnlinkSetup(m_screen->GetSetups()[setup].get());
+    EXPECT_EQ(formats(), "R");
 }
 
 TEST(DataTarget, GivesTheDataBackToTheWindowBefore) {

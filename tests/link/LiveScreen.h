@@ -142,12 +142,13 @@ class LiveScreen : public CLinkScreen {
             ++beam;
         };
         for (const auto& setup : m_setups) {
+            if (!setup->GetHub()) continue;
             const ShotTable& shots = setup->GetShotTable();
             for (int shot = 0; shot < shots.GetCount(); ++shot) {
                 check(m_hub.GetSetupSampleOffset(setup.get()) + shots.GetShotOffset(shot), shots.GetShotSamples(shot));
             }
         }
-        if (m_extra) check(m_hub.GetEntrySampleOffset(int(m_setups.size())), m_extra->GetSampleCount());
+        if (m_extra) check(m_hub.GetEntrySampleOffset(m_hub.GetSetupCount()), m_extra->GetSampleCount());
         ++(good ? frames : badFrames);
         return true;
     }

@@ -1,6 +1,8 @@
 // Dialogs as the window system sees them. On an X display taps and keys come from outside, through xdotool.
 #include <gtest/gtest.h>
 
+#include <QAbstractButton>
+#include <QAbstractEventDispatcher>
 #include <QProcess>
 #include <QTest>
 #include <QTreeWidget>
@@ -9,6 +11,7 @@
 #include "platform/Dialog.h"
 #include "platform/Edit.h"
 #include "platform/ListCtrl.h"
+#include "platform/StrayTouches.h"
 #include "platform/UiHost.h"
 
 namespace {
@@ -46,7 +49,8 @@ bool OnX() {
 void Tap(QWidget& window, QPoint point) {
     if (!OnX()) return QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, point);
     const QPoint p = window.mapToGlobal(point);
-    ASSERT_EQ(QProcess::execute("xdotool", {"mousemove", QString::number(p.x()), QString::number(p.y()), "click", "1"}), 0);
+    ASSERT_EQ(QProcess::execute("xdotool", {"mousemove", QString::number(p.x()), QString::number(p.y()), "click", "1"}),
+              0);
     QGuiApplication::sync();
 }
 
@@ -87,6 +91,46 @@ TEST_F(Modal, KeysWorkAfterATapBesideTheDialog) {
     });
     EXPECT_EQ(dialog.DoModal(), DialogOk);
     EXPECT_TRUE(HasKeys(&m_main));
+}
+
+// As the X server reports a touch, for the screen and for the pointer. False: it is left to Qt.
+bool IsTakenFromQt(XTouchEvent::Kind kind, uint32_t id, const QWidget& widget) {
+    const QPoint point = widget.mapToGlobal(widget.rect().center()) * 65536;
+    int taken = 0;
+    for (const uint16_t device : {11, 2}) {
+        XTouchEvent event{.kind = kind,
+                          .device = device,
+                          .id = id,
+                          .window = static_cast<uint32_t>(widget.window()->winId()),
+                          .screenX = point.x(),
+                          .screenY = point.y()};
+        qintptr result = 0;
+        taken += QAbstractEventDispatcher::instance()->filterNativeEvent("xcb_generic_event_t", &event, &result);
+    }
+    EXPECT_NE(taken, 1);
+    return taken > 0;
+}
+
+TEST_F(Modal, AQuestionIsAnsweredWhileAThumbRestsOnTheWindowBelow) {
+    constexpr uint32_t Thumb = 7, Finger = 8, Later = 9;
+    EXPECT_FALSE(IsTakenFromQt(XTouchEvent::Begin, Thumb, m_main));
+    int clicks = 0;
+    WhenOpen([&] {
+        QWidget* const box = QApplication::activeModalWidget();
+        ASSERT_TRUE(HasKeys(box));
+        for (const QAbstractButton* button : box->findChildren<QAbstractButton*>()) {
+            if (button->text() != "Yes") continue;
+            QObject::connect(button, &QAbstractButton::pressed, [&] { ++clicks; });
+            for (const auto kind : {XTouchEvent::Begin, XTouchEvent::Update, XTouchEvent::End})
+                EXPECT_TRUE(IsTakenFromQt(kind, Finger, *button));
+        }
+    });
+    EXPECT_EQ(Ask(), BoxYes);
+    EXPECT_EQ(clicks, 1);
+
+    // Fingers on one window stay with Qt.
+    for (const auto kind : {XTouchEvent::Begin, XTouchEvent::End}) EXPECT_FALSE(IsTakenFromQt(kind, Later, m_main));
+    EXPECT_FALSE(IsTakenFromQt(XTouchEvent::End, Thumb, m_main));
 }
 
 TEST_F(Modal, DialogOverAMessageBoxIsAnsweredFirst) {

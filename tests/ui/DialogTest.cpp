@@ -358,11 +358,22 @@ TEST_F(SaveDialog, AWipeScrollsAndOnlyATapSelects) {
     EXPECT_EQ(files->GetSelection(), 1);
 }
 
+TEST_F(SaveDialog, ATapBringsAFilesNameBackAfterTyping) {
+    Open({"a.bsr"});
+    QWidget* rows = TreeOf(files).viewport();
+    QTest::mouseClick(rows, Qt::LeftButton, {}, {50, 10});
+    Host::Touch(*dialog.GetChild(316)->GetChild('W'));
+    ASSERT_NE(Name(), "a.bsr");
+    QTest::mouseClick(rows, Qt::LeftButton, {}, {90, 10});
+    EXPECT_EQ(Name(), "a.bsr");
+}
+
 TEST_F(SaveDialog, TwoQuickTapsChooseAFile) {
     Open({"a.bsr"});
     folders->TakeFocus();
     const BoxAnswer yes(0);
-    QTest::mouseDClick(dialog.windowHandle(), Qt::LeftButton, {}, TreeOf(files).viewport()->mapTo(&dialog, QPoint(50, 10)));
+    QTest::mouseDClick(dialog.windowHandle(), Qt::LeftButton, {},
+                       TreeOf(files).viewport()->mapTo(&dialog, QPoint(50, 10)));
     EXPECT_EQ(dialog.GetPathName(), Sets + "\\a.bsr");
 }
 
