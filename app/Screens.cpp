@@ -8,6 +8,7 @@
 #include "screens/AddScan.h"
 #include "screens/BScanPreview.h"
 #include "screens/LiveBScan.h"
+#include "screens/LiveCScan.h"
 
 namespace {
 
@@ -58,7 +59,7 @@ constexpr Maker Makers[] = {
     Make<CDLG_AddScan>,    // scan set-up picker
     MakePreview,           // preview
     Make<CDLG_BScan>,  // live B-scan
-    MakePlain,             // live C-scan
+    Make<CDLG_CScan>,             // live C-scan
     MakePlain,             // post-processing browser
 };
 

@@ -16,14 +16,6 @@ bool HasDacCurve(const CCTL_ScanObject& tile) {
     return tile.GetScanSetup().GetDacMode() == CPulrec::DacOn;
 }
 
-// Whoever opens the set takes the side from the prefix and the technique from the extension.
-QString NameInSet(const CCTL_ScanObject& tile, int number) {
-    const QString name = QString::number(number) + (tile.GetKind() == TileKind::West ? "WEST-" : "EAST-") +
-                         Paths::SafeName(tile.GetScanName());
-    const QString extension = u'.' + QString(tile.GetFileKind().extension);
-    return name.endsWith(extension, Qt::CaseInsensitive) ? name : name + extension;
-}
-
 }  // namespace
 
 // --- Data
@@ -135,8 +127,9 @@ void CCTL_BScanSCrollableList::AskAndSave(CCTLT_Tile& tile) {
 WriteResult CCTL_BScanSCrollableList::SaveAllScans(const QString& folder) {
     int number = 1;
     for (const auto& tile : m_scans) {
-        if (WriteResult result = tile->SaveToFile(Paths::Join(folder, NameInSet(*tile, number++))); !result)
-            return result;
+        const QString name =
+            tile->GetFileKind().NameInSet(number++, tile->GetKind() == TileKind::West, tile->GetScanName());
+        if (WriteResult result = tile->SaveToFile(Paths::Join(folder, name)); !result) return result;
     }
     return WriteResult::Done();
 }

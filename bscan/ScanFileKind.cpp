@@ -12,6 +12,12 @@ QString ScanFileKind::GetFilter() const {
     return QStringLiteral("%1 (*.%2)|*.%2||").arg(LangText(description), extension);
 }
 
+QString ScanFileKind::NameInSet(int number, bool west, const QString& name) const {
+    const QString stored = QString::number(number) + (west ? "WEST-" : "EAST-") + Paths::SafeName(name);
+    const QString ending = u'.' + QString(extension);
+    return stored.endsWith(ending, Qt::CaseInsensitive) ? stored : stored + ending;
+}
+
 const ScanFileKind& GetScanFileKind(int scanKind) {
     static constexpr ScanFileKind Plate{"msb", "MSB", Text::PlateScanFiles, "KORVEL PA Mavron Scan"};
     static constexpr ScanFileKind Pipe{"tkm", "TKM", Text::PipeScanFiles, "KORVEL PA Mavron CU Scan"};

@@ -1,6 +1,7 @@
 #include "screens/BScanSetData.h"
 
 #include "base/FileTag.h"
+#include "link/Coupling.h"
 
 namespace {
 
@@ -133,4 +134,11 @@ void WriteSetData(FileWriter& file, const BScanSetData& data, bool metric, bool 
     if (east) WriteCoupling(file, EastCoupling, data.sides[1]);
     if (tofd) WriteTofd(file, data.tofd);
     WriteExtension(file, data);
+}
+
+BScanSetData::Side DescribeCoupling(const CCoupling* coupling, bool coupled) {
+    if (!coupling) return {};
+    FileWriter record;
+    coupling->SaveRecord(record);
+    return {record.Bytes(), coupled};
 }

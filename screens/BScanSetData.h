@@ -22,6 +22,9 @@ struct BScanSetData {
     std::array<std::unique_ptr<CTofd>, 4> tofd;  // with their stored A-scans
 };
 
+class CCoupling;
+BScanSetData::Side DescribeCoupling(const CCoupling* coupling, bool coupled);  // a live check, or none
+
 struct BScanSetHead {
     FileResult result = FileResult::Unreadable;  // also of a set in the other unit than the program's
     int version = 0;

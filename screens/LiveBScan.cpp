@@ -5,7 +5,6 @@
 #include "beam/ComputeShot.h"
 #include "link/AcquisitionHub.h"
 #include "link/ExtraBeams.h"
-#include "platform/File.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -25,13 +24,6 @@ void ComputeBeams(const std::vector<CCTLT_BScan*>& views) {
     for (const CCTLT_BScan* view : views) setups.push_back(view->GetSetup());
     LimitBeams(setups);
     for (ScanSetup* setup : setups) ComputeShots(*setup);
-}
-
-BScanSetData::Side DescribeCoupling(const CCoupling* coupling, bool coupled) {
-    if (!coupling) return {};
-    FileWriter record;
-    coupling->SaveRecord(record);
-    return {record.Bytes(), coupled};
 }
 
 }  // namespace

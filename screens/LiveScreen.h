@@ -39,6 +39,8 @@ class CLiveScreen : public CChildDialog {
     bool IsLive() const { return m_state == State::Live; }
     void RunAcquisition(bool on);      // off around the palette editor: for CPaletteChoice::dataFlow
     void AttachConvChannels(bool on);  // GoLive and the end of the screen do it
+    void StartGovernor();              // with the highest rate; only queued mode has one
+    void StopGovernor() { m_governor.Stop(); }
 
     static AcquisitionHub& Hub();
     // Empty: not among the beams that were sent.
@@ -53,7 +55,6 @@ class CLiveScreen : public CChildDialog {
  private:
     enum class State { Opening, Live, EndingMode, AskingForMode, Left };
 
-    void StartGovernor();
     void TakeFrame(const INCOMING_DATA* frame);
     void TakeConvBlock();
     void OnModeAnswered();

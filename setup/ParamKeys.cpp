@@ -19,6 +19,11 @@ void ParamKeys::Select(size_t key) {
     for (size_t i = 0; i < m_controls.size(); ++i) m_controls[i]->SetHighlight(i == key);
 }
 
+void ParamKeys::Deselect() {
+    m_selected.reset();
+    for (CParamControl* control : m_controls) control->SetHighlight(false);
+}
+
 bool ParamKeys::OnMessage(int message, WParam wParam) {
     if (message == WMU_PARAM_SELECTED) Select(wParam);
     return message == WMU_PARAM_SELECTED || (message == WMU_KEY && OnKey(wParam));

@@ -14,6 +14,7 @@ class ParamKeys {
     void Add(CParamControl& control);  // it gets the next key, and shows its picture
     void Clear();
     void Select(size_t key);  // from 0; one that doesn't exist changes nothing
+    void Deselect();
 
     // WMU_KEY and WMU_PARAM_SELECTED. False: not meant for the controls.
     bool OnMessage(int message, WParam wParam);

@@ -1,0 +1,135 @@
+// The live C-scan screen: records a weld by time or encoder, shows the strips while they grow, and saves them. The main
+// dialog makes it after the live B-scan. A recording lives in memory alone until it is saved as a result: nothing here
+// throws it away without a question.
+#pragma once
+
+#include "ascan/AScanPainter.h"
+#include "cscan/CScanCollection.h"
+#include "cscan/ScanRecord.h"
+#include "platform/Static.h"
+#include "platform/SystemInfo.h"
+#include "screens/LiveScreen.h"
+#include "screens/PaletteChoice.h"
+#include "screens/ScanPlanPanel.h"
+#include "screens/ScanSaver.h"
+#include "screens/ScanViews.h"
+#include "ui/MyMenuBar.h"
+
+class CDLG_CScan : public CLiveScreen {
+ public:
+    enum ControlId {
+        IdEncodersLabel = 1010,
+        IdClose = 1021,
+        IdAScan = 1022,
+        IdSave = 1023,
+        IdMark = 1035,
+        IdColoring = 1088,
+        IdStart = 1104,  // also Stop and Clear
+        IdColoringLabel = 1105,
+        IdStrips = 1108,
+        IdPosition = 1109,
+        IdAmplitude = 1183,
+        IdDistance = 1184
+    };
+    enum MenuCommand {
+        MenuSave = 32934,
+        MenuClear = 32935,
+        MenuBack = 32936,
+        MenuAmplitude = 32939,
+        MenuDistance = 32940,
+        MenuLinear = 32960,
+        MenuDecibel = 32961
+    };
+
+    // What the screen asks of its computer.
+    struct Machine {
+        std::function<int64_t()> microseconds = SystemInfo::CounterMicroseconds;
+        std::function<uint64_t()> freeMemory = SystemInfo::FreeMemoryBytes;  // 0: unknown
+    };
+
+    explicit CDLG_CScan(CWnd* parent) : CDLG_CScan(parent, Machine()) {}
+    CDLG_CScan(CWnd* parent, Machine machine);
+    ~CDLG_CScan() override { DestroyWindow(); }
+
+    bool CanClose() override;  // never while a scan runs
+    void LoadTexts() override;
+    void SetFonts() override;
+    void LayOut() override;
+
+    const CScanRecord& GetScan() const { return m_scan; }
+
+ protected:
+    void DoDataExchange() override;
+    bool OnInitDialog() override;
+    void OnLeaving() override;
+    void OnFrame(INCOMING_DATA& frame) override;
+    void OnConvBlock() override;
+    void AskForNextFrame() override;
+    void OnTrigger() override;
+    void OnTimer(int id) override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    void OnMouseWheel(int steps, QPoint) override { m_strips.ScrollLines(-steps); }
+    void OnPaint(QPainter& painter) override;
+    ControlColors OnCtlColor(const CWnd& control) override;
+    bool event(QEvent* event) override;
+
+ private:
+    enum Timer { NextFrameTimer = 1, WatchTimer, MemoryMessageTimer };
+    struct MenuItems {
+        MENUBAR_ITEM *save, *clear, *back, *mapping, *overlapColoring;
+    };
+
+    // LiveCScan.cpp: opening, closing, input
+    void OpenScan();
+    void Close();
+    void OnButton(int id);
+    void OnKey(int key);
+    void OnPlanChanged(WParam item);
+    void ShowMapping(bool amplitude);
+    void ColorOverlaps(bool dac);
+    void LatchMark(bool on);
+    void ShowPosition(char letter, float millimetres);
+
+    // LiveCScanLayout.cpp
+    void MakeMenu();
+    void ShowState();
+    void EnableStart();
+
+    // LiveCScanRecording.cpp
+    bool IsInReview() const { return m_recorder.GetState() == CScanRecorder::Review; }
+    void PressStart();
+    void Start();
+    void Stop();
+    void Clear();
+    bool MayDropScan();
+    void FollowRecorder();
+    void ShowFrame(INCOMING_DATA& frame);
+    void Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step);
+    void StoreChannels();
+    void ShowCountdown(double seconds);
+    void WatchMachine();
+    bool CheckMemory(bool withScan);
+    void TellMemoryShort();
+
+    const Machine m_machine;
+    CScanRecorder m_recorder;
+    CScanRecord m_scan;
+    bool m_framesFit = false;  // frames come, with an encoder's position where the scan needs one
+    bool m_memoryShort = false, m_memoryTold = false;
+    bool m_processorBusy = false, m_frameWaits = false;
+    bool m_blockCame = false;  // of the conventional channels, during this recording
+    bool m_layoutDue = false, m_closing = false;
+
+    CMyMenuBar m_menu;
+    MenuItems m_menuItems{};
+    CScanPlanPanel m_plan{*this};
+    CAScanPainter m_aScan;
+    CCTL_CScanCollection m_strips;
+    CStatic m_position;
+    CButton m_amplitude{ButtonKind::RadioButton}, m_distance{ButtonKind::RadioButton};
+    CSmallButton m_close, m_save, m_mark, m_start;
+    CPaletteChoice m_palette{*this, IdColoring};
+    std::optional<CScanViews> m_views;  // these two while the screen is open
+    std::optional<CScanSaver> m_saver;
+};

@@ -1,0 +1,206 @@
+// Start, stop and clear, the frames, and what watches over a recording.
+#include <QDateTime>
+#include <QLocale>
+
+#include "base/InstrumentInfo.h"
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "base/Numbers.h"
+#include "link/DeviceCommands.h"
+#include "link/ExtraBeams.h"
+#include "link/InstrumentSession.h"
+#include "screens/LiveCScan.h"
+
+namespace {
+
+constexpr uint64_t MemoryReserve = 100 * 1024 * 1024;  // bytes that stay free for saving and for the system
+constexpr int BusyLoad = 90;                           // percent
+constexpr int BusyDelayMs = 5;
+
+// By the recorder's state.
+constexpr CCTL_CScanCollection::State StripStates[] = {CCTL_CScanCollection::Idle, CCTL_CScanCollection::Started,
+                                                       CCTL_CScanCollection::Recording, CCTL_CScanCollection::Review};
+
+uint64_t CountSamplesOfPosition(const AcquisitionHub& hub) {
+    int samples = 0;
+    for (int n = 0; n < hub.GetSetupCount(); ++n) samples += hub.GetSetup(n)->GetShotTable().GetTotalSamples();
+    for (const CAppendShots* beam : hub.GetCouplingList()) samples += beam->GetSampleCount();
+    return static_cast<uint64_t>(samples);
+}
+
+}  // namespace
+
+// --- Start, stop, clear
+
+void CDLG_CScan::PressStart() {
+    if (m_recorder.IsRunning()) return Stop();
+    if (!IsInReview()) return Start();
+    if (MayDropScan()) Clear();
+}
+
+// Nobody may be looking at the screen: a trigger asks no question.
+void CDLG_CScan::OnTrigger() {
+    if (!IsInReview() || !m_recorder.IsUnsaved()) m_start.Click();
+}
+
+void CDLG_CScan::Start() {
+    const WindowHandle self = Handle();
+    if (!CheckMemory(true)) TellMemoryShort();  // first, so that no countdown runs behind it
+    if (!self.IsWindow()) return;
+
+    const ScanPlan plan = m_plan.GetPlan();
+    m_strips.PrepareScan(plan.encoder);
+    m_recorder.Start(plan, m_machine.microseconds());
+    m_blockCame = false;
+    m_scan.head.startDate = QLocale::c().toString(QDateTime::currentDateTime(), u"d-MMM-yyyy hh:mm");
+    m_scan.head.seconds = plan.encoder ? 0 : RoundHalfAway(plan.seconds);
+    m_scan.head.encoder = plan.encoder ? m_plan.GetEncoderName() : QString();
+    if (plan.encoder) InstrumentSession::Get()->Send(CmdResetEncoder, {});
+    FollowRecorder();
+    plan.encoder ? ShowPosition('L', 0) : ShowCountdown(plan.waitSeconds);
+}
+
+void CDLG_CScan::Stop() {
+    if (!m_recorder.Stop()) return;
+    if (IsInReview()) StopGovernor();  // it would take the pause for a slow screen
+    FollowRecorder();
+}
+
+void CDLG_CScan::Clear() {
+    LatchMark(false);
+    if (!m_recorder.Clear()) return;
+    StartGovernor();
+    FollowRecorder();
+    CheckMemory(true);
+    EnableStart();
+}
+
+// False also when the screen has gone meanwhile.
+bool CDLG_CScan::MayDropScan() {
+    if (!m_recorder.IsUnsaved()) return true;
+    const WindowHandle self = Handle();
+    const auto save = [&] {
+        if (!self.IsWindow() || !m_saver->SaveResult()) return false;
+        m_recorder.SetSaved();
+        return true;
+    };
+    return MayLeaveUnsaved(this, Text::AskSaveScan, save) && self.IsWindow();
+}
+
+void CDLG_CScan::FollowRecorder() {
+    const bool running = m_recorder.IsRunning();
+    m_strips.SetState(StripStates[m_recorder.GetState()]);
+    AppState::Get().mainWindowLock = running ? std::optional(GetTopWindow()->WindowRect()) : std::nullopt;
+    if (m_recorder.GetState() == CScanRecorder::Idle) m_position.SetText({});
+    m_menu.EnableItem(m_menuItems.overlapColoring, !running);
+    ShowState();
+    if (m_layoutDue) LayOut();
+}
+
+// --- Frames
+
+void CDLG_CScan::OnFrame(INCOMING_DATA& frame) {
+    if (IsInReview()) return;  // it was under way; the views show the scan now
+    ShowFrame(frame);
+    const CScanRecorder::Step step = m_recorder.OnFrame(frame, m_machine.microseconds());
+    if (step.store) Record(frame, step);
+    if (step.secondsLeft > 0) ShowCountdown(std::max(step.secondsLeft, 0.1));
+    if (step.stop) {
+        if (step.store && m_blockCame) StoreChannels();  // their next block would come too late for the last lines
+        Stop();
+    }
+    if (m_recorder.GetState() == CScanRecorder::Idle) {
+        m_framesFit = !m_plan.IsEncoderScan() || (step.mayStart && m_plan.HasEncoders());
+        EnableStart();
+    }
+}
+
+void CDLG_CScan::ShowFrame(INCOMING_DATA& frame) {
+    for (const auto& strip : m_scan.strips) {
+        if (ScanSetup* setup = strip->GetScanSetup()) {
+            const std::span<int16_t> samples = Slice(frame, *setup);
+            setup->ApplySoftwareTcg(samples);
+            m_views->ShowBeams(*setup, samples);
+        } else if (!strip->GetChannel()) {
+            CTofd& record = *ExtraBeams::Get().tofd[static_cast<size_t>(*strip->GetSlot())];
+            const std::span<const int16_t> samples = Slice(frame, record);
+            record.lastAScan.assign(samples.begin(), samples.end());
+            if (m_views->ShowsChannel(*strip)) m_views->ShowChannelAScan(samples);
+        }
+    }
+    m_views->ComposeOverlaps();
+}
+
+void CDLG_CScan::Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step) {
+    if (m_strips.GetState() != CCTL_CScanCollection::Recording) m_strips.SetState(CCTL_CScanCollection::Recording);
+    if (step.before) m_strips.AddPosition(step.before->encoderPosition, step.before->samples);
+    m_strips.AddPosition(step.positionMm, frame.samples);
+    ShowPosition('L', step.positionMm);
+}
+
+// The first reader takes the block out of the queue. A channel without samples in it holds no other one up.
+void CDLG_CScan::OnConvBlock() {
+    const bool recording = m_recorder.GetState() == CScanRecorder::Recording;
+    bool first = true;
+    for (const auto& strip : m_scan.strips) {
+        CConvPulrec* channel = strip->GetChannel();
+        if (!channel) continue;
+        const auto samples = Hub().CopyConvSamples(channel->GetChannelIndex(), std::exchange(first, false));
+        if (samples.empty() || IsInReview()) continue;
+        channel->SetLiveSamples(samples);
+        if (m_views->ShowsChannel(*strip)) m_views->ShowChannelAScan(samples);
+        if (recording) m_strips.AddChannelLines(*m_recorder.GetPosition(), samples, *channel);
+    }
+    m_blockCame = recording;
+}
+
+void CDLG_CScan::StoreChannels() {
+    for (const auto& strip : m_scan.strips)
+        if (const CConvPulrec* channel = strip->GetChannel())
+            m_strips.AddChannelLines(*m_recorder.GetPosition(), channel->GetLiveSamples(), *channel);
+}
+
+void CDLG_CScan::ShowCountdown(double seconds) {
+    m_position.SetText(QString::number(seconds, 'f', 1) + u' ' + LangText(Text::Seconds));
+}
+
+// A busy processor gets time for the operator's finger. In queued mode the governor sets the pace.
+void CDLG_CScan::AskForNextFrame() {
+    if (!m_processorBusy || IsM600TMode()) return CLiveScreen::AskForNextFrame();
+    if (!std::exchange(m_frameWaits, true)) SetTimer(NextFrameTimer, BusyDelayMs);
+}
+
+// --- Watching
+
+void CDLG_CScan::OnTimer(int id) {
+    if (id == WatchTimer) return WatchMachine();
+    KillTimer(id);
+    if (id == MemoryMessageTimer && m_memoryShort) TellMemoryShort();
+    if (id == NextFrameTimer && std::exchange(m_frameWaits, false)) CLiveScreen::AskForNextFrame();
+}
+
+void CDLG_CScan::WatchMachine() {
+    if (!IsLive()) return;
+    const bool linkUp = InstrumentSession::Get()->IsUp();
+    m_processorBusy = SystemInfo::CpuLoadPercent() > BusyLoad;
+    if (!linkUp) m_framesFit = false;
+    if (m_recorder.OnClock(m_machine.microseconds(), linkUp).stop) Stop();
+    if (m_recorder.GetState() == CScanRecorder::Recording && !CheckMemory(false)) {
+        Stop();
+        SetTimer(MemoryMessageTimer, 0);
+    }
+    EnableStart();
+}
+
+bool CDLG_CScan::CheckMemory(bool withScan) {
+    const uint64_t positions = withScan ? static_cast<uint64_t>(m_scan.grid.positionCount) : 0;
+    const uint64_t free = m_machine.freeMemory();
+    m_memoryShort = free != 0 && free < MemoryReserve + sizeof(int16_t) * CountSamplesOfPosition(Hub()) * positions;
+    if (!m_memoryShort && withScan) m_memoryTold = false;
+    return !m_memoryShort;
+}
+
+void CDLG_CScan::TellMemoryShort() {
+    if (!std::exchange(m_memoryTold, true))
+        ShowMessage(this, LangText(Text::ExtendedResourcesNeeded), ProductTitle(), BoxIcon::Error);
+}

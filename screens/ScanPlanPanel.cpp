@@ -1,0 +1,125 @@
+#include "screens/ScanPlanPanel.h"
+
+#include "base/AppState.h"
+#include "base/LDBReader.h"
+#include "base/Messages.h"
+#include "link/DeviceCommands.h"
+#include "link/EncoderNames.h"
+#include "link/InstrumentSession.h"
+#include "platform/Registry.h"
+#include "setup/ChoiceTexts.h"
+
+namespace {
+
+using enum CScanPlanPanel::Item;
+
+// A longer weld is several scans. Nothing else relies on these limits.
+constexpr struct {
+    float millimetres = 150, inches = 6;
+} LongestScan;
+
+constexpr CScanPlanPanel::Item FromTop[] = {ScanType, ScanLength, ScanTime, TimeWait};
+const QString EncoderSetting = QStringLiteral("Encoder");
+const QString DefaultEncoder = QStringLiteral("Default");
+
+std::vector<ParamRow> MakeRows() {
+    return {ChoiceRow(ScanType, 1116, "ScanType", Text::ScanType, LangTexts({Text::Time, Text::Encoder}), ParamRow::Wraps),
+            {ScanTime, 1117, "ScanTime", Text::ScanTime, Text::Seconds, {5, 120, 10, 1, {1, 5, 10}, 1}},
+            {ScanLength,
+             1118,
+             "ScanLentgh",  // as existing settings spell it
+             Text::ScanLength,
+             Unit::Length,
+             {5, LongestScan.millimetres, 50, 1, {5, 10, 20, 50, 100, 200}, 1},
+             {{0.2f, LongestScan.inches, 2, 1, {1, 2, 5, 10}}}},
+            {TimeWait, 1119, "ScanTimeOut", Text::TimeWait, Text::Seconds, {0, 60, 3, 1, {1}}}};
+}
+
+}  // namespace
+
+void CScanPlanPanel::Bind() {
+    for (int row = 0; row < ItemCount; ++row) m_screen.Bind(IdType + row, m_controls[row]);
+    m_screen.Bind(IdEncoders, m_encoders);
+}
+
+void CScanPlanPanel::Open(bool inch) {
+    m_inch = inch;
+    const auto settings = Registry::Open(DefaultRegistryKey);
+    m_encoderName = settings ? settings->Text(EncoderSetting, DefaultEncoder) : DefaultEncoder;
+    for (const ParamRow& row : MakeRows()) {
+        CPulrecParam& item = m_items[row.index];
+        item.DefineRow(row, inch);
+        if (settings) item.LoadFromRegistry(*settings);
+        item.SetValue(item.GetValue());  // a length may have been kept in the other unit
+    }
+    for (int row = 0; row < ItemCount; ++row) {
+        m_controls[row].SetParam(&m_items[FromTop[row]]);
+        m_keys.Add(m_controls[row]);
+        m_controls[row].SetKeyIcon(-1, row, true);
+    }
+    OnMessage(WMU_PARAM_SELECTED, 0);
+}
+
+void CScanPlanPanel::SaveSettings() const {
+    RegistryKey settings = Registry::Create(DefaultRegistryKey);
+    for (const CPulrecParam& item : m_items) item.SaveToRegistry(settings);
+    settings.WriteText(EncoderSetting, m_encoderName);
+}
+
+ScanPlan CScanPlanPanel::GetPlan() const {
+    return {IsEncoderScan(), GetLength() * (m_inch ? 25.4f : 1), m_items[ScanTime].GetValue(),
+            m_items[TimeWait].GetValue()};
+}
+
+void CScanPlanPanel::Follow(CScanRecorder::State state) {
+    m_state = state;
+    for (int row = 0; row < ItemCount; ++row) {
+        const bool isTime = FromTop[row] == ScanTime || FromTop[row] == TimeWait;
+        m_controls[row].Lock(state != CScanRecorder::Idle || (isTime && IsEncoderScan()));
+    }
+    m_encoders.EnableWindow(IsEncoderScan() && !IsRunning());
+}
+
+// --- Encoders
+
+void CScanPlanPanel::AskForEncoders() {
+    m_encoders.DeleteAllItems();
+    m_encoders.EnableWindow(false);
+    InstrumentSession::Get()->Send(CmdRequestEncoderNames, {});
+}
+
+// The whole name comes first: "Wheel" must not turn into "Wheel 2", which has another ratio.
+std::optional<int> CScanPlanPanel::FindEncoder(const QString& name) const {
+    if (const int same = m_encoders.FindText(name); same >= 0) return same;
+    for (int index = 0; index < m_encoders.GetCount(); ++index)
+        if (m_encoders.GetItemText(index).startsWith(name, Qt::CaseInsensitive)) return index;
+    return std::nullopt;
+}
+
+void CScanPlanPanel::TakeEncoders(std::span<const uint8_t> names) {
+    m_encoders.DeleteAllItems();
+    for (const QString& name : ReadEncoderNames(names)) m_encoders.AddItem(name);
+    m_encoders.Select(FindEncoder(m_encoderName).value_or(FindEncoder(DefaultEncoder).value_or(0)));
+    m_encoders.EnableWindow(m_encoders.GetCount() > 1 && !IsRunning());
+    SelectEncoder();
+}
+
+void CScanPlanPanel::SelectEncoder() {
+    if (IsRunning() || !HasEncoders()) return;
+    m_encoderName = m_encoders.GetSelectedText();
+    InstrumentSession::Get()->Send(CmdSelectEncoder, Payload().AddName(m_encoderName).Bytes());
+    InstrumentSession::Get()->Send(CmdResetEncoder, {});
+}
+
+// --- Keys
+
+bool CScanPlanPanel::OnMessage(int message, WParam wParam) {
+    if (!m_keys.OnMessage(message, wParam)) return false;
+    m_screen.SetCaptureArrowKeys(true);
+    return true;
+}
+
+void CScanPlanPanel::Deselect() {
+    m_keys.Deselect();
+    m_screen.SetCaptureArrowKeys(false);
+}

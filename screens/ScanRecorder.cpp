@@ -1,0 +1,88 @@
+#include "screens/ScanRecorder.h"
+
+#include <cmath>
+#include <utility>
+
+namespace {
+
+constexpr float StartReach = 5;  // mm around 0: the encoder's reset has taken effect
+// In mm from frame to frame. All lines passed keep a frame's peaks for good, so a longer step needs a witness.
+constexpr float MostStep = 30;
+constexpr double MostOvertime = 1;  // seconds that a time scan waits for its last frame
+
+}  // namespace
+
+bool CScanRecorder::Start(const ScanPlan& plan, int64_t microseconds) {
+    if (m_state != Idle) return false;
+    m_state = Started;
+    m_plan = plan;
+    m_since = microseconds;
+    m_position.reset();
+    m_leapWaits = false;
+    return true;
+}
+
+bool CScanRecorder::Stop() {
+    if (!IsRunning()) return false;
+    m_state = m_unsaved ? Review : Idle;
+    return true;
+}
+
+bool CScanRecorder::Clear() {
+    if (m_state != Review) return false;
+    m_state = Idle;
+    m_unsaved = false;
+    return true;
+}
+
+double CScanRecorder::SecondsUntil(int64_t microseconds) const {
+    return static_cast<double>(microseconds - m_since) / 1e6;
+}
+
+CScanRecorder::Step CScanRecorder::OnFrame(const INCOMING_DATA& frame, int64_t microseconds) {
+    if (!IsRunning()) return {.mayStart = m_state == Idle && frame.encoderAvailable != 0};
+    return m_plan.encoder ? FollowEncoder(frame) : FollowTime(microseconds);
+}
+
+CScanRecorder::Step CScanRecorder::OnClock(int64_t microseconds, bool linkUp) const {
+    if (!IsRunning()) return {};
+    const double planned = m_plan.seconds + (m_state == Started ? m_plan.waitSeconds : 0);
+    return {.stop = !linkUp || (!m_plan.encoder && SecondsUntil(microseconds) > planned + MostOvertime)};
+}
+
+CScanRecorder::Step CScanRecorder::FollowTime(int64_t microseconds) {
+    if (m_state == Started) {
+        if (const double left = m_plan.waitSeconds - SecondsUntil(microseconds); left > 0) return {.secondsLeft = left};
+        m_since = microseconds;
+    }
+    const double share = SecondsUntil(microseconds) / m_plan.seconds;
+    Step step = StoreAt(share < 1 ? static_cast<float>(share * m_plan.lengthMm) : m_plan.lengthMm);
+    step.stop = share >= 1;
+    return step;
+}
+
+CScanRecorder::Step CScanRecorder::FollowEncoder(const INCOMING_DATA& frame) {
+    if (!frame.encoderAvailable) return {.stop = true};
+    const float position = frame.encoderPosition;
+    if (!std::isfinite(position)) return {};
+    if (m_state == Started) return std::abs(position) < StartReach ? StoreAt(position) : Step{};
+
+    const bool leapWaited = std::exchange(m_leapWaits, false);
+    if (std::abs(position - *m_position) <= MostStep) return StoreAt(position);
+    if (!leapWaited) {
+        m_leap = frame;
+        m_leapWaits = true;
+        return {};
+    }
+    StoreAt(m_leap.encoderPosition);
+    Step step = StoreAt(position);
+    step.before = &m_leap;
+    return step;
+}
+
+CScanRecorder::Step CScanRecorder::StoreAt(float positionMm) {
+    m_state = Recording;
+    m_position = positionMm;
+    if (positionMm >= 0) m_unsaved = true;  // there are no lines before the start
+    return {.store = true, .positionMm = positionMm};
+}

@@ -1,0 +1,151 @@
+#include "screens/ScanSaver.h"
+
+#include "base/FileTag.h"
+#include "base/LDBReader.h"
+#include "base/Progress.h"
+#include "bscan/ScanFileKind.h"
+#include "cscan/CScanCollection.h"
+#include "cscan/ScanRecord.h"
+#include "link/ExtraBeams.h"
+#include "platform/File.h"
+#include "platform/Paths.h"
+#include "platform/UiHost.h"
+#include "screens/BScanSet.h"
+#include "screens/ScanViews.h"
+#include "ui/FileDialogEx.h"
+#include "ui/GrayDlg.h"
+#include "ui/ScanSaveType.h"
+
+namespace {
+
+// Empty: cancelled, or the screen has gone.
+QString AskWhereToSave(CWnd& screen, const QString& folder, const QString& extension, Text description) {
+    const WindowHandle window = screen.Handle();
+    const QString prefix = extension.toUpper();
+    Paths::CreateFolder(folder);
+    const QString path =
+        AskForFile(&screen, {.open = false,
+                             .extension = extension,
+                             .filter = QStringLiteral("%1 (*.%2)|*.%2||").arg(LangText(description), extension),
+                             .folder = folder,
+                             .name = Paths::FileName(MakeNumberedFileName(folder, prefix, extension)),
+                             .prefix = prefix,
+                             .title = {}});
+    return window.IsWindow() ? path : QString();
+}
+
+std::array<std::unique_ptr<CTofd>, 4>& TofdRecordsOf(CScanRecord& scan) {
+    return scan.IsOpened() ? scan.tofd : ExtraBeams::Get().tofd;
+}
+
+const CCoupling* LiveCoupling(size_t side) {
+    return (side == 0 ? ExtraBeams::Get().west : ExtraBeams::Get().east).get();
+}
+
+}  // namespace
+
+CScanSaver::CScanSaver(CWnd& screen, CScanRecord& scan, CCTL_CScanCollection& strips, CScanViews& views)
+    : m_screen(screen),
+      m_scan(scan),
+      m_strips(strips),
+      m_views(views),
+      m_resultsFolder(Paths::Join(AppState::Get().dataRoot, ResultsFolder)) {}
+
+bool CScanSaver::AskAndSave() {
+    const WindowHandle screen = m_screen.Handle();
+    CDLG_ScanSaveType question(&m_screen);
+    if (DoModalOverGrayScreen(&m_screen, question) != DialogOk || !screen.IsWindow()) return false;
+    if (question.GetChoice() == CDLG_ScanSaveType::CScan) return SaveResult();
+    SaveSet();
+    return false;
+}
+
+// --- The result
+
+bool CScanSaver::SaveResult() {
+    const QString path = AskWhereToSave(m_screen, m_resultsFolder, QStringLiteral("crs"), Text::ResultFiles);
+    if (path.isEmpty()) return false;
+    m_resultsFolder = Paths::FolderOf(path);
+    UiHost::BeginWait();
+    StartProgress(ProgressProcessing, ScanFileSteps);
+    const WriteResult result = WriteResultFile(path);
+    CloseProgress();
+    UiHost::EndWait();
+    return CheckSaved(&m_screen, result, Text::SaveFailedInternally);
+}
+
+WriteResult CScanSaver::WriteResultFile(const QString& path) {
+    CScanHead& head = m_scan.head;
+    head.selectedStrip = m_strips.GetSelectedStrip();
+    head.setups.clear();
+    for (int n = 0; n < m_scan.hub->GetSetupCount(); ++n)
+        head.setups.push_back(
+            {m_views.GetScanName(*m_scan.hub->GetSetup(n)), m_views.GetScanView(n)->GetSelectedLine().value_or(-1)});
+
+    FileWriter file(path);
+    if (!WriteScan(file, m_scan)) return WriteResult::Failed(file.Reason());
+    return file.Commit();
+}
+
+// --- The set
+
+void CScanSaver::SaveSet() {
+    const QString folder = Paths::Join(AppState::Get().dataRoot, SetsFolder);
+    const QString path = AskWhereToSave(m_screen, folder, QStringLiteral("bsr"), Text::SetFiles);
+    if (path.isEmpty()) return;
+    UiHost::BeginWait();
+    const WriteResult result = WriteSet(path);
+    UiHost::EndWait();
+    CheckSaved(&m_screen, result, Text::SaveFailedInternally);
+}
+
+// Without a marker the views show the last frame, and the channels have the A-scans that came with it.
+void CScanSaver::TakeChannelsAtMarker() {
+    const int row = m_strips.GetMarkerPosition();
+    if (row == CCTL_CScanCollection::NoMarker) return;
+    for (const auto& strip : m_scan.strips) {
+        if (!strip->GetSlot()) continue;
+        std::vector<int16_t> line = strip->CopyLineWithGain(m_strips.GetLayout().rows.LineAt(*strip, row));
+        if (CConvPulrec* channel = strip->GetChannel())
+            channel->SetLiveSamples(line);
+        else
+            TofdRecordsOf(m_scan)[static_cast<size_t>(*strip->GetSlot())]->lastAScan = std::move(line);
+    }
+}
+
+bool CScanSaver::IsCoupledAtMarker(size_t side) const {
+    const int row = m_strips.GetMarkerPosition();
+    if (row == CCTL_CScanCollection::NoMarker) return !m_scan.IsOpened() && LiveCoupling(side)->GetResult();
+    const std::vector<int16_t>& track = m_scan.coupling[side];
+    const int line = m_strips.GetLayout().rows.PositionOf(row);
+    return line >= 0 && line < std::ssize(track) && track[static_cast<size_t>(line)] == Coupled;
+}
+
+WriteResult CScanSaver::WriteScans(const QString& folder) const {
+    for (int n = 0; n < m_scan.hub->GetSetupCount(); ++n) {
+        const ScanSetup& setup = *m_scan.hub->GetSetup(n);
+        const QString name =
+            GetScanFileKind(setup.GetScanKind()).NameInSet(n + 1, setup.GetSide() == 1, m_views.GetScanName(setup));
+        const float gain = setup.GetPulrec()->GetValue(CPulrec::Gain);
+        if (WriteResult result = m_views.GetScanView(n)->SaveToFile(Paths::Join(folder, name), gain, nullptr); !result)
+            return result;
+    }
+    return WriteResult::Done();
+}
+
+WriteResult CScanSaver::WriteSet(const QString& path) {
+    BScanSetData data;
+    data.dac = m_scan.head.dac;
+    for (size_t side = 0; side < data.sides.size(); ++side) {
+        if (m_scan.coupling[side].empty()) continue;
+        const bool coupled = IsCoupledAtMarker(side);
+        data.sides[side] = m_scan.IsOpened() ? BScanSetData::Side{{}, coupled, true}
+                                             : DescribeCoupling(LiveCoupling(side), coupled);
+    }
+    TakeChannelsAtMarker();
+    data.tofd.swap(TofdRecordsOf(m_scan));  // lent; no frame is handled meanwhile
+    const WriteResult result = WriteBScanSet(
+        path, {*m_scan.hub, data, [this](const QString& folder) { return WriteScans(folder); }, !m_scan.IsOpened()});
+    data.tofd.swap(TofdRecordsOf(m_scan));
+    return result;
+}

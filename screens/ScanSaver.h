@@ -1,0 +1,35 @@
+// SAVE for a C-scan, live or opened: the whole scan as a result, or the position shown as a B-scan set. It asks for the
+// file and tells a failure, which leaves an older file whole. The screen owns it and all that it is given.
+#pragma once
+
+#include "platform/WindowHandle.h"
+#include "platform/WriteResult.h"
+
+class CCTL_CScanCollection;
+class CScanViews;
+struct CScanRecord;
+
+class CScanSaver {
+ public:
+    CScanSaver(CWnd& screen, CScanRecord& scan, CCTL_CScanCollection& strips, CScanViews& views);
+
+    // True: the result is on the disk; a set doesn't count. The screen may have been closed meanwhile.
+    bool AskAndSave();
+    bool SaveResult();
+    void SaveSet();
+
+    // Brings the head's strip, names and beams up to date; the rest of it is the screen's.
+    WriteResult WriteResultFile(const QString& path);
+    WriteResult WriteSet(const QString& path);
+
+ private:
+    void TakeChannelsAtMarker();
+    bool IsCoupledAtMarker(size_t side) const;
+    WriteResult WriteScans(const QString& folder) const;
+
+    CWnd& m_screen;
+    CScanRecord& m_scan;
+    CCTL_CScanCollection& m_strips;
+    CScanViews& m_views;
+    QString m_resultsFolder;  // chosen last
+};

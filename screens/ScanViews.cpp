@@ -1,0 +1,242 @@
+#include "screens/ScanViews.h"
+
+#include "ascan/AScanPainter.h"
+#include "base/LDBReader.h"
+#include "base/Numbers.h"
+#include "base/Progress.h"
+#include "bscan/BScanMakers.h"
+#include "cscan/CScanCollection.h"
+#include "link/AcquisitionHub.h"
+#include "screens/BScanSet.h"
+#include "screens/PaletteChoice.h"
+#include "screens/ScanChoice.h"
+#include "setup/CustomColorPalette.h"
+#include "setup/OpenedSet.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+constexpr size_t Common = 0;
+}  // namespace
+
+CScanViews::CScanViews(CWnd& screen, AcquisitionHub& hub, CAScanPainter& aScan)
+    : m_screen(screen), m_hub(hub), m_aScan(aScan) {
+    for (int n = 0; n < hub.GetSetupCount(); ++n) {
+        ScanSetup* setup = hub.GetSetup(n);
+        CCTLT_BScan& view = *m_scans.emplace_back(MakeBScanView(hub.GetSetup(0)->GetScanKind()));
+        view.Create({}, 0, {}, &screen, FirstViewId + n);
+        view.AttachScan(setup, setup->GetShotTable().GetCount(), false, true);
+        view.SetReferenceGain(setup->GetPulrec()->GetValue(CPulrec::Gain));
+        view.SetAutoRender(true);
+        m_all.push_back(&view);
+        StepProgress();
+    }
+    MakeOverlaps();
+}
+
+CScanViews::~CScanViews() {
+    Unlink();
+}
+
+void CScanViews::MakeOverlaps() {
+    const auto make = [&](size_t side) {
+        m_overlaps[side] = MakeOverlapView(m_hub.GetSetup(0)->GetScanKind());
+        m_overlaps[side]->Create({}, 0, {}, &m_screen, FirstViewId + static_cast<int>(m_all.size()));
+        m_overlaps[side]->EnableComposition(true);
+        m_all.push_back(m_overlaps[side].get());
+    };
+    make(Common);
+    for (const WeldSide side : BothSides) {
+        const std::vector<ScanSetup*> setups = ListScans(m_hub, side);
+        if (setups.size() >= 2 && m_scans.size() > 2) make(side);
+        for (int n = 0; n < std::min<int>(static_cast<int>(setups.size()), MostScansPerSide); ++n) {
+            m_overlaps[Common]->SetSource(side == SideWest ? n : MostScansPerSide + n, FindView(setups[n]), true);
+            if (m_overlaps[side]) m_overlaps[side]->SetSource(n, FindView(setups[n]), true);
+        }
+    }
+}
+
+// --- For the collection
+
+CCTLT_BScan* CScanViews::FindView(const ScanSetup* setup) const {
+    const auto found = std::ranges::find(m_scans, setup, [](const auto& view) { return view->GetSetup(); });
+    return found == m_scans.end() ? nullptr : found->get();
+}
+
+CWnd* CScanViews::GetView(const CBaseCScan& strip) {
+    if (strip.GetScanSetup()) return FindView(strip.GetScanSetup());
+    const auto& own = m_overlaps[static_cast<size_t>(strip.GetSide())];
+    return (own ? own : m_overlaps[Common]).get();
+}
+
+void CScanViews::ShowBeams(ScanSetup& setup, std::span<const int16_t> samples) {
+    if (CCTLT_BScan* view = FindView(&setup)) view->TakeDataBlock(samples, false, view != m_shown);
+}
+
+void CScanViews::ComposeOverlaps() {
+    for (const auto& overlap : m_overlaps)
+        if (overlap) overlap->Compose();
+}
+
+void CScanViews::WriteViewState(ScanSetup& setup, FileWriter& file) {
+    if (const CCTLT_BScan* view = FindView(&setup)) view->WriteViewState(file);
+}
+
+// --- Views
+
+void CScanViews::Place(const QRect& area) {
+    for (CWnd* view : m_all) view->MoveWindow(area);
+}
+
+void CScanViews::Enable(bool on) {
+    for (CWnd* view : m_all) view->EnableWindow(on);
+}
+
+CCTLT_BScan* CScanViews::GetShownScan() const {
+    return dynamic_cast<CCTLT_BScan*>(m_shown);
+}
+
+CCTLT_BScan* CScanViews::GetScanView(int setup) const {
+    return FindView(m_hub.GetSetup(setup));
+}
+
+void CScanViews::Unlink() {
+    CloseReadouts();
+    CCTLT_BScan* view = GetShownScan();
+    if (!view) return;
+    view->SetAScanPainter(nullptr);
+    if (view->GetSetup()) view->GetSetup()->SetAScanWindow(nullptr);
+}
+
+void CScanViews::Show(CWnd* view) {
+    if (view && view == GetShownScan()) return;
+    Unlink();
+    m_selection = {};
+    m_aScan.SetRawSampleFormat(false);
+    m_aScan.SetCursorSample(-1);
+    m_aScan.SetCurvesVisible(false);
+    m_aScan.ShowRawAScan(nullptr, 0);
+    m_shown = view;
+    for (CWnd* each : m_all) each->ShowWindow(each == view);
+
+    CCTLT_BScan* scan = GetShownScan();
+    if (!scan) return;
+    ScanSetup& setup = *scan->GetSetup();
+    setup.SetAScanWindow(&m_aScan);
+    if (setup.GetDacMode() == CPulrec::DacUpdate) m_aScan.SetCurvesVisible(false);
+    scan->SetAScanPainter(&m_aScan);
+    scan->RefreshSelectedLine();
+}
+
+void CScanViews::EnableInOverlaps(ScanSetup& setup, bool on) {
+    for (const auto& overlap : m_overlaps)
+        if (overlap) overlap->EnableSourceOfScan(&setup, on);
+}
+
+void CScanViews::ReleaseBeams() {
+    for (const auto& view : m_scans) view->BeginCursorMode(CursorNone);
+    m_aScan.ShowRawAScan(nullptr, 0);
+}
+
+// Names out of a result have lost their prefix already.
+QString CScanViews::GetScanName(const ScanSetup& setup) const {
+    return setup.IsReviewCopy() ? setup.GetName(false) : COpenedSet::Get().GetShownName(setup.GetName(true));
+}
+
+// --- Channels
+
+void CScanViews::Select(CWnd* view, const STRIP_SELECTION& selection) {
+    Show(view);
+    m_selection = selection;
+    if (selection.isTofd) {
+        m_aScan.SetDisplayMode(CConvPulrec::DisplayRf);
+        m_aScan.SetGate(0, false, 0, 0, 0);
+        m_aScan.SetRawSampleFormat(m_hub.CountDiffractionChannels() > 0);
+    } else if (selection.isConventional) {
+        const GateRecord& gate = *m_hub.GetPulseEchoChannel(selection.channel)->GetGateResult(0);
+        m_aScan.SetDisplayMode(0);
+        m_aScan.SetGate(0, gate.on, gate.start, gate.width, gate.level);
+    }
+}
+
+bool CScanViews::ShowsChannel(const CBaseCScan& strip) const {
+    const bool isOfKind = strip.GetKind() == StripKind::Tofd ? m_selection.isTofd : m_selection.isConventional;
+    return isOfKind && strip.GetSlot() == m_selection.channel;
+}
+
+void CScanViews::ShowChannelAScan(std::span<const int16_t> samples) {
+    m_aScan.ShowRawAScan(samples.empty() ? nullptr : samples.data(), static_cast<int>(samples.size()));
+    if (m_selection.isConventional && !samples.empty())
+        m_hub.GetPulseEchoChannel(m_selection.channel)->ProcessAScan(samples);
+}
+
+// --- Colours
+
+void CScanViews::SetDacMode(bool on) {
+    for (const auto& view : m_scans) view->SetDacMode(on && view->GetSetup()->GetDacMode() == CPulrec::DacOn);
+}
+
+void CScanViews::ApplyPalette(CCTL_CScanCollection& strips) {
+    for (const auto& view : m_scans) ApplySetupColors(*view);
+    for (const bool dac : {true, false}) {
+        const auto colors = CustomColorPalette::From(*m_hub.GetSetup(0)->GetColorRepresentation(), dac);
+        strips.SetCustomPalette(colors.custom);
+        strips.SetPalette(colors.type, colors.colors, colors.origin, colors.interval, dac);
+    }
+    ColorOverlapsLike(m_overlapsLikeDac, strips);
+}
+
+void CScanViews::ColorOverlapsLike(bool dac, CCTL_CScanCollection& strips) {
+    m_overlapsLikeDac = dac;
+    const auto found = std::ranges::find(m_scans, dac, [](const auto& view) { return view->GetDacMode(); });
+    const CCTLT_BScan& like = found == m_scans.end() ? *m_scans.front() : **found;
+    for (const auto& overlap : m_overlaps)
+        if (overlap) overlap->SetColorTable(&like.GetColorTable());
+    strips.SetOverlapColoring(!like.GetDacMode());
+}
+
+// --- Readouts and messages
+
+void CScanViews::OpenReadouts() {
+    CCTLT_BScan* view = GetShownScan();
+    if (!view) return;
+    m_readouts.Open(m_screen, *view->GetSetup(), GetScanName(*view->GetSetup()), *view);
+    view->SetMeasDisp(&m_readouts.GetReadout());
+    view->RefreshSelectedLine();
+}
+
+void CScanViews::CloseReadouts() {
+    if (CCTLT_BScan* view = GetShownScan()) view->SetMeasDisp(nullptr);
+    m_readouts.DestroyWindow();
+}
+
+bool CScanViews::OnMessage(int message, WParam wParam, LParam lParam) {
+    switch (message) {
+        case WMU_STRIP_SELECTED:
+            Select(SelectedViewOf(wParam), *StripSelected::From(lParam));
+            return true;
+        case WMU_STRIP_ASCAN:
+            ShowChannelAScan(StripAScan::From(wParam, lParam));
+            return true;
+        case WMU_STRIP_CHECKED:
+            if (const CCTLT_BScan* view = FindView(StripChecked::FromOrNull(wParam)))
+                EnableInOverlaps(*view->GetSetup(), lParam != 0);
+            return true;
+        case WMU_ASCAN_DBLCLK:
+            OpenReadouts();
+            return true;
+        case WMU_SCAN_REDRAW:
+            CloseReadouts();
+            return true;
+        case WMU_MEAS_REFRESH:
+            if (CCTLT_BScan* view = GetShownScan()) view->RefreshSelectedLine();
+            return true;
+        default:
+            return false;
+    }
+}
+
+QString FormatScanPosition(char letter, float millimetres, bool inch) {
+    const QString number =
+        inch ? QString::number(RoundHalfAway(millimetres / 0.254) / 100.0, 'f', 2) : QString::number(RoundHalfAway(millimetres));
+    return QStringLiteral("%1 = %2 %3").arg(QChar(letter), number, LangText(inch ? Text::Inches : Text::Millimetres));
+}
