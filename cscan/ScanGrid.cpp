@@ -62,12 +62,12 @@ void FitAsymmetricWeld(CScanGrid& grid, const ScanSetup& first, const CGeometryC
     grid.depthStart = -std::max({corners[4].y, corners[5].y, 0.f}) / first.ToMillimetres(1);
 }
 
+}  // namespace
+
 int CountCells(float millimetres, int least) {
     constexpr float RoundingNoise = 1e-3f;  // 5 inches are 127 cells
     return static_cast<int>(std::clamp<float>(std::ceil(millimetres - RoundingNoise), float(least), MostCells));
 }
-
-}  // namespace
 
 CScanGrid MakeScanGrid(const CSetupHub& hub, float scanLength) {
     const ScanSetup* first = hub.GetSetup(0);

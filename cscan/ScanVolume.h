@@ -33,6 +33,14 @@ struct CScanVolume {
     size_t PlaceOf(int position, int index, int depth) const {
         return (size_t(position) * size_t(indexCellCount) + size_t(index)) * size_t(depthCellCount) + size_t(depth);
     }
+
+    bool HasIndex(float index) const { return index >= indexStart && index <= indexStart + indexExtent; }
+    bool HasDepth(float depth) const { return depth >= depthStart && depth <= depthStart + depthExtent; }
+    // The cell in which a place lies; beside the volume the nearest one.
+    int PositionAt(float length) const { return CellAt(length / scanStep, positionCount); }
+    int IndexCellAt(float index) const { return CellAt((index - indexStart) / indexCellSize, indexCellCount); }
+    int DepthCellAt(float depth) const { return CellAt((depth - depthStart) / depthCellSize, depthCellCount); }
+    static int CellAt(float cells, int count) { return cells >= float(count) ? count - 1 : cells > 0 ? int(cells) : 0; }
 };
 
 // What files may ask for: at least one cell, at most 256 MB, and a cross-section of at most a square metre.

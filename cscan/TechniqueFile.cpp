@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "base/FileTag.h"
-#include "base/Progress.h"
 #include "bscan/BScanFile.h"
+#include "cscan/ScanFileFormat.h"
 #include "link/Coupling.h"
 #include "platform/ZipStore.h"
 #include "setup/ScanSetup.h"
@@ -167,7 +167,8 @@ bool ReadAScans(FileReader& file, std::vector<PositionRecord>& positions, size_t
     };
     auto position = firstPresent(positions.begin());
     size_t filled = 0;
-    int steps = 0;
+    const auto present = std::ranges::count_if(positions, &PositionRecord::present);
+    crs::ProgressShare progress(TechniqueFileSteps, present * int64_t(size));
     const auto take = [&](const char* data, qint64 count) {
         for (std::span rest(data, size_t(count)); !rest.empty();) {
             if (position == positions.end()) return false;
@@ -178,8 +179,7 @@ bool ReadAScans(FileReader& file, std::vector<PositionRecord>& positions, size_t
             filled = (filled + piece) % size;
             if (filled == 0) position = firstPresent(position + 1);
         }
-        const auto due = int((position - positions.begin()) * TechniqueFileSteps / std::ssize(positions));
-        if (due > steps) StepProgress(due - std::exchange(steps, due));
+        progress.Add(count);
         return true;
     };
     const qint64 length = file.Read<uint32_t>();

@@ -3,8 +3,7 @@
 #include "ui/TouchStyle.h"
 
 namespace {
-constexpr int RepeatInterval = 100;  // ms
-constexpr int LineRepeats = 10;      // then pages
+constexpr int LineRepeats = 10;  // then pages
 }  // namespace
 
 CScrollButton::CScrollButton()
@@ -37,11 +36,11 @@ void CScrollButton::OnMouseMove(QPoint point, Qt::MouseButtons) {
     if (!ClientRect().contains(point)) m_held.End();
 }
 
-void CScrollButton::Scroll(int repeats) {
-    CWnd* target = GetParentWindow();
-    if (!target) return;
+ScrollCode CScrollButton::GetCode(bool forward, int repeats) {
     const bool page = repeats >= LineRepeats;
-    const ScrollCode code =
-        m_forward ? (page ? ScrollPageForward : ScrollLineForward) : (page ? ScrollPageBack : ScrollLineBack);
-    target->SendScroll(false, code, 0, this);
+    return forward ? (page ? ScrollPageForward : ScrollLineForward) : (page ? ScrollPageBack : ScrollLineBack);
+}
+
+void CScrollButton::Scroll(int repeats) {
+    if (CWnd* target = GetParentWindow()) target->SendScroll(false, GetCode(m_forward, repeats), 0, this);
 }

@@ -8,6 +8,9 @@
 class CScrollButton : public CCtlT_Base {
  public:
     static constexpr int Size = 15;
+    static constexpr int RepeatInterval = 100;  // ms
+
+    static ScrollCode GetCode(bool forward, int repeats);  // for views that take a press beside the arrow, too
 
     CScrollButton();
     // At (x, y) of the target window. Does nothing when the arrow exists already.

@@ -1,0 +1,171 @@
+// Layout, scrolling and painting.
+#include "base/Numbers.h"
+#include "cscan/CScan.h"
+#include "cscan/EndView.h"
+#include "cscan/LevelImage.h"
+#include "cscan/MapDrawing.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr std::array ArrowIds{4660, 4662, 4661, 4663};
+constexpr int LineColumns = 30, PageColumns = 100;
+
+bool IsRightArrow(size_t arrow) {
+    return arrow % 2 == 1;
+}
+
+}  // namespace
+
+// --- Layout
+
+void CCTLT_CScan::OnAttach() {
+    m_axes.page = AppState::Get().smallScreen ? MapPage::Top : MapPage::Both;
+    for (size_t i = 0; i < m_arrows.size(); ++i)
+        m_arrows[i].CreateArrow(this, IsRightArrow(i), 0, 0, false, i < 2 || !IsSmall(), ArrowIds[i]);
+}
+
+void CCTLT_CScan::OnSize(int width, int height) {
+    CancelTool(true);  // its pixels mean something else now
+    m_axes.LayOut(IsSmall(), {width, height});
+    m_panes.Create(width, height);
+    m_picture.Create(width, height);
+    PlaceArrows();
+    LayOutImages();
+}
+
+void CCTLT_CScan::PlaceArrows() {
+    constexpr int Size = CScrollButton::Size;
+    const QRect frame = m_axes.GetBothPanes().adjusted(-1, -1, 1, 1);
+    for (size_t i = 0; i < m_arrows.size(); ++i)
+        m_arrows[i].MoveWindow(IsRightArrow(i) ? frame.right() + 1 - Size : frame.x(),
+                               i < 2 && !IsSmall() ? frame.y() - Size : frame.bottom() + 1, Size, Size);
+}
+
+// The cursor keeps its position, and the pane's edge its length.
+void CCTLT_CScan::LayOutImages() {
+    Redraw(Distances);
+    if (!IsShown()) return;
+    if (m_tool == MapToolPolygon) CancelTool(false);
+    const MapColumns before = m_images.columns;
+    m_axes.imageWidth = m_axes.ChooseImageWidth(m_proportional);
+    m_images.Create(*m_volume, m_axes.imageWidth, m_axes.top.height(), m_axes.side.height());
+    if (m_cursor) m_cursor = m_images.columns.Translate(*m_cursor, before);
+    ScrollTo(RoundHalfAway((m_axes.imageWidth - 1) * double(m_volume->scrollOffset / m_volume->scanLength)));
+}
+
+void CCTLT_CScan::SetSmallScreenPage(bool top) {
+    const MapPage page = top ? MapPage::Top : MapPage::Side;
+    if (!IsSmall() || m_axes.page == page) return;
+    if (GetToolPage(m_tool) == m_axes.page) CancelTool(true);
+    m_axes.page = page;
+    Redraw(Panes);
+    Tell(MapPageChanged, top);
+}
+
+// --- Scrolling
+
+void CCTLT_CScan::ScrollTo(int column) {
+    if (!IsShown()) return;
+    m_axes.scroll = std::clamp(column, 0, m_axes.GetLastScroll());
+    m_volume->scrollOffset = float(m_axes.scroll) * m_volume->scanLength / float(std::max(m_axes.imageWidth - 1, 1));
+    UpdateArrows();
+    Redraw(Panes);
+}
+
+// Each arrow brings in what lies on its own side.
+void CCTLT_CScan::OnScroll(bool, ScrollCode code, int, CWnd*) {
+    if (code > ScrollPageForward) return;
+    const bool right = code == ScrollLineForward || code == ScrollPageForward;
+    const int columns = code == ScrollLineBack || code == ScrollLineForward ? LineColumns : PageColumns;
+    ScrollTo(m_axes.scroll + (right != IsFlipped() ? columns : -columns));
+}
+
+void CCTLT_CScan::UpdateArrows() {
+    for (size_t i = 0; i < m_arrows.size(); ++i) {
+        const int limit = IsRightArrow(i) != IsFlipped() ? m_axes.GetLastScroll() : 0;
+        m_arrows[i].EnableWindow(IsShown() && m_axes.scroll != limit);
+    }
+}
+
+// An arrow is too small for a finger: while it can scroll, a press beside it counts, too.
+std::optional<bool> CCTLT_CScan::FindArrowNear(QPoint point) const {
+    constexpr int Reach = 15;
+    for (size_t i = 0; i < m_arrows.size(); ++i) {
+        const CScrollButton& arrow = m_arrows[i];
+        if (arrow.IsShownSelf() && arrow.IsEnabledSelf() &&
+            arrow.RectInParent().adjusted(-Reach, -Reach, Reach, Reach).contains(point))
+            return IsRightArrow(i);
+    }
+    return std::nullopt;
+}
+
+// --- Painting
+
+void CCTLT_CScan::Redraw(Stage from) {
+    m_stale = std::min(m_stale, from);
+    Invalidate();
+    if (GetEndView()) GetEndView()->DrawOverlays();
+}
+
+const MapImages& CCTLT_CScan::GetImages() {
+    if (!IsShown() || m_stale > Images) return m_images;
+    if (m_stale == Distances) m_images.distance.Clear(Background);
+    m_images.amplitude.Clear(Background);
+    m_images.side.Clear(Background);
+    for (int position = 0; position < m_volume->positionCount; ++position) {
+        const auto distances = m_levels.GetDistances(position);
+        if (distances.empty()) continue;
+        if (m_stale == Distances) ProjectPositionDistances(distances, position, m_images);
+        ProjectPositionImages(*m_volume, position, *m_profile, m_images);
+    }
+    m_stale = Panes;
+    return m_images;
+}
+
+void CCTLT_CScan::DrawPanes(Surface& to, const MapAxes& axes) {
+    const bool inch = m_setup && m_setup->IsInch();
+    DrawMapFrame(to, axes, inch);
+    if (!IsShown()) return;
+    const MapImages& images = GetImages();
+    DrawCouplingTrack(to, axes, images.columns, m_levels.GetCoupling());
+    DrawScanScale(to, axes, inch);
+    const auto draw = [&](const QRect& pane, const ByteImage& image, const Palette& colors) {
+        if (m_smooth) SmoothImage(image, m_smoothed);
+        DrawMapImage(to, axes, pane, m_smooth ? m_smoothed : image, colors);
+    };
+    if (axes.ShowsTop()) draw(axes.top, m_amplitude ? images.amplitude : images.distance, GetTopColors());
+    if (axes.ShowsSide()) draw(axes.side, images.side, m_colors.GetFiltered());
+}
+
+void CCTLT_CScan::DrawOverlays(Surface& to, const MapAxes& axes) const {
+    if (!IsShown()) return;
+    if (m_bScanPoint) DrawSectionPoint(to, axes, m_bScanPoint->distance, m_bScanPoint->depth);
+    if (m_cursor && (m_cursorMarked || m_tool == MapToolNone || m_tool == MapToolCursor))
+        DrawMapCursor(to, axes, *m_cursor);
+    DrawMeasurePoints(to, axes, m_points);
+    if (m_tool == MapToolPolygon) m_polygon.Draw(to, axes);
+    if (m_tool == MapToolSegment) DrawSegment(to, axes, m_segmentStart, m_segmentEnd);
+    DrawProfile(to, axes, *m_profile);
+}
+
+void CCTLT_CScan::OnPaint(QPainter& painter) {
+    if (m_stale <= Panes) DrawPanes(m_panes, m_axes);
+    if (m_stale <= Overlays) {
+        m_picture.Copy({}, m_panes, m_panes.Rect());
+        DrawOverlays(m_picture, m_axes);
+    }
+    m_stale = Finished;
+    painter.drawImage(0, 0, m_picture.Image());
+}
+
+QImage CCTLT_CScan::RenderPicture(bool topOnly) {
+    MapAxes axes = m_axes;
+    axes.page = MapPage::Both;
+    const int lowered = IsSmall() ? axes.top.height() + 31 : 0;  // the side view goes below the top view
+    axes.side.translate(0, lowered);
+    Surface picture(m_picture.Width(), topOnly ? axes.top.y() + axes.top.height() + 20 : m_picture.Height() + lowered);
+    DrawPanes(picture, axes);
+    DrawOverlays(picture, axes);
+    return mapstyle::OnWhite(std::move(picture));
+}

@@ -1,0 +1,153 @@
+#include "cscan/MapDrawing.h"
+
+#include "base/DialogFonts.h"
+#include "base/LDBReader.h"
+#include "base/Numbers.h"
+
+namespace {
+
+constexpr ColorRef Black = Rgb(0, 0, 0), White = Rgb(255, 255, 255), Blue = Rgb(0, 0, 255);
+constexpr ColorRef CoupledColor = Rgb(142, 255, 170), LostColor = Rgb(255, 119, 80);
+
+int Below(const QRect& pane) {
+    return pane.y() + pane.height();
+}
+
+}  // namespace
+
+namespace mapstyle {
+
+QString FormatLength(float length, bool inch) {
+    const QString number = TrimEndZeros(FormatNumber(double(length), inch ? 2 : 1));
+    return (number == u"-0" ? QStringLiteral("0") : number) + u' ' + LangText(inch ? Text::Inches : Text::Millimetres);
+}
+
+TextStyle CaptionStyle(TextY y) {
+    return {DialogBoldFont(), Black, TextX::Center, y};
+}
+
+TextStyle EndLabelStyle(TextX x, double angle) {
+    QFont font = DialogFont();
+    font.setPixelSize(9);
+    return {font, Black, x, TextY::Top, angle};
+}
+
+void DrawPane(Surface& to, const QRect& pane) {
+    to.FillRect(pane.adjusted(-1, -1, 1, 1), Blue);
+    to.FillRect(pane, White);
+}
+
+void DrawEndLabels(Surface& to, int x, const QRect& pane, const QString& lower, const QString& upper) {
+    to.Text({x, Below(pane)}, lower, EndLabelStyle(TextX::Left, 90));
+    to.Text({x, pane.y()}, upper, EndLabelStyle(TextX::Right, 90));
+}
+
+void DrawAcross(Surface& to, const QRect& pane, int y, const Pen& pen) {
+    to.Line({pane.x(), y}, {pane.x() + pane.width(), y}, pen);
+}
+
+void DrawDown(Surface& to, const QRect& pane, int x, const Pen& pen) {
+    if (x >= pane.x() - 1 && x <= pane.x() + pane.width()) to.Line({x, pane.y()}, {x, Below(pane)}, pen);
+}
+
+QImage OnWhite(Surface picture) {
+    picture.ReplaceColor(Backdrop, White);
+    return picture.Image();
+}
+
+}  // namespace mapstyle
+
+using namespace mapstyle;
+
+// --- What changes with the scan
+
+void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch) {
+    to.FillRect(to.Rect(), Backdrop);
+    const auto drawPane = [&](const QRect& pane, Text caption, bool captionAbove) {
+        DrawPane(to, pane);
+        to.Text({to.Width() / 2, captionAbove ? pane.y() - 2 : Below(pane) + 2}, LangText(caption),
+                CaptionStyle(captionAbove ? TextY::Bottom : TextY::Top));
+    };
+    const auto drawLabels = [&](const QRect& pane, float lower, float upper) {
+        DrawEndLabels(to, pane.x() - 12, pane, FormatLength(lower, inch), FormatLength(upper, inch));
+    };
+    if (axes.ShowsTop()) drawPane(axes.top, Text::TopView, axes.ShowsSide());
+    if (axes.ShowsSide()) drawPane(axes.side, Text::SideView, false);
+    if (!axes.volume) return;
+    const CScanVolume& volume = *axes.volume;
+    if (axes.ShowsTop()) drawLabels(axes.top, volume.indexStart, volume.indexStart + volume.indexExtent);
+    if (axes.ShowsSide()) drawLabels(axes.side, volume.depthStart + volume.depthExtent, volume.depthStart);
+}
+
+// Between the panes, or above the only one. Where positions share a column, lost coupling wins.
+void DrawCouplingTrack(Surface& to, const MapAxes& axes, const MapColumns& columns,
+                       std::span<const CouplingState> coupling) {
+    const bool between = axes.page == MapPage::Both;
+    const QRect track(axes.top.x(), between ? Below(axes.top) + 1 : axes.top.y() - 18, axes.top.width(),
+                      between ? axes.side.y() - Below(axes.top) - 2 : 17);
+    for (const CouplingState state : {Coupled, CouplingLost}) {
+        for (int position = 0; position < std::ssize(coupling); ++position) {
+            if (coupling[size_t(position)] != state) continue;
+            const int first = columns.GetFirst(position), end = columns.GetEnd(position);
+            const QRect place(axes.XOfColumn(axes.flipped ? end - 1 : first), track.y(), end - first, track.height());
+            if (place.intersects(track)) to.FillRect(place & track, state == Coupled ? CoupledColor : LostColor);
+        }
+    }
+}
+
+void DrawScanScale(Surface& to, const MapAxes& axes, bool inch) {
+    const bool between = axes.page == MapPage::Both;
+    const TextStyle style{DialogFont(), Blue, TextX::Center, between ? TextY::Top : TextY::Bottom};
+    for (const MapTick& tick : axes.GetTicks(inch)) {
+        const int length = tick.label ? 4 : 2;
+        to.Line({tick.x, axes.side.y() - 1 - length}, {tick.x, axes.side.y()}, {Blue});
+        if (between) to.Line({tick.x, Below(axes.top) + length}, {tick.x, Below(axes.top)}, {Blue});
+        if (tick.label)
+            to.Text({tick.x + 2, between ? Below(axes.top) + 7 : axes.top.y() - 6},
+                    TrimEndZeros(FormatNumber(*tick.label, 2)), style);
+    }
+}
+
+void DrawMapImage(Surface& to, const MapAxes& axes, const QRect& pane, const ByteImage& image, const Palette& colors) {
+    to.BlitIndexed(pane.topLeft(), image, QRect(QPoint(axes.scroll, 0), pane.size()), colors, axes.flipped);
+}
+
+// --- What follows the finger
+
+void DrawMapCursor(Surface& to, const MapAxes& axes, int column) {
+    DrawDown(to, axes.GetBothPanes(), axes.XOfColumn(column), CursorPen);
+}
+
+void DrawSectionPoint(Surface& to, const MapAxes& axes, float index, float depth) {
+    if (axes.ShowsTop() && axes.volume->HasIndex(index)) DrawAcross(to, axes.top, axes.YOfIndex(index), CursorPen);
+    if (axes.ShowsSide() && axes.volume->HasDepth(depth)) DrawAcross(to, axes.side, axes.YOfDepth(depth), CursorPen);
+}
+
+void DrawMeasurePoints(Surface& to, const MapAxes& axes, const MeasurePoints& points) {
+    for (size_t which = 0; which < PointPens.size(); ++which) {
+        const Pen& pen = PointPens[which];
+        const MeasurePoint &length = points[which], &index = points[2 + which], &depth = points[4 + which];
+        if (length.set) DrawDown(to, axes.GetBothPanes(), axes.XOfLength(double(length.value)), pen);
+        if (index.set && axes.ShowsTop()) DrawAcross(to, axes.top, axes.YOfIndex(index.value), pen);
+        if (depth.set && axes.ShowsSide()) DrawAcross(to, axes.side, axes.YOfDepth(depth.value), pen);
+    }
+}
+
+void DrawSegment(Surface& to, const MapAxes& axes, float start, std::optional<float> end) {
+    const int from = axes.XOfLength(double(start));
+    DrawDown(to, axes.top, from, CursorPen);
+    if (!end) return;
+    const int until = axes.XOfLength(double(*end)), y = axes.top.y() + axes.top.height() / 2;
+    DrawDown(to, axes.top, until, CursorPen);
+    const auto inSight = [&](int x) { return std::clamp(x, axes.top.x(), axes.top.right()); };
+    to.Line({inSight(from), y}, {inSight(until), y}, CursorPen);
+}
+
+void DrawProfile(Surface& to, const MapAxes& axes, const ProfileSettings& profile) {
+    if (profile.mode == ProfileIndex && axes.ShowsTop()) {
+        DrawAcross(to, axes.top, axes.YOfIndex(profile.indexPosition), DottedPen);
+        DrawDown(to, axes.top, axes.XOfLength(double(profile.scanPosition)), DottedPen);
+    } else if (profile.mode == ProfileDepth && axes.ShowsSide()) {
+        DrawAcross(to, axes.side, axes.YOfDepth(profile.depth) - 1, DottedPen);
+    }
+}

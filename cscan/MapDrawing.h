@@ -1,0 +1,38 @@
+// How the map view and the end view look: frames, scales, and the lines that lie over the pictures. The views call
+// these with their own surfaces.
+#pragma once
+
+#include "cscan/MapAxes.h"
+#include "cscan/MapImages.h"
+#include "platform/Surface.h"
+
+namespace mapstyle {
+
+inline constexpr ColorRef Backdrop = HouseColor::Caption;
+inline constexpr Pen CursorPen{Rgb(255, 0, 255)};  // also for the point of the B-scan, polygon and segment
+inline constexpr Pen DottedPen{Rgb(0, 0, 0), 1, PenStyle::Dot};
+inline constexpr std::array PointPens{Pen{Rgb(0, 255, 0), 2}, Pen{Rgb(255, 0, 0), 2}};  // first, second
+
+QString FormatLength(float length, bool inch);  // with its unit
+TextStyle CaptionStyle(TextY y);
+TextStyle EndLabelStyle(TextX x, double angle);
+
+void DrawPane(Surface& to, const QRect& pane);  // empty, with its frame
+void DrawEndLabels(Surface& to, int x, const QRect& pane, const QString& lower, const QString& upper);
+void DrawAcross(Surface& to, const QRect& pane, int y, const Pen& pen);
+void DrawDown(Surface& to, const QRect& pane, int x, const Pen& pen);
+QImage OnWhite(Surface picture);  // for reports
+
+}  // namespace mapstyle
+
+void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch);  // without a volume: no labels
+void DrawCouplingTrack(Surface& to, const MapAxes& axes, const MapColumns& columns,
+                       std::span<const CouplingState> coupling);
+void DrawScanScale(Surface& to, const MapAxes& axes, bool inch);
+void DrawMapImage(Surface& to, const MapAxes& axes, const QRect& pane, const ByteImage& image, const Palette& colors);
+
+void DrawMapCursor(Surface& to, const MapAxes& axes, int column);
+void DrawSectionPoint(Surface& to, const MapAxes& axes, float index, float depth);
+void DrawMeasurePoints(Surface& to, const MapAxes& axes, const MeasurePoints& points);
+void DrawSegment(Surface& to, const MapAxes& axes, float start, std::optional<float> end);
+void DrawProfile(Surface& to, const MapAxes& axes, const ProfileSettings& profile);

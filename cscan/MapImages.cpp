@@ -1,0 +1,121 @@
+#include "cscan/MapImages.h"
+
+#include <cmath>
+
+#include "base/Numbers.h"
+#include "cscan/LevelImage.h"
+
+namespace {
+
+struct Run {
+    int first, end;
+};
+
+// A cell is at least two pixels high, so that a single echo can be seen.
+Run PixelsOfCell(int pixels, int cells, int cell) {
+    const int first = GetShareEnd(pixels, cells, cell - 1);
+    return {first, std::min(std::max(GetShareEnd(pixels, cells, cell), first + 2), pixels)};
+}
+
+// In the side view such a thin cell ends two pixels later.
+Run PixelsOfDepth(int pixels, int cells, int cell) {
+    const int first = GetShareEnd(pixels, cells, cell - 1), end = GetShareEnd(pixels, cells, cell);
+    return {first, end - first < 2 ? std::min(end + 2, pixels) : end};
+}
+
+Run Reversed(Run run, int pixels) {
+    return {pixels - run.end, pixels - run.first};
+}
+
+void KeepLower(ByteImage& image, Run columns, Run rows, uint8_t level) {
+    for (int y = rows.first; y < rows.end; ++y) {
+        uint8_t* row = image.Row(y);
+        for (int x = columns.first; x < columns.end; ++x) row[x] = std::min(row[x], level);
+    }
+}
+
+void DrawFromTop(ByteImage& image, Run columns, int cells, int cell, uint8_t level) {
+    KeepLower(image, columns, Reversed(PixelsOfCell(image.Height(), cells, cell), image.Height()), level);
+}
+
+Run ColumnsOf(const MapImages& images, int position) {
+    return {images.columns.GetFirst(position), images.columns.GetEnd(position)};
+}
+
+}  // namespace
+
+MapColumns::MapColumns(const CScanVolume& volume, int width) {
+    const int count = volume.positionCount;
+    if (count < 1 || width < 1) return;
+    // Where the steps don't add up to the length, the last position takes what is left.
+    const double step = volume.scanStep, length = volume.scanLength;
+    const bool isEven = std::abs(length - count * step) <= 0.001;
+    const int span = isEven ? width : RoundHalfAway(width * ((count - 1) * step / length));
+    for (int position = 0; position < count - 1; ++position)
+        m_ends.push_back(std::min(GetShareEnd(span, isEven ? count : count - 1, position), width));
+    m_ends.push_back(width);
+}
+
+int MapColumns::PositionAt(int column) const {
+    if (m_ends.empty()) return 0;
+    return int(std::upper_bound(m_ends.begin(), m_ends.end() - 1, column) - m_ends.begin());
+}
+
+int MapColumns::Translate(int column, const MapColumns& other) const {
+    if (other.GetWidth() == GetWidth()) return std::min(column, GetWidth() - 1);
+    const int position = other.PositionAt(column);
+    return (GetFirst(position) + GetEnd(position) - 1) / 2;
+}
+
+void MapImages::Create(const CScanVolume& volume, int width, int topHeight, int sideHeight) {
+    columns = MapColumns(volume, width);
+    amplitude.Create(width, topHeight, Background);
+    distance.Create(width, topHeight, Background);
+    side.Create(width, sideHeight, Background);
+}
+
+void ProjectPositionImages(const CScanVolume& volume, int position, const ProfileSettings& profile, MapImages& images) {
+    const Run columns = ColumnsOf(images, position);
+    const int depths = volume.depthCellCount;
+    const int depthSlice = volume.DepthCellAt(profile.depth), indexSlice = volume.IndexCellAt(profile.indexPosition);
+    std::vector<uint8_t> strongest(size_t(depths), NoData);
+    uint8_t* const ofDepth = strongest.data();
+    for (int index = 0; index < volume.indexCellCount; ++index) {
+        const uint8_t* cells = &volume.At(position, index, 0);
+        uint8_t ofIndex = NoData;
+        for (int depth = 0; depth < depths; ++depth) {
+            ofIndex = std::min(ofIndex, cells[depth]);
+            ofDepth[depth] = std::min(ofDepth[depth], cells[depth]);
+        }
+        DrawFromTop(images.amplitude, columns, volume.indexCellCount, index,
+                    profile.mode == ProfileDepth ? cells[depthSlice] : ofIndex);
+    }
+    const uint8_t* side = profile.mode == ProfileIndex ? &volume.At(position, indexSlice, 0) : ofDepth;
+    for (int depth = 0; depth < depths; ++depth)
+        KeepLower(images.side, columns, PixelsOfDepth(images.side.Height(), depths, depth), side[depth]);
+}
+
+void ProjectPositionDistances(std::span<const uint8_t> distances, int position, MapImages& images) {
+    const int cells = int(distances.size());
+    for (int index = 0; index < cells; ++index)
+        DrawFromTop(images.distance, ColumnsOf(images, position), cells, index, distances[size_t(index)]);
+}
+
+void ProjectEndImage(const CScanVolume& volume, const ProfileSettings& profile, ByteImage& image) {
+    image.Clear(Background);
+    if (volume.cells.empty()) return;
+    const int slice = volume.PositionAt(profile.scanPosition);
+    const Run positions = profile.mode == ProfileIndex ? Run{slice, slice + 1} : Run{0, volume.positionCount};
+    const size_t size = volume.PlaceOf(1, 0, 0);
+    std::vector<uint8_t> section(size, NoData);
+    uint8_t* const strongest = section.data();
+    for (int position = positions.first; position < positions.end; ++position) {
+        const uint8_t* cells = &volume.At(position, 0, 0);
+        for (size_t i = 0; i < size; ++i) strongest[i] = std::min(strongest[i], cells[i]);
+    }
+    for (int depth = 0; depth < volume.depthCellCount; ++depth) {
+        const Run columns = Reversed(PixelsOfCell(image.Width(), volume.depthCellCount, depth), image.Width());
+        for (int index = 0; index < volume.indexCellCount; ++index)
+            DrawFromTop(image, columns, volume.indexCellCount, index, section[volume.PlaceOf(0, index, depth)]);
+    }
+}

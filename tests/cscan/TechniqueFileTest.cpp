@@ -1,0 +1,153 @@
+#include <gtest/gtest.h>
+
+#include "MapScreen.h"
+#include "tests/support/FullDisk.h"
+
+namespace {
+
+const QString Path = "C:\\strip.msc";
+
+QByteArray BytesOf(const QString& path) {
+    FileReader file(path);
+    return file.ReadBytes(file.Size());
+}
+
+template <class T>
+QByteArray Raw(T value) {
+    return QByteArray(reinterpret_cast<const char*>(&value), sizeof value);
+}
+
+// The three lengths that begin the volume's measures.
+qsizetype FindMeasures(const QByteArray& file, const CScanGrid& grid) {
+    return file.indexOf(Raw(grid.scanLength) + Raw(grid.indexExtent) + Raw(grid.depthExtent));
+}
+
+TEST(TechniqueFile, AStripOfEachKindComesBackAndIsSavedAlikeEachTime) {
+    for (const auto& [kind, unit, tag] : {std::tuple(KindSector, UnitMillimetre, "XVERMAVCSE"),
+                                          {KindCurved, UnitInch, "XVERFMPTMC"},
+                                          {KindAsymmetric, UnitMillimetre, "XVERMAVASC"}}) {
+        SCOPED_TRACE(tag);
+        CScanRecord scan = MakeSampleRecord({.kind = kind, .unit = unit, .step = 5, .recorded = false});
+        RecordSampleLines(scan, 18, 22);
+        scan.strips[1]->AddLines(23, 27, false, MakeSampleLine(*scan.strips[1], 23));
+        scan.head.startDate = "5-Mär-2024";
+        scan.head.seconds = kind == KindCurved ? 30 : 0;
+        ASSERT_TRUE(SaveSampleStrip(Path, scan, 1));
+        EXPECT_TRUE(
+            BytesOf(Path).startsWith(tag + Raw<uint16_t>(1) + Raw<int32_t>(unit) + Raw<uint16_t>(11) + "5-M\xE4r"));
+
+        MapScreen first({kind, unit}), second({kind, unit});
+        ASSERT_EQ(first.Open(Path), FileResult::Done);
+        EXPECT_TRUE(std::ranges::equal(first.volume.positions, scan.strips[1]->GetPositionRecords()));
+        EXPECT_EQ(first.volume.indexStart, scan.grid.eastIndexStart);
+        EXPECT_EQ(first.map.GetHead(),
+                  (TechniqueHead{.scanName = "5-Mär-2024",
+                                 .seconds = scan.head.seconds,
+                                 .encoder = kind == KindCurved ? "" : "Wheel",
+                                 .endViewMirror = kind != KindAsymmetric,
+                                 .beamCount = 7,
+                                 .gateStart = scan.ownSetups[1]->GetMeasure()->GetValue(CBaseMeasure::aStart),
+                                 .gateThreshold = 20}));
+
+        first.map.SetFlip(true);
+        first.map.SetDepthWindowEnd(first.volume.depthExtent * 0.8f);
+        for (const MapTool tool : {MapToolCursor, MapToolDepthProfile, MapToolLength}) {
+            first.map.SetTool(tool);
+            first.Tap({200, 280});
+        }
+        first.Tap({300, 280});
+        const QByteArray saved = first.Save();
+        ASSERT_EQ(second.Open(FileReader(saved)), FileResult::Done);
+        EXPECT_TRUE(second.map.RenderPicture(false) == first.map.RenderPicture(false));
+        EXPECT_TRUE(second.endView.RenderPicture() == first.endView.RenderPicture());
+        EXPECT_TRUE(second.Save() == saved);
+        EXPECT_EQ(second.notices.front(),
+                  (MapScreen::Notice{MapPointMoved, first.map.GetMeasurementPoints()[0].value}));
+
+        // The cursor means the same place on a picture of another width.
+        first.map.SetProportionalView(true);
+        ASSERT_EQ(second.Open(FileReader(first.Save())), FileResult::Done);
+        EXPECT_EQ(second.map.GetCursorPositionIndex(), 32);
+    }
+}
+
+TEST(TechniqueFile, OlderVersionsLackExtensionSlotsAndAChangedGainKeepsTheRecordedOne) {
+    CScanRecord scan = MakeSampleRecord({.east = 0, .length = 5, .step = 5});
+    CPulrec& pulrec = *scan.ownSetups[0]->GetPulrec();
+    const float recorded = pulrec.GetValue(CPulrec::Gain);
+    pulrec.SetGain(recorded + 6, false);
+    pulrec.SetGainChange(true, 6);
+    ASSERT_TRUE(SaveSampleStrip(Path, scan));
+    FileWriter state;
+    PlainViewState().WriteViewState(*scan.ownSetups[0], state);
+    for (const int version : {1, 2, 3}) {
+        QByteArray bytes = BytesOf(Path);
+        bytes[10] = char(version);
+        bytes.insert(bytes.size() - state.Position(), QByteArray(4 * (version - 1), 0));
+        MapScreen screen({});
+        FileReader file(bytes);
+        ASSERT_EQ(screen.map.LoadFile(file), FileResult::Done);
+        EXPECT_EQ(file.Left(), state.Position());
+        EXPECT_EQ(screen.map.GetRecordedGain(), recorded);
+        EXPECT_EQ(screen.setup->GetPulrec()->GetValue(CPulrec::Gain), recorded + 6);
+        EXPECT_FALSE(screen.map.IsViewModified());
+    }
+}
+
+TEST(TechniqueFile, WhatIsRefusedLeavesTheMapAsItWas) {
+    const CScanRecord other = MakeSampleRecord({.east = 0, .length = 4, .step = 5});
+    ASSERT_TRUE(SaveSampleStrip(Path, other));
+    const QByteArray good = BytesOf(Path);
+    ASSERT_TRUE(SaveSampleStrip(Path, MakeSampleRecord({.east = 0, .length = 25})));
+    MapScreen screen({});
+    ASSERT_EQ(screen.Open(Path), FileResult::Done);
+    const QByteArray before = screen.Save();
+    const QImage picture = screen.map.RenderPicture(false);
+
+    const qsizetype measures = FindMeasures(good, other.grid), counts = measures + 36, flags = counts + 6;
+    ASSERT_GT(measures, 0);
+    const std::pair<qsizetype, QByteArray> damages[] = {
+        {4, "FMPTMC"},
+        {16, Raw<uint16_t>(0xFFFF)},       // length of the name
+        {measures - 28, Raw<int16_t>(8)},  // more beams than shots
+        {measures, Raw(0.f)},
+        {measures + 16, Raw(std::nanf(""))},
+        {counts, Raw<int16_t>(0)},
+        {counts, Raw<int16_t>(32767)},
+        {counts + 2, Raw<int16_t>(32767) + Raw<int16_t>(32767)},
+        {counts + 4, Raw<int16_t>(-1)},
+        {flags, Raw<int32_t>(0)},                    // more A-scans than positions
+        {flags + 4 * 8, Raw<uint32_t>(0xFFFFFFFF)},  // length of the archive
+        {flags + 4 * 8 + 100, "damage"}};
+    for (const auto& [place, bytes] : damages)
+        EXPECT_EQ(screen.Open(FileReader(QByteArray(good).replace(place, bytes.size(), bytes))), FileResult::Unreadable)
+            << place - measures;
+    QByteArray fewer = good;  // A-scans than positions
+    fewer.replace(counts, 2, Raw<int16_t>(5)).insert(flags, Raw<int64_t>(1));
+    EXPECT_EQ(screen.Open(FileReader(fewer)), FileResult::Unreadable);
+    for (qsizetype size = good.size() - 1; size >= 0; size -= size > good.size() - 30 ? 3 : good.size() / 40)
+        EXPECT_EQ(screen.Open(FileReader(good.left(size))), FileResult::Unreadable) << size;
+    EXPECT_EQ(screen.Open(QString("C:\\missing.msc")), FileResult::Unreadable);
+    EXPECT_EQ(screen.Open(FileReader(QByteArray(good).replace(10, 1, "\4"))), FileResult::Newer);
+    EXPECT_EQ(screen.Open(FileReader(QByteArray(good).replace(12, 1, "\1"))), FileResult::Inch);
+    EXPECT_EQ(MapScreen({.unit = UnitInch}).Open(FileReader(good)), FileResult::Metric);
+
+    EXPECT_TRUE(screen.Save() == before);
+    screen.map.RebuildMap();
+    EXPECT_TRUE(screen.map.RenderPicture(false) == picture);
+    EXPECT_EQ(screen.Open(FileReader(good)), FileResult::Done);
+}
+
+TEST(TechniqueFile, AFailedSaveLeavesTheOldFileWhole) {
+    const CScanRecord scan = MakeSampleRecord({.east = 0, .length = 5, .step = 5, .tofdChannels = {0}});
+    ASSERT_TRUE(SaveSampleStrip(Path, scan));
+    const QByteArray old = BytesOf(Path);
+    EXPECT_FALSE(SaveSampleStrip(Path, scan, 1)) << "a TOFD strip has no set-up";
+    {
+        const FullDisk full(rlim_t(old.size() - 100));
+        EXPECT_FALSE(SaveSampleStrip(Path, scan));
+    }
+    EXPECT_TRUE(BytesOf(Path) == old);
+}
+
+}  // namespace
