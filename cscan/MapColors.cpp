@@ -1,10 +1,10 @@
 #include "cscan/MapColors.h"
 
+#include "cscan/LevelImage.h"
 #include "setup/ScanSetup.h"
 #include "ui/ColorRepresentation.h"
 
 namespace {
-constexpr std::array CodeColors{Rgb(234, 234, 234), Rgb(255, 255, 255), Rgb(0, 0, 0)};  // NoData, Background, Cleared
 }
 
 void MapColors::Build(const ScanSetup* setup, bool dac, int type, int colors, int origin, int interval) {

@@ -169,6 +169,7 @@ void PrintSection(CPrinter& printer, const Section& section, const SetupReportOp
 
 void PrintMarkCell(CPrinter& printer, int row, int column, float points, const QStringList& lines) {
     printer.SelectCell(row, column);
+    printer.SetAlignment(PrintLeft);
     SetFont(printer, points, row == 0 ? FontBold : FontRegular);
     printer.AddText(lines.join(u'\n'));
 }

@@ -9,6 +9,7 @@ constexpr int MostPoints = 9, LeastPoints = 6;
 struct FittedText {
     QFont font;
     QStringList lines;
+    bool isCut = false;
 };
 
 // The first of the forms that fits in the largest font that any of them fits in. `room`: along and across the lines.
@@ -25,7 +26,7 @@ FittedText FitText(const std::vector<QStringList>& forms, QSize room, int points
         }
         if (points > LeastPoints) continue;
         for (QString& line : most) line = metrics.elidedText(line, Qt::ElideRight, room.width());
-        return {font, most};
+        return {font, most, true};
     }
 }
 
@@ -33,13 +34,17 @@ FittedText FitText(const std::vector<QStringList>& forms, QSize room, int points
 
 void DrawStripCaption(Surface& to, const QRect& room, const QStringList& parts, bool selected) {
     constexpr int LevelHeight = 29;  // of a caption that isn't turned
-    const bool turned = room.width() < room.height();
-    const QRect field = turned ? room : room.adjusted(0, std::max(room.height() - LevelHeight, 0), 0, 0);
-    if (selected) to.FillRect(field, Rgb(255, 0, 0));
+    const QRect low = room.adjusted(0, std::max(room.height() - LevelHeight, 0), 0, 0);
+    const std::vector<QStringList> forms{{parts.join(QStringLiteral(" - "))},
+                                         parts.size() == 1 ? parts.front().split(u' ') : parts};
+    const FittedText level = FitText(forms, {low.width() - 2, low.height()}, MostPoints);
+    const FittedText upright = FitText(forms, {room.height() - 4, room.width()}, MostPoints);
+    const bool turned =
+        room.width() < room.height() && (level.isCut || upright.font.pixelSize() > level.font.pixelSize());
 
-    const QStringList oneLine{parts.join(QStringLiteral(" - "))};
-    const FittedText text = turned ? FitText({parts, oneLine}, {field.height() - 4, field.width()}, MostPoints)
-                                   : FitText({oneLine, parts}, {field.width() - 2, field.height()}, MostPoints);
+    const FittedText& text = turned ? upright : level;
+    const QRect& field = turned ? room : low;
+    if (selected) to.FillRect(field, Rgb(255, 0, 0));
     const TextStyle style{.font = text.font,
                           .color = selected ? Rgb(255, 255, 0) : Rgb(0, 0, 80),
                           .x = turned ? TextX::Left : TextX::Center,

@@ -5,8 +5,8 @@
 #include "platform/Button.h"
 #include "platform/Surface.h"
 
-// At the bottom of the room, and turned where that is higher than wide. The parts stand in one line or in one each; the
-// font shrinks from 9 to 6 points, then the text is cut.
+// At the bottom of the room, and turned where a narrow room would make it smaller otherwise. The parts, or the words of
+// a single one, stand in one line or in one each; the font shrinks from 9 to 6 points, then the text is cut.
 void DrawStripCaption(Surface& to, const QRect& room, const QStringList& parts, bool selected);
 
 // All of it takes a finger. Its text stands below the mark, so that it fits above a narrow strip.

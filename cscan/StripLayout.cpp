@@ -8,7 +8,7 @@ namespace {
 
 constexpr int Margin = 6, ScaleWidth = 20, TrackWidth = 10, EastTrackGap = 5, StripGap = 3, GroupGap = 10;
 constexpr int LeastWidth = 4;
-constexpr int LeastTofdWidth = 16;  // holds a caption
+constexpr int LeastTofdWidth = 20;  // holds a caption
 
 // Of each of `count` strips with their gaps; a multiple of 4.
 int ShareWidth(int room, int count) {

@@ -1,9 +1,10 @@
 #include "cscan/StripLook.h"
 
+#include "cscan/LevelImage.h"
 #include "cscan/TechniqueCScanMap.h"
 
 Palette StripLook::MakeColors(const ColorTable& levels) {
-    return MakePalette(levels, {Rgb(234, 234, 234), Rgb(255, 255, 255), Rgb(0, 0, 0)});
+    return MakePalette(levels, CodeColors);
 }
 
 const Palette& StripLook::GetColors(const CBaseCScan& strip, bool dacMode) const {

@@ -22,12 +22,6 @@ QPoint CutToRows(QPoint end, QPoint other, const QRect& rect) {
     return {end.x() + int(int64_t{y - end.y()} * (other.x() - end.x()) / (other.y() - end.y())), y};
 }
 
-// Far beyond any scan, and far from an overflow: marks come from files.
-int ToPixels(double value) {
-    constexpr int Most = 1'000'000;
-    return std::clamp(RoundHalfAway(value), -Most, Most);
-}
-
 }  // namespace
 
 // --- What stays
@@ -136,7 +130,7 @@ void StripPainter::DrawTofdLines(Surface& to) const {
         const QRect& rect = m_layout[i];
         const auto place = [&](QPoint point) {
             const int column = RoundHalfAway(double(point.x()) * rect.width() / strip.GetSampleCount());
-            return QPoint(rect.left() + std::clamp(column, 0, rect.width() - 1), YOf(strip, ToPixels(point.y())));
+            return QPoint(rect.left() + std::clamp(column, 0, rect.width() - 1), YOf(strip, RoundToPixels(point.y())));
         };
         for (const QLine& line : m_look.tofdLines[size_t(*strip.GetSlot())]) {
             const QPoint a = place(line.p1()), b = place(line.p2());
@@ -147,7 +141,9 @@ void StripPainter::DrawTofdLines(Surface& to) const {
 }
 
 std::vector<PlacedMark> StripPainter::PlaceMark(const Mark& mark) const {
-    const auto yAt = [&](float length) { return YOf(m_layout.rows.RowAt(ToPixels(length * m_list.GetUnitLength()))); };
+    const auto yAt = [&](float length) {
+        return YOf(m_layout.rows.RowAt(RoundToPixels(length * m_list.GetUnitLength())));
+    };
     std::vector<PlacedMark> places;
     for (const int code : mark.strips) {
         const std::optional<int> index = m_list.FindCode(code);

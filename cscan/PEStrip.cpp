@@ -1,0 +1,262 @@
+#include "cscan/PEStrip.h"
+
+#include "base/DialogFonts.h"
+#include "base/Numbers.h"
+#include "cscan/ScanRecord.h"
+#include "cscan/StripList.h"
+
+namespace {
+
+constexpr int Left = 25, Top = 25, Margin = 5;
+constexpr int DragTimer = 1;
+constexpr ColorRef Blue = Rgb(0, 0, 255), White = Rgb(255, 255, 255);
+
+}  // namespace
+
+CCTL_PEStrip::CCTL_PEStrip() {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setCursor(Qt::CrossCursor);
+}
+
+CCTL_PEStrip::~CCTL_PEStrip() {
+    DestroyWindow();
+}
+
+void CCTL_PEStrip::OnAttach() {
+    constexpr int BarId = 9525;
+    m_bar.Create({}, 0, {0, 0, 100, CStripScrollBar::Thickness}, this, BarId);
+    m_bar.setCursor(Qt::ArrowCursor);
+}
+
+void CCTL_PEStrip::Bind(CScanRecord& scan, int slot) {
+    m_scan = &scan;
+    m_strip = scan.GetPulseEchoStrip(slot);
+    m_cursor.reset();
+    if (IsWindow()) Arrange();
+}
+
+WindowHandle CCTL_PEStrip::GetListener() const {
+    return GetParentWindow() ? GetParentWindow()->Handle() : WindowHandle();
+}
+
+// --- Places
+
+int CCTL_PEStrip::GetLineCount() const {
+    return m_strip ? m_strip->GetGrid().positionCount : 0;
+}
+
+float CCTL_PEStrip::GetUnitLength() const {
+    return m_strip->GetChannel()->IsInch() ? 25.4f : 1;
+}
+
+QRect CCTL_PEStrip::GetStripRect() const {
+    return {Left, Top, std::max(ClientRect().width() - 2 * Left, 1),
+            std::max(ClientRect().height() - Top - Margin - CStripScrollBar::Thickness, 1)};
+}
+
+int CCTL_PEStrip::XOf(int position, int firstLine) const {
+    return Left + position - m_strip->GetScanOffset() - firstLine;
+}
+
+int CCTL_PEStrip::PositionAt(int x) const {
+    return std::clamp(x, Left, GetStripRect().right()) - XOf(0, GetFirstLine());
+}
+
+void CCTL_PEStrip::Arrange() {
+    const QRect rect = GetStripRect();
+    m_bar.MoveWindow(rect.left(), rect.bottom() + 2, rect.width(), CStripScrollBar::Thickness);
+    m_bar.SetContent(GetLineCount(), rect.width());
+    m_drawn.reset();
+    FollowTools();
+}
+
+void CCTL_PEStrip::OnScroll(bool, ScrollCode code, int position, CWnd*) {
+    if (m_bar.Obey(code, position)) Invalidate();
+}
+
+// --- Tools
+
+void CCTL_PEStrip::SetCursorMode(bool on) {
+    m_cursorMode = on;
+    FollowTools();
+}
+
+void CCTL_PEStrip::SetFrozen(bool frozen) {
+    m_frozen = frozen;
+    if (!frozen) SetCursorMode(false);
+}
+
+void CCTL_PEStrip::StartDefectRange() {
+    CancelDefectRange();
+    m_picking = m_strip != nullptr;
+    FollowTools();
+}
+
+void CCTL_PEStrip::CancelDefectRange() {
+    m_picking = false;
+    m_firstEdge = m_secondEdge = std::nullopt;
+    FollowTools();
+}
+
+void CCTL_PEStrip::FollowTools() {
+    m_cursorMode || m_picking ? Confine(GetStripRect()) : ReleaseConfine();
+    m_firstEdge ? SetTimer(DragTimer, CStripScrollBar::DragInterval) : KillTimer(DragTimer);
+    Invalidate();
+}
+
+void CCTL_PEStrip::TrackPointer(QPoint point) {
+    m_pointer = point;
+    if (!m_strip || !(m_isPressed || GetStripRect().contains(point))) return;
+    const int position = PositionAt(point.x()), offset = m_strip->GetScanOffset();
+    if (m_picking) m_secondEdge = std::min(position, offset + GetLineCount() - 1);
+    Invalidate();
+    if (m_frozen) return;
+    m_cursor = position;
+    const std::vector<int16_t> samples = m_strip->CopyLineWithGain(position - offset);
+    const PulseEchoCursor cursor{position, samples};
+    PulseEchoCursorMoved::To(GetListener(), samples.empty() ? 0 : reinterpret_cast<WParam>(samples.data()), &cursor);
+}
+
+void CCTL_PEStrip::OnLButtonDown(QPoint point) {
+    m_isPressed = m_strip && GetStripRect().contains(point);
+    if (!m_isPressed) return;
+    TrackPointer(point);
+    m_pressSetFirstEdge = m_picking && !m_firstEdge;
+    if (!m_pressSetFirstEdge) return;
+    m_firstEdge = m_secondEdge;
+    FollowTools();
+}
+
+void CCTL_PEStrip::OnMouseMove(QPoint point, Qt::MouseButtons) {
+    TrackPointer(point);
+}
+
+void CCTL_PEStrip::OnLButtonUp(QPoint point) {
+    constexpr int LeastDrag = 10;  // pixels; a tap may slip that far
+    if (!m_isPressed) return;
+    TrackPointer(point);
+    OnCaptureLost();
+    if (m_cursorMode) {
+        m_frozen = true;
+        SetCursorMode(false);
+    }
+    if (!m_firstEdge || (m_pressSetFirstEdge && std::abs(*m_secondEdge - *m_firstEdge) <= LeastDrag)) return;
+    AddMark(std::min(*m_firstEdge, *m_secondEdge), std::max(*m_firstEdge, *m_secondEdge));
+    CancelDefectRange();
+}
+
+void CCTL_PEStrip::OnRButtonDown(QPoint) {
+    const bool wasMarking = m_cursorMode || m_frozen;
+    m_cursorMode = false;
+    CancelDefectRange();
+    if (wasMarking) GetListener().Send(WMU_PE_CURSOR_V);
+}
+
+void CCTL_PEStrip::OnMouseLeave() {
+    if (!m_isPressed) m_pointer.reset();
+}
+
+void CCTL_PEStrip::OnCaptureLost() {
+    m_isPressed = false;
+    m_pointer.reset();
+}
+
+void CCTL_PEStrip::OnTimer(int id) {
+    if (id != DragTimer || !m_pointer) return;
+    const int step = CStripScrollBar::GetDragStep(m_pointer->x(), Left, Left + GetPageLines());
+    if (m_bar.ScrollTo(GetFirstLine() + step)) TrackPointer(*m_pointer);
+}
+
+// The channel tells neither the place across the weld nor a depth in the grid: the mark takes all of both.
+void CCTL_PEStrip::AddMark(int from, int to) {
+    const CScanGrid& grid = m_scan->grid;
+    Mark mark;
+    mark.startLength = float(from) / GetUnitLength();
+    mark.endLength = float(to) / GetUnitLength();
+    mark.endWidth = grid.indexExtent;
+    mark.startDepth = grid.depthStart;
+    mark.endDepth = grid.depthStart + grid.depthExtent;
+    mark.strips = {FirstPulseEchoCode + *m_strip->GetSlot()};
+    m_scan->marks.Append(std::move(mark));
+}
+
+// --- Drawing
+
+void CCTL_PEStrip::OnPaint(QPainter& painter) {
+    const std::pair wanted(GetFirstLine(), m_strip ? m_strip->GetRevision() : 0);
+    if (std::exchange(m_drawn, wanted) != wanted) {
+        DrawStrip(m_background, GetFirstLine(), HouseColor::Caption);
+        m_picture.Create(m_background.Width(), m_background.Height());
+    }
+    m_picture.Copy({}, m_background, m_background.Rect());
+    DrawOverlays(m_picture, GetFirstLine());
+    if (m_secondEdge)
+        DrawMarkBox(m_picture, PlaceRange(m_firstEdge.value_or(*m_secondEdge), *m_secondEdge, GetFirstLine()));
+    painter.drawImage(0, 0, m_picture.Image());
+}
+
+QImage CCTL_PEStrip::RenderPage(int firstLine) const {
+    if (!m_strip) return {};
+    firstLine = std::max(std::min(firstLine, GetLineCount() - GetPageLines()), 0);
+    Surface page;
+    DrawStrip(page, firstLine, White);
+    DrawOverlays(page, firstLine);
+    return page.Image();
+}
+
+void CCTL_PEStrip::DrawStrip(Surface& to, int firstLine, ColorRef background) const {
+    to.Create(ClientRect().width(), ClientRect().height(), background);
+    to.FillRect(GetStripRect().adjusted(-1, -1, 1, 1), Blue);
+    to.FillRect(GetStripRect(), White);
+    if (!m_strip) return;
+    DrawScale(to, firstLine);
+    DrawLines(to, firstLine);
+}
+
+void CCTL_PEStrip::DrawScale(Surface& to, int firstLine) const {
+    const int unitsPerTick = m_strip->GetChannel()->IsInch() ? 2 : 50;
+    const double step = double(unitsPerTick) * GetUnitLength();
+    for (int tick = int(std::ceil((firstLine + m_strip->GetScanOffset()) / step));; ++tick) {
+        const int x = XOf(RoundHalfAway(tick * step), firstLine);
+        if (x > Left + GetPageLines()) return;
+        to.FillRect({x, Top - 5, 1, 4}, Blue);
+        to.Text({x, Top - 5}, QString::number(tick * unitsPerTick),
+                {.font = DialogFont(), .color = Blue, .x = TextX::Center, .y = TextY::Bottom});
+    }
+}
+
+// A quarter turn: each line becomes a column that grows upwards.
+void CCTL_PEStrip::DrawLines(Surface& to, int firstLine) const {
+    const QRect rect = GetStripRect();
+    ByteImage upright(rect.height(), rect.width()), lying(rect.width(), rect.height());
+    m_strip->RenderLines(upright, firstLine, GetLineCount(), true);
+    for (int y = 0; y < lying.Height(); ++y)
+        for (int x = 0; x < lying.Width(); ++x) lying.Row(y)[x] = upright.Row(x)[lying.Height() - 1 - y];
+    to.BlitIndexed(rect.topLeft(), lying, {{}, rect.size()}, *m_strip->GetOwnPalette());
+
+    const auto threshold = m_strip->GetThresholdLine(rect.height());
+    if (!threshold) return;
+    const int y = rect.bottom() - threshold->column;
+    to.Line({Left, y}, {Left + std::clamp(threshold->endLine - firstLine, 0, rect.width()), y},
+            {.color = CPulseEchoStrip::ThresholdColor, .style = PenStyle::Dash});
+}
+
+PlacedMark CCTL_PEStrip::PlaceRange(int from, int to, int firstLine) const {
+    const QRect rect = GetStripRect();
+    return {QRect::span({XOf(from, firstLine), rect.top()}, {XOf(to, firstLine), rect.bottom()}), rect};
+}
+
+void CCTL_PEStrip::DrawOverlays(Surface& to, int firstLine) const {
+    if (!m_strip) return;
+    for (const Mark& mark : m_scan->marks.GetMarks()) {
+        if (std::ranges::count(mark.strips, FirstPulseEchoCode + *m_strip->GetSlot()) == 0) continue;
+        PlacedMark placed = PlaceRange(RoundToPixels(mark.startLength * GetUnitLength()),
+                                       RoundToPixels(mark.endLength * GetUnitLength()), firstLine);
+        placed.number = mark.number;
+        DrawMarkBox(to, placed);
+        DrawMarkLabel(to, placed);
+    }
+    const QRect rect = GetStripRect();
+    const int x = m_cursor ? XOf(*m_cursor, firstLine) : 0;
+    if (x > rect.left() && x <= rect.right()) to.Line({x, rect.top()}, {x, rect.bottom() + 1}, MarkerPen);
+}

@@ -1,0 +1,83 @@
+// The strip of one pulse-echo channel of a recorded scan, lying from left to right with one pixel for each millimetre,
+// with its marks and a cursor. The channel's review owns the window and hears from it as StripNotice.h says. It makes a
+// picture of its own and changes nothing in the scan but the list of marks.
+#pragma once
+
+#include "cscan/MarkDrawing.h"
+#include "cscan/StripNotice.h"
+#include "cscan/StripScrollBar.h"
+
+class CPulseEchoStrip;
+struct CScanRecord;
+
+class CCTL_PEStrip : public CWnd {
+ public:
+    CCTL_PEStrip();
+    ~CCTL_PEStrip() override;
+
+    // Before or after Create; the scan must outlive the window. Without a channel in that slot the strip stays empty.
+    void Bind(CScanRecord& scan, int slot);
+    int GetLineCount() const;
+    QRect GetStripRect() const;
+    int GetFirstLine() const { return m_bar.GetFirst(); }
+
+    // --- MARK: the cursor follows the pointer; in cursor mode the next tap places it and freezes it there.
+    void SetCursorMode(bool on);
+    void SetFrozen(bool frozen);  // false also ends the cursor mode
+    bool IsFrozen() const { return m_frozen; }
+
+    // --- ADD DEFECT: two taps, or one drag, give the ends of a new mark.
+    void StartDefectRange();
+    void CancelDefectRange();
+    bool IsPickingRange() const { return m_picking; }
+
+    // --- Report: the window on white, from that line on; the last page begins earlier, so that it is full.
+    int GetPageLines() const { return GetStripRect().width(); }
+    QImage RenderPage(int firstLine) const;
+
+ protected:
+    void OnAttach() override;
+    void OnSize(int, int) override { Arrange(); }
+    void OnPaint(QPainter& painter) override;
+    void OnScroll(bool vertical, ScrollCode code, int position, CWnd* bar) override;
+    void OnTimer(int id) override;
+
+    void OnLButtonDown(QPoint point) override;
+    void OnLButtonUp(QPoint point) override;
+    void OnRButtonDown(QPoint point) override;
+    void OnMouseMove(QPoint point, Qt::MouseButtons buttons) override;
+    void OnMouseLeave() override;
+    void OnCaptureLost() override;
+
+ private:
+    // Positions are millimetres along the scan, the channel's offset included.
+    int XOf(int position, int firstLine) const;
+    int PositionAt(int x) const;
+    float GetUnitLength() const;
+    WindowHandle GetListener() const;
+
+    void Arrange();
+    void FollowTools();
+    void TrackPointer(QPoint point);
+    void AddMark(int from, int to);
+
+    void DrawStrip(Surface& to, int firstLine, ColorRef background) const;
+    void DrawScale(Surface& to, int firstLine) const;
+    void DrawLines(Surface& to, int firstLine) const;
+    void DrawOverlays(Surface& to, int firstLine) const;
+    PlacedMark PlaceRange(int from, int to, int firstLine) const;
+
+    CScanRecord* m_scan = nullptr;
+    const CPulseEchoStrip* m_strip = nullptr;
+
+    std::optional<int> m_cursor;
+    bool m_cursorMode = false, m_frozen = false;
+    bool m_picking = false;
+    std::optional<int> m_firstEdge, m_secondEdge;  // the second one follows the pointer
+    std::optional<QPoint> m_pointer;               // none: the finger is lifted, or the mouse elsewhere
+    bool m_isPressed = false, m_pressSetFirstEdge = false;
+
+    CStripScrollBar m_bar{30, 100};
+    Surface m_background, m_picture;
+    std::optional<std::pair<int, uint64_t>> m_drawn;  // first line and revision of the strip in the background
+};

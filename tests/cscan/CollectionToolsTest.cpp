@@ -1,0 +1,288 @@
+// Selection, marker, MARK and DEFECTS of the strip collection, and the tools of the pulse-echo window; all by finger.
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+#include "CollectionBench.h"
+#include "cscan/PEStrip.h"
+#include "tests/support/TestHome.h"
+
+namespace {
+
+using Collection = CCTL_CScanCollection;
+constexpr QRgb Magenta = qRgb(255, 0, 255), LabelFace = qRgb(94, 0, 0);
+
+// Row 0 is at -20 mm.
+class Tools : public testing::Test, public CollectionBench {
+ protected:
+    enum Strip { West, Overlap, East, Tofd, Echo };
+
+    Tools() : CollectionBench({.length = 400, .step = 10, .tofdChannels = {-20}, .pulseEchoChannels = {15}}) {}
+    ~Tools() override { MarkDialogs::Get() = {}; }
+
+    void MarkArea(QPoint from, QPoint to) {
+        strips.SetTool(Collection::DefectsTool);
+        DragOver(strips, from, to);
+        EXPECT_EQ(strips.GetTool(), Collection::NoTool);
+        EXPECT_FALSE(strips.IsConfined());
+    }
+    QRgb ColorAt(QPoint point) { return strips.Render().pixel(point); }
+    std::vector<int16_t> Line(int strip, int line) { return MakeSampleLine(strips.GetStrip(strip), line); }
+};
+
+}  // namespace
+
+TEST_F(Tools, ATapSelectsAndShowsEachStripsOwnLine) {
+    EXPECT_EQ(strips.GetSelectedStrip(), Overlap);
+    TapOn(strips, At(East, 40));
+    EXPECT_EQ(TakeHeard(), (QStringList{"selected 0 0 -1", "row 40"}));
+    EXPECT_EQ(beams[scan.ownSetups[1].get()], Line(East, 20));
+    EXPECT_EQ(composed, 1);
+    EXPECT_EQ(ColorAt(At(West, 40)), Magenta);
+    EXPECT_EQ(ColorAt(At(East, 5, -1)), qRgb(200, 0, 0));
+
+    TapOn(strips, At(Tofd, 10));
+    EXPECT_EQ(TakeHeard(), (QStringList{"selected 1 0 0", "a-scan", "row 10"}));
+    EXPECT_EQ(aScan, Line(Tofd, 10));
+    EXPECT_EQ(strips.CopyTofdLineAtMarker(), aScan);
+    EXPECT_TRUE(beams[scan.ownSetups[0].get()].empty()) << "the other probes begin at row 20";
+
+    DragOver(strips, At(Echo, 10), At(Echo, 60));
+    EXPECT_EQ(aScan, Line(Echo, 25));
+    TakeHeard();
+    TapOn(strips, At(West, -10));
+    TapOn(strips, {2, 150});
+    EXPECT_EQ(TakeHeard(), QStringList{"selected 0 0 -1"}) << "a caption selects, the scale does nothing";
+    EXPECT_EQ(strips.GetSelectedStrip(), West);
+    EXPECT_EQ(strips.GetMarkerPosition(), 60);
+}
+
+TEST_F(Tools, AGainChangeReachesStripAndBeams) {
+    strips.SetMarkerPosition(45, true);
+    const QImage before = strips.Render();
+    for (const float change : {6.f, 0.f}) {
+        scan.ownSetups[0]->GetPulrec()->SetGainChange(change != 0, change);
+        strips.RenderStrips(scan.ownSetups[0].get());
+        strips.ShowAScansAt();
+        EXPECT_EQ(strips.Render() == before, change == 0);
+        EXPECT_EQ(beams[scan.ownSetups[0].get()] == Line(West, 25), change == 0);
+    }
+}
+
+TEST_F(Tools, MarkFixesTheMarkerUntilItIsSwitchedOff) {
+    strips.SetTool(Collection::MarkTool);
+    strips.SetTool(Collection::DefectsTool);
+    EXPECT_EQ(strips.GetTool(), Collection::MarkTool);
+    TapOn(strips, At(West, 77));
+    EXPECT_FALSE(strips.IsConfined());
+    EXPECT_EQ(strips.GetSelectedStrip(), Overlap);
+    TakeHeard();
+    TapOn(strips, At(Echo, 120));
+    EXPECT_EQ(TakeHeard(), (QStringList{"selected 0 1 0", "a-scan"}));
+    EXPECT_EQ(aScan, Line(Echo, 42));
+    strips.SetMarkerPosition(435, true);
+    EXPECT_EQ(strips.GetMarkerPosition(), 77);
+
+    strips.SetTool(Collection::NoTool);
+    EXPECT_EQ(strips.GetMarkerPosition(), Collection::NoMarker);
+    strips.SetTool(Collection::MarkTool);
+    strips.SetTool(Collection::NoTool);
+    EXPECT_FALSE(strips.IsConfined());
+    EXPECT_EQ(TakeHeard(), QStringList{});
+
+    strips.SetTool(Collection::MarkTool);
+    TapOn(strips, At(West, 30), Qt::RightButton);
+    EXPECT_EQ(TakeHeard(), QStringList{"cleared"});
+    EXPECT_EQ(strips.GetTool(), Collection::NoTool);
+}
+
+TEST_F(Tools, DefectsMeasuresFromTheStartOfTheScanAndStaysInItsStrip) {
+    strips.SetMarkerPosition(200, true);
+    const int width = strips.GetLayout()[East].width();
+    MarkArea(At(East, 150, width / 2), At(West, 120));
+    ASSERT_EQ(scan.marks.GetCount(), 1);
+    const Mark& mark = scan.marks.GetMarks().front();
+    EXPECT_EQ((std::array{mark.startLength, mark.endLength, mark.startWidth}), (std::array{100.f, 130.f, 0.f}));
+    EXPECT_FLOAT_EQ(mark.endWidth, scan.grid.indexExtent / 2);
+    EXPECT_EQ(mark.strips, std::vector{8});
+    EXPECT_EQ(strips.GetMarkerPosition(), 200);
+    EXPECT_EQ(ColorAt(At(East, 121, 1)), LabelFace);
+    EXPECT_EQ(ColorAt(At(East, 150, 3)), Magenta);
+    strips.Render().save(TestHome::KeptFolder() + "/strips-mark.png");
+
+    MarkArea(At(West, 40), At(West, 2, 30));
+    EXPECT_EQ(scan.marks.GetMarks().back().startLength, 0) << "the rows above hold no lines";
+}
+
+TEST_F(Tools, DefectsWithoutAnAreaAddsNothing) {
+    MarkArea(At(West, 50), At(West, 50));
+    MarkArea(At(West, 50, -2), At(West, 90));
+    MarkArea(At(Tofd, 50), At(Tofd, 90));
+    for (const bool byButton : {true, false}) {
+        strips.SetTool(Collection::DefectsTool);
+        SendMouse(strips, QEvent::MouseButtonPress, At(West, 50));
+        byButton ? strips.SetTool(Collection::NoTool)
+                 : SendMouse(strips, QEvent::MouseButtonRelease, At(West, 60), Qt::RightButton);
+        SendMouse(strips, QEvent::MouseButtonRelease, At(West, 90, 30));
+        EXPECT_FALSE(strips.IsConfined());
+    }
+    EXPECT_EQ(scan.marks.GetCount(), 0);
+}
+
+TEST_F(Tools, TheViewScrollsUnderAnAreaThatIsDraggedToItsEdge) {
+    const int bottom = strips.GetLayout().height - 1;
+    strips.SetTool(Collection::DefectsTool);
+    QApplication::processEvents();  // the tool places the pointer
+    SendMouse(strips, QEvent::MouseButtonPress, At(West, 100));
+    const QPoint edge = At(West, bottom, 30);
+    SendMouse(strips, QEvent::MouseMove, edge);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return strips.GetFirstRow() + bottom == 434; }, 20000));
+    SendMouse(strips, QEvent::MouseButtonRelease, edge);
+    ASSERT_EQ(scan.marks.GetCount(), 1);
+    EXPECT_EQ(scan.marks.GetMarks().front().startLength, 80);
+    EXPECT_EQ(scan.marks.GetMarks().front().endLength, 399);
+    EXPECT_EQ(ColorAt(At(West, strips.GetFirstRow() + 1, 6)), LabelFace) << "the number stays in sight";
+}
+
+TEST_F(Tools, TheDialogsGetTheStripAndTheNearestNumber) {
+    std::vector<const ScanSetup*> setups;
+    MarkDialogs::Get().complete = [&](CWnd*, Mark& mark, const MarkedStrip& strip) {
+        EXPECT_FALSE(strips.IsConfined());
+        EXPECT_EQ(strip.volume->positionCount, 400);
+        EXPECT_EQ(std::ssize(strip.distanceRows), 400 * scan.grid.indexCellCount);
+        setups.push_back(strip.setup);
+        mark.comment = "Crack";
+        return setups.size() > 1;
+    };
+    std::vector<int> chosen;
+    MarkDialogs::Get().list = [&](CWnd*, MarkList&, int number, auto&&...) { chosen.push_back(number); };
+    MarkArea(At(Overlap, 50), At(Overlap, 90, 40));
+    for (const int top : {50, 50, 80}) MarkArea(At(East, top), At(East, 190, 40));
+    EXPECT_EQ(setups.front(), scan.ownSetups[0].get());
+    EXPECT_EQ(setups.back(), scan.ownSetups[1].get());
+    ASSERT_EQ(scan.marks.GetCount(), 3);
+    EXPECT_EQ(scan.marks.GetMarks().back().comment, "Crack");
+
+    for (const int row : {29, 30, 70, 115, 116}) TapOn(strips, At(East, row, 10));
+    strips.SetShowMarkNumbers(false);
+    TapOn(strips, At(East, 85, 10));
+    EXPECT_EQ(chosen, (std::vector{2, 2, 3}));
+}
+
+TEST_F(Tools, ADoubleTapOpensWhatTheStripStandsFor) {
+    for (const int strip : {West, Overlap, Tofd, Echo}) {
+        TapOn(strips, At(strip, 50));
+        SendMouse(strips, QEvent::MouseButtonDblClick, At(strip, 50));
+        SendMouse(strips, QEvent::MouseButtonRelease, At(strip, 50));
+    }
+    EXPECT_EQ(TakeHeard().filter("open"), (QStringList{"open West 1.bsc", "open TOFD 0", "open echo 0"}));
+}
+
+TEST_F(Tools, TofdLinesStayInTheirStrip) {
+    const QImage before = strips.Render();
+    strips.SetTofdDefectLines(0, {{150, 200, 150, 399}});
+    const QRect strip = strips.GetLayout()[Tofd];
+    EXPECT_EQ(ColorAt(At(Tofd, 230, strip.width() / 2)), qRgb(32, 32, 224));
+    const QRect below(0, strip.bottom() + 2, 790, 4);
+    EXPECT_EQ(strips.Render().copy(below), before.copy(below));
+}
+
+// --- The pulse-echo window
+
+namespace {
+
+class LyingStrip : public CWnd {
+ public:
+    explicit LyingStrip(float length, MeasureUnit unit = UnitMillimetre)
+        : scan(
+              MakeSampleRecord({.east = 0, .unit = unit, .length = length, .step = 10, .pulseEchoChannels = {0, 15}})) {
+        Create({}, 0, {0, 0, 450, 200}, nullptr);
+        strip.Bind(scan, 1);
+        strip.Create({}, WndVisible, ClientRect(), this);
+    }
+    ~LyingStrip() override { DestroyWindow(); }
+    QPoint At(int line) const { return strip.GetStripRect().topLeft() + QPoint(line - strip.GetFirstLine(), 60); }
+
+    CScanRecord scan;
+    CCTL_PEStrip strip;
+    int position = -1, releases = 0;
+    std::vector<int16_t> samples;
+
+ protected:
+    LResult OnMessage(int message, WParam, LParam second) override {
+        releases += message == WMU_PE_CURSOR_V;
+        if (message != WMU_PE_CURSOR_H) return 0;
+        const PulseEchoCursor& cursor = *PulseEchoCursorMoved::From(second);
+        position = cursor.position;
+        samples.assign(cursor.samples.begin(), cursor.samples.end());
+        return 0;
+    }
+};
+
+}  // namespace
+
+TEST(PulseEchoWindow, TheCursorFollowsUntilMarkFreezesIt) {
+    LyingStrip window(100);
+    TapOn(window.strip, window.At(200));
+    EXPECT_TRUE(window.samples.empty());
+    window.strip.SetCursorMode(true);
+    DragOver(window.strip, window.At(10), window.At(25));
+    TapOn(window.strip, window.At(60));
+    EXPECT_EQ(window.position, 40);
+    EXPECT_EQ(window.samples, MakeSampleLine(*window.scan.GetPulseEchoStrip(1), 25));
+    EXPECT_EQ(window.strip.Render().pixel(window.At(25)), Magenta);
+    EXPECT_FALSE(window.strip.IsConfined());
+
+    TapOn(window.strip, window.At(60), Qt::RightButton);
+    EXPECT_EQ(window.releases, 1);
+    window.strip.SetCursorMode(true);
+    window.strip.SetFrozen(false);
+    for (const int line : {50, 60}) TapOn(window.strip, window.At(line));
+    EXPECT_EQ(window.position, 75);
+}
+
+TEST(PulseEchoWindow, TwoTapsOrOneDragAddAMark) {
+    for (const MeasureUnit unit : {UnitMillimetre, UnitInch}) {
+        LyingStrip window(600, unit);
+        window.strip.StartDefectRange();
+        TapOn(window.strip, window.At(300));
+        window.strip.CancelDefectRange();
+        EXPECT_FALSE(window.strip.IsConfined());
+
+        window.strip.StartDefectRange();
+        DragOver(window.strip, window.At(90), window.At(93));
+        window.strip.SendScroll(false, ScrollLineForward, 0, nullptr);
+        TapOn(window.strip, window.At(40));
+        window.strip.StartDefectRange();
+        DragOver(window.strip, window.At(200), window.At(260));
+        EXPECT_FALSE(window.strip.IsPickingRange());
+
+        std::vector<long> ends;
+        for (const Mark& mark : window.scan.marks.GetMarks()) {
+            EXPECT_EQ(mark.strips, std::vector{14});
+            for (const float end : {mark.startLength, mark.endLength})
+                ends.push_back(std::lround(end * (unit ? 25.4 : 1)));
+        }
+        EXPECT_EQ(ends, (std::vector<long>{55, 105, 215, 275}));
+        EXPECT_EQ(window.strip.Render().pixel(window.At(201).x(), window.strip.GetStripRect().top() + 1), LabelFace);
+    }
+}
+
+TEST(PulseEchoWindow, PagesLeaveWindowAndStripAlone) {
+    LyingStrip window(600);
+    const uint64_t revision = window.scan.GetPulseEchoStrip(1)->GetRevision();
+    const QRect rect = window.strip.GetStripRect();
+    const QImage first = window.strip.RenderPage(0);
+    window.strip.Render().save(TestHome::KeptFolder() + "/strips-lying.png");
+    EXPECT_EQ(first.copy(rect), window.strip.Render().convertToFormat(QImage::Format_RGB32).copy(rect));
+    EXPECT_EQ(first.pixel(window.At(25).x(), rect.bottom() - 5), qRgb(160, 160, 160)) << "the bar grows upwards";
+    EXPECT_EQ(window.strip.RenderPage(400), window.strip.RenderPage(200));
+    EXPECT_NE(window.strip.RenderPage(400), first);
+    EXPECT_EQ(window.strip.GetFirstLine(), 0);
+    EXPECT_EQ(window.scan.GetPulseEchoStrip(1)->GetRevision(), revision);
+
+    LyingStrip single(1);
+    TapOn(single.strip, single.At(0));
+    EXPECT_EQ(single.position, 15);
+    EXPECT_FALSE(single.strip.RenderPage(0).isNull());
+}

@@ -1,0 +1,95 @@
+// The report of a C-scan: pictures of the strips, settings, marks.
+#include <gmock/gmock.h>
+
+#include <QFile>
+
+#include "CollectionBench.h"
+#include "cscan/ScanReport.h"
+#include "report/PdfReport.h"
+#include "tests/report/ReadReport.h"
+#include "tests/support/TestHome.h"
+
+namespace {
+
+void Keep(const CPrinter& printer, const QString& name) {
+    QFile file(TestHome::KeptFolder() + "/" + name);
+    if (file.open(QIODevice::WriteOnly)) file.write(report::MakePdf(printer.GetContent()));
+}
+
+}  // namespace
+
+TEST(ScanReport, PiecesOfThePictureHoldEveryLineInTheColoursOfTheScreen) {
+    CollectionBench bench({.west = 2, .tofdChannels = {-20}, .coupling = true});
+    bench.scan.ownSetups[0]->GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacOn);
+    bench.strips.SetDacMode(true);
+    bench.strips.SetPalette(PaletteRedToYellow, 255, 1, 1, true);
+    bench.strips.SetSmooth(true);
+    const QImage screen = bench.strips.Render().convertToFormat(QImage::Format_RGB32);
+    const StripLayout layout = bench.strips.GetLayout();
+
+    bench.strips.MoveWindow(0, 0, 790 - CStripScrollBar::Thickness, 365);  // the picture has no scroll bar
+    for (const auto& [first, end] : {std::pair(0, 25), {25, 50}}) {
+        const QImage piece = bench.strips.RenderStripsForPrint(first, end == 50 ? -1 : end);
+        ASSERT_EQ(piece.height(), 100 + 25 + 20);
+        for (int strip = 0; strip < bench.strips.GetStripCount(); ++strip) {
+            const int top = 100 + layout.rows.RowOf(bench.strips.GetStrip(strip), 0);
+            const QRect lines(layout[strip].left(), top, layout[strip].width(), 25);
+            EXPECT_EQ(piece.copy(lines), screen.copy(lines.translated(0, first))) << strip << " from " << first;
+        }
+        EXPECT_EQ(piece.pixel(layout[3].left() - 1, 110), qRgb(0, 0, 0)) << "nothing is selected on paper";
+    }
+    bench.strips.RenderStripsForPrint(0, -1).save(TestHome::KeptFolder() + "/strips-print.png");
+    EXPECT_TRUE(bench.strips.RenderStripsForPrint(50, -1).isNull());
+}
+
+TEST(ScanReport, EveryChannelHasItsSectionsAlsoBehindAnEmptySlot) {
+    CScanRecord scan = MakeSampleRecord({.tofdChannels = {0, 0}, .pulseEchoChannels = {0}, .recorded = false});
+    scan.strips.clear();
+    scan.hub->ClearDiffractionChannel(0);
+    scan.ownSetups[1]->GetPulrec()->SetItemValue(CPulrec::Gain, 41);
+    for (const bool newPage : {true, false}) {
+        CPrinter printer({});
+        printer.SetPageSetup(false, false, 25, 20, 25, 20);
+        printer.AddText("Before\n");
+        PrintSetupReport(printer, scan, {.source = "C:\\Weld.crs", .newPage = newPage});
+        EXPECT_EQ(BodyLines(printer).filter(" - "),
+                  (QStringList{"West - West 1.bsc", "East - East 1.bsc", "TOFD 2 - C:\\Sets\\TOFD 2.par",
+                               "Conventional - TOFD 2.par", "Conventional - Echo 1.par"}));
+        EXPECT_TRUE(BodyLines(printer).contains("C:\\Weld.crs -> East 1.bsc"));
+        EXPECT_EQ(PageBreaksOf(printer).size(), newPage ? 3u : 2u);
+        const auto tables = TablesOf(printer);
+        ASSERT_EQ(tables.size(), 7u);
+        EXPECT_EQ(CellLines(tables[2], 0, 0), (QStringList{"BASICS:", "Gain=41 dB"}));
+        for (const size_t column : {0u, 1u, 2u, 3u}) EXPECT_EQ(CellLines(tables[2], 3, column).size(), 3);
+        EXPECT_THAT(CellLines(tables[6], 1, 1).join(' ').toStdString(), testing::HasSubstr("=30 mm"));
+        if (newPage) Keep(printer, "scan-settings.pdf");
+    }
+}
+
+TEST(ScanReport, MarksWithTheirSizesThreeToAPage) {
+    CScanRecord scan = MakeSampleRecord({.west = 3, .east = 3, .step = 10, .recorded = false});
+    EXPECT_EQ(GetMarkPageCount(scan, 3), 0);
+    Mark mark{10, 40, 5, 10, 2, 8.5f, -1, "Crack\r\n\r\nat the root", {7, 13}};
+    for (int i = 0; i < 6; ++i) scan.marks.Append(mark);
+    EXPECT_EQ(GetMarkPageCount(scan, 3), 2);
+    mark.strips = {7, 9, 11, 8, 10, 12, 4};
+    scan.marks.Append(mark);
+    EXPECT_EQ(GetMarkPageCount(scan, 3), 3);
+
+    CPrinter printer({});
+    printer.SetPageSetup(false, false, 25, 20, 25, 20);
+    PrintMarks(printer, scan, 3);
+    Keep(printer, "scan-marks.pdf");
+    EXPECT_EQ(PageBreaksOf(printer).size(), 2u);
+    EXPECT_EQ(BodyLines(printer).filter("-----").size(), 5);
+    EXPECT_TRUE(BodyLines(printer).join('|').contains("Comments: Crack|at the root"));
+    const auto tables = TablesOf(printer);
+    EXPECT_EQ(CellLines(tables[0], 1, 1).first(), "West - West 1.bsc");
+    EXPECT_EQ(CellLines(tables[0], 1, 2),
+              (QStringList{"Length: 10.0 mm - 40.0 mm", "Width: 5.0 mm - 10.0 mm", "Depth: 2.0 mm - 8.5 mm"}));
+    EXPECT_EQ(CellLines(tables[0], 1, 3),
+              (QStringList{"Defect Length: 30.0 mm", "Defect Width: 5.0 mm", "Area: 1.5 cm²"}));
+    EXPECT_EQ(CellLines(tables[6], 0, 0), QStringList{"#7"});
+    EXPECT_EQ(CellLines(tables[6], 1, 2), (QStringList{"East - East 3.bsc", "Overlap"}));
+    EXPECT_EQ(CellLines(tables[6], 1, 3).size(), 6);
+}
