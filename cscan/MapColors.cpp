@@ -4,9 +4,6 @@
 #include "setup/ScanSetup.h"
 #include "ui/ColorRepresentation.h"
 
-namespace {
-}
-
 void MapColors::Build(const ScanSetup* setup, bool dac, int type, int colors, int origin, int interval) {
     if (m_custom && setup) {
         const CColorRepresentation& own = *setup->GetColorRepresentation();
