@@ -128,6 +128,8 @@ void CCTL_ScanObject::Activate(bool review) {
 
 void CCTL_ScanObject::TakeData(std::span<const int16_t> samples, bool frozen) {
     m_view->TakeDataBlock(samples, frozen, !IsShownSelf());
+    // No frame may follow a later step: a file names the gain that its samples were taken with.
+    if (!frozen) m_view->SetReferenceGain(m_setup->GetPulrec()->GetValue(CPulrec::Gain));
 }
 
 // The control stays grey until the screen has got the first frame with the new gain.
@@ -164,7 +166,7 @@ const ScanFileKind& CCTL_ScanObject::GetFileKind() const {
 }
 
 WriteResult CCTL_ScanObject::SaveToFile(const QString& path) {
-    if (!m_review) return m_view->SaveToFile(path, m_setup->GetPulrec()->GetValue(CPulrec::Gain), nullptr);
+    if (!m_review) return m_view->SaveToFile(path, m_view->GetReferenceGain(), nullptr);
     const std::vector<QString> noMarkerTexts(3);
     const ScanSnapshotRecord shown = m_view->CaptureSnapshot(noMarkerTexts, noMarkerTexts);
     return m_view->SaveToFile(path, m_view->GetReferenceGain(), &shown);

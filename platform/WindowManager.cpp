@@ -244,7 +244,9 @@ bool WindowManager::FilterKey(QWidget* receiver, QKeyEvent& event) {
     m_keys.push_back(&event);
     const QPointer<QWidget> guard(receiver);
     const UiHost::Key key{VirtualKeyOf(event), event.type() == QEvent::KeyPress, IsRepeated(event)};
-    const bool forPopup = std::exchange(m_popupKey, false) || QApplication::activePopupWidget();
+    // The choice in a list may have run a dialog, with keys of its own, before the press arrives.
+    const bool taken = key.down && event.timestamp() != 0 && event.timestamp() == m_popupKeyTime;
+    const bool forPopup = std::exchange(m_popupKey, false) || taken || QApplication::activePopupWidget();
     if (!(m_keyFilter && key.code != 0 && !forPopup && m_keyFilter(key)) && guard) {
         // A disabled control does not keep its dialog from hearing Escape.
         QWidget* target = receiver;
@@ -284,6 +286,7 @@ bool WindowManager::eventFilter(QObject* receiver, QEvent* event) {
                    FilterKey(static_cast<QWidget*>(receiver), static_cast<QKeyEvent&>(*event));
         case QEvent::ShortcutOverride:
             // Comes before the press. An open list takes its key here already, and may be closed at the press.
+            if (QApplication::activePopupWidget()) m_popupKeyTime = static_cast<QKeyEvent*>(event)->timestamp();
             m_popupKey = QApplication::activePopupWidget() || (m_popupKey && receiver->isWidgetType());
             return false;
         case QEvent::Leave:

@@ -107,8 +107,9 @@ class WindowManager final : public QObject {
     std::function<bool(const UiHost::Key&)> m_keyFilter;
     std::vector<const QEvent*> m_keys;  // being delivered; they come by again for each parent
     int m_releasedKey = 0;
-    quint64 m_released = 0;   // time of the event
-    bool m_popupKey = false;  // the key that is about to come belongs to an open list or menu
+    quint64 m_released = 0;      // time of the event
+    quint64 m_popupKeyTime = 0;  // of the last key that an open list took
+    bool m_popupKey = false;     // the key that is about to come belongs to an open list or menu
     bool m_wait = false;
     bool m_waitShown = false;
     int m_waitSuspended = 0;

@@ -3,8 +3,8 @@
 #include "base/LDBReader.h"
 #include "base/Progress.h"
 #include "beam/ComputeShot.h"
-#include "link/AcquisitionHub.h"
 #include "link/ExtraBeams.h"
+#include "link/InstrumentSession.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -17,6 +17,7 @@ const DialogTemplate Template = {200, "", {800, 600}, Items};
 
 enum Icon { IconBack = 182, IconNext = 188, IconFreeze = 213 };
 constexpr int KeyCodeFreeze = KeyCodeF1 + 5, KeyCodeNext = KeyCodeF1 + 7;
+constexpr int LinkTimer = 1, LinkTimerMs = 250;
 
 void ComputeBeams(const std::vector<CCTLT_BScan*>& views) {
     const SendBlock silence;  // they go to the instrument all at once
@@ -55,6 +56,7 @@ bool CDLG_BScan::OnInitDialog() {
     CloseProgress();
     AppState::Get().bScanScreenActive = true;  // from now on new tiles keep the operator's gain and gate
     GoLive(LiveBScanMode);
+    SetTimer(LinkTimer, LinkTimerMs);
     return false;
 }
 
@@ -132,6 +134,11 @@ void CDLG_BScan::OnConvBlock() {
         if (!samples.empty()) channel->SetLiveSamples(samples);
     }
     m_tiles.ShowTofdTrace();
+}
+
+// Without a link no picture would follow another gain.
+void CDLG_BScan::OnTimer(int) {
+    if (!InstrumentSession::Get()->IsUp()) m_tiles.GetList().SetParamControlsBusy(true);
 }
 
 void CDLG_BScan::Freeze(bool frozen) {

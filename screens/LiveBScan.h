@@ -22,6 +22,7 @@ class CDLG_BScan : public CLiveScreen {
     void OnConvBlock() override;
     void OnLeaving() override;
     void OnCommand(int id, int code, CWnd* control) override;
+    void OnTimer(int id) override;
     void OnScroll(bool vertical, ScrollCode code, int position, CWnd* bar) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 

@@ -20,7 +20,10 @@ NoDataSign::NoDataSign()
     setAttribute(Qt::WA_OpaquePaintEvent);
     // Without a window manager, whatever opens later lies on top.
     if (QGuiApplication::platformName() != QLatin1String("offscreen")) {
-        m_stayOnTop.callOnTimeout(this, [this] { raise(); });
+        m_stayOnTop.callOnTimeout(this, [this] {
+            raise();
+            update();  // an idle program sends its requests to the X server only with a paint
+        });
     }
 }
 

@@ -239,6 +239,7 @@ TEST_F(LiveBScan, ALostCouplingShowsAndALostLinkLeavesTheWayBack) {
 
     simulator.reset();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !session->IsUp(); }, 30000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !Tile(0).GetChild(CCTLT_Tile::IdGain)->IsEnabledSelf(); }, 30000));
     const BoxAnswers noLink({"OK"});
     Press(CDLG_BScan::IdNext);
     Press(CDLG_BScan::IdBack);
