@@ -32,7 +32,9 @@ void PrintLines(CPrinter& printer, int row, int column, const QStringList& lines
 }
 
 void PrintTitle(CPrinter& printer, const QString& title) {
-    printer.NewParagraph();
+    // No empty line at the top of a page: an asymmetric weld needs all of it.
+    const auto& before = printer.GetContent().body;
+    if (!before.empty() && !std::holds_alternative<report::PageBreak>(before.back())) printer.NewParagraph();
     printer.SetFontSize(16);
     printer.SetFontStyle(FontBold);
     printer.AddText(title);

@@ -23,6 +23,13 @@ int FlagsFor(const QString& text, const QFontMetrics& metrics) {
     return fits ? CellFlags : Qt::TextWrapAnywhere;
 }
 
+// A number stays in one line with its unit.
+QString WithUnitBound(QString line) {
+    const qsizetype blank = line.lastIndexOf(u' ');
+    if (blank > 0 && line.at(blank - 1).isDigit()) line[blank] = QChar::Nbsp;
+    return line;
+}
+
 // The first half of the lines goes into the left column.
 std::vector<Row> MakeRows(const QStringList& lines, const QFontMetrics& metrics) {
     const auto heightOf = [&metrics](const QString& text) {
@@ -32,7 +39,7 @@ std::vector<Row> MakeRows(const QStringList& lines, const QFontMetrics& metrics)
     const qsizetype count = (lines.size() + 1) / 2;
     std::vector<Row> rows;
     for (qsizetype row = 0; row < count; ++row) {
-        const QString left = lines[row], right = lines.value(count + row);
+        const QString left = WithUnitBound(lines[row]), right = WithUnitBound(lines.value(count + row));
         rows.push_back({left, right, std::max({LeastRowHeight, heightOf(left), heightOf(right)})});
     }
     return rows;

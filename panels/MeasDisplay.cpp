@@ -42,7 +42,8 @@ bool CDLG_MeasDisplay::OnInitDialog() {
 }
 
 void CDLG_MeasDisplay::OnOK() {
-    TellOwner(WMU_SCAN_REDRAW);
+    // The panel belongs to the whole screen, and outlasts a tile that is closed.
+    HasOwner() ? TellOwner(WMU_SCAN_REDRAW) : DestroyWindow();
 }
 
 LResult CDLG_MeasDisplay::OnMessage(int message, WParam wParam, LParam lParam) {

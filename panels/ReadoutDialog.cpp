@@ -34,6 +34,7 @@ void CReadoutDialog::OnCommand(int id, int code, CWnd* control) {
     if (code != CmdClicked) return;
     if (id == IdClose) return OnOK();
     if (id != IdFlank) return CDialogNC::OnCommand(id, code, control);
+    if (!m_setup) return;
     m_setup->GetMeasure()->ForceItemValue(CBaseMeasure::MeasMode, m_flank.IsChecked() ? AtFlank : AtTop);
     TellOwner(WMU_MEAS_REFRESH);
 }

@@ -4,6 +4,7 @@
 
 #include "base/DialogNC.h"
 #include "panels/MeasDisp.h"
+#include "setup/AScanLink.h"
 #include "ui/SmallButton.h"
 
 class ScanSetup;
@@ -19,7 +20,8 @@ class CReadoutDialog : public CDialogNC {
     using CDialogNC::CDialogNC;
 
     void Serve(CWnd& owner, ScanSetup& setup);  // before the window opens
-    ScanSetup& GetSetup() const { return *m_setup; }
+    ScanSetup& GetSetup() const { return *m_setup.Get(); }
+    bool HasOwner() const { return m_owner.IsWindow(); }
     void TellOwner(int message) const { m_owner.Send(message, 0, 0); }
 
     void DoDataExchange() override;
@@ -28,7 +30,7 @@ class CReadoutDialog : public CDialogNC {
 
  private:
     WindowHandle m_owner;
-    ScanSetup* m_setup = nullptr;
+    AScanRef<ScanSetup> m_setup;
     CCTL_MeasDisp m_readout;
     CButton m_flank{ButtonKind::CheckBox};
     CSmallButton m_close;

@@ -7,12 +7,37 @@
 #include "platform/Paths.h"
 
 namespace {
-constexpr int ConnectMilliseconds = 5000;
+// Seconds for which the server may be silent. The program stands still meanwhile; the library would wait for minutes.
+constexpr int ListPatience = 3, JobPatience = 15;
+
+using Connection = std::unique_ptr<http_t, void (*)(http_t*)>;
+
+// None: the server doesn't run.
+Connection Connect(int patience) {
+    // Without this CUPS would ask for a password on a terminal that nobody sees, and wait for ever.
+    cupsSetPasswordCB2([](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; },
+                       nullptr);
+    Connection server(
+        httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, patience * 1000, nullptr),
+        httpClose);
+    if (server) httpSetTimeout(server.get(), patience, nullptr, nullptr);
+    return server;
 }
 
+// The library's own calls try again and again, and in the end report that a printer doesn't exist.
+bool Answers(http_t& server) {
+    ipp_t* answer = cupsDoRequest(&server, ippNewRequest(IPP_OP_CUPS_GET_DEFAULT), "/");
+    const bool answered = answer || httpError(&server) != ETIMEDOUT;
+    ippDelete(answer);
+    return answered;
+}
+}  // namespace
+
 PrintQueues ListPrintQueues() {
+    const Connection server = Connect(ListPatience);
+    if (!server || !Answers(*server)) return {};
     cups_dest_t* all = nullptr;
-    const int count = cupsGetDests2(CUPS_HTTP_DEFAULT, &all);
+    const int count = cupsGetDests2(server.get(), &all);
     PrintQueues queues;
     for (const cups_dest_t& queue : std::span(all, static_cast<size_t>(count))) {
         if (queue.instance) continue;  // only another set of options for a queue that is listed too
@@ -24,15 +49,9 @@ PrintQueues ListPrintQueues() {
 }
 
 bool SubmitPdf(const QString& printer, const QString& file, const QString& title, bool letter, QString& reason) {
-    // Without this CUPS would ask for a password on a terminal that nobody sees, and wait for ever.
-    cupsSetPasswordCB2([](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; },
-                       nullptr);
-    // Asked first, because without its server the library reports that the printer doesn't exist.
-    const std::unique_ptr<http_t, void (*)(http_t*)> server(
-        httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, ConnectMilliseconds, nullptr),
-        httpClose);
-    if (!server) {
-        reason = QStringLiteral("The print service (CUPS) is not running.");
+    const Connection server = Connect(JobPatience);
+    if (!server || !Answers(*server)) {
+        reason = QStringLiteral("The print service (CUPS) %1.").arg(server ? "does not answer" : "is not running");
         return false;
     }
     const auto fail = [&] {

@@ -120,6 +120,7 @@ bool WindowManager::IsActivating() {
 // The system reports late what Activate has told the windows already. Until it has caught up, other windows that it
 // names are on the way there.
 void WindowManager::SystemActivated(CWnd* window) {
+    KeepPanelsAbove(*window);
     if (IsActivating()) {
         const auto found = std::find_if(m_expected.begin(), m_expected.end(),
                                         [&](const Expected& e) { return e.window == window->Handle(); });
@@ -172,6 +173,12 @@ void WindowManager::Raise(CWnd* window) {
     if (!window->isVisible()) return;
     if (HasStackingOrder()) window->raise();
     for (CWnd* owned : std::vector<CWnd*>(window->m_owned)) Raise(owned);
+}
+
+// Some window managers lift a modal window that is touched or activated even above the panels that it owns.
+void WindowManager::KeepPanelsAbove(const CWnd& window) {
+    if (!window.isModal() || IsBlocked(&window)) return;
+    for (CWnd* owned : std::vector<CWnd*>(window.m_owned)) Raise(owned);
 }
 
 CWnd* WindowManager::MainWindow() const {

@@ -72,6 +72,7 @@ class WindowManager final : public QObject {
     };
     Aim AimOf(QWidget* receiver, const QMouseEvent& event) const;
     Aim AimConfined(CWnd& confined, QWidget* receiver, const QMouseEvent& event) const;
+    void KeepPanelsAbove(const CWnd& window);
     void BeginPress(CWnd& window, QWidget* target);
     void EndPress(const CWnd* inside);
     void Forward(const Aim& aim, QEvent::Type type, const QMouseEvent& event);

@@ -139,6 +139,7 @@ void WindowManager::BeginPress(CWnd& window, QWidget* target) {
     const CWnd* const pressed = WindowOf(target);
     m_pressed = pressed ? pressed->Handle() : WindowHandle();
     CWnd* const top = window.GetTopWindow();
+    KeepPanelsAbove(*top);
     if (m_active != top->Handle() && !top->testAttribute(Qt::WA_ShowWithoutActivating)) Activate(top);
 }
 

@@ -112,6 +112,20 @@ TEST_F(PanelDialogs, FlankWritesTheModeAndTheOwnerClosesThePanel) {
     EXPECT_EQ(host.messages, (std::vector<Told>{{WMU_MEAS_REFRESH, 0, 0}, {WMU_SCAN_REDRAW, 0, 0}}));
 }
 
+TEST_F(PanelDialogs, ThePanelStillClosesWhenItsTileAndSetupAreGone) {
+    auto setup = MakeSampleWeld({.kind = KindSector});
+    CWnd tile;
+    tile.Create({}, WndVisible, {0, 0, 300, 200}, &host);
+    CDLG_MeasDisplay panel;
+    panel.Open(tile, *setup, "name", tile);
+    setup.reset();
+    Host::Touch(*panel.GetChild(CReadoutDialog::IdFlank));
+    tile.DestroyWindow();
+    ASSERT_TRUE(panel.IsWindow());
+    Host::Touch(*panel.GetChild(CReadoutDialog::IdClose));
+    EXPECT_FALSE(panel.IsWindow());
+}
+
 TEST_F(PanelDialogs, TheGateThatWasTriedGoesBack) {
     const auto setup = MakeSampleWeld({.kind = KindSector, .reviewCopy = true});
     CAScanPainter own;

@@ -1,11 +1,11 @@
-#include "panels/InstrumentReport.h"
-
 #include <gtest/gtest.h>
 
 #include "link/AcquisitionHub.h"
 #include "link/Tofd.h"
 #include "panels/GeometryReport.h"
+#include "panels/InstrumentReport.h"
 #include "panels/SetupPictures.h"
+#include "report/PageLayout.h"
 #include "tests/panels/SampleWeld.h"
 #include "tests/report/ReadReport.h"
 
@@ -122,6 +122,17 @@ TEST(WeldSection, HoldsBothPlatesAndLeavesTheHeaderAlone) {
     EXPECT_EQ(PicturesOf(plain).size(), 1U);
     EXPECT_EQ(TablesOf(plain).size(), 1U);
     EXPECT_TRUE(PageBreaksOf(plain).empty());
+}
+
+TEST(WeldSection, AnAsymmetricWeldFitsOnePageUnderTwoTitleLines) {
+    CPrinter printer({});
+    printer.SetPageSetup(false, false, 25, 20, 25, 20);
+    printer.BeginTitle();
+    printer.SetFontSize(22);
+    printer.AddText("Product\nReport");
+    printer.EndTitle();
+    PrintWeldGeometry(printer, *MakeSampleWeld({.kind = KindAsymmetric}), "Weld", true);
+    EXPECT_EQ(report::LayOutPages(printer.GetContent(), report::Medium::Paper).size(), 1U);
 }
 
 TEST(SetupPictures, TheWeldLooksAlikeInBothUnits) {

@@ -113,6 +113,19 @@ TEST(Printing, EveryFailureIsToldOnceWithItsReason) {
     EXPECT_TRUE(cups.Jobs().empty());
 }
 
+TEST(Printing, AServerThatHangsHasNoPrinters) {
+    const QTemporaryDir folder("/tmp/cups-XXXXXX");
+    const QByteArray path = folder.filePath("socket").toUtf8();
+    http_addrlist_t* address = httpAddrGetList(path.constData(), AF_LOCAL, nullptr);
+    const int silent = httpAddrListen(&address->addr, 0);
+    ASSERT_GE(silent, 0);
+    cupsSetServer(path.constData());
+
+    EXPECT_TRUE(ReportPrinter().isEmpty());  // and the test ends: left alone, the library waits for minutes
+    httpAddrClose(&address->addr, silent);
+    httpAddrFreeList(address);
+}
+
 TEST(Printing, AHeaderAloneIsNoReport) {
     BoxAnswers none({});
     CPrinter printer({ReportTarget::Word, "C:\\a.docx"});
