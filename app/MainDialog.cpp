@@ -145,8 +145,6 @@ LResult CKORVELVorlDlg::OnMessage(int message, WParam wParam, LParam lParam) {
             return 0;
         case WMU_THREAD_DONE:
             DialogTree::RemoveThread(ThreadDone::FromOrNull(wParam), true);
-            [[fallthrough]];
-        case WMU_PP_REFRESH:
             // The browser, from which viewers are opened, has commands that depend on them.
             return m_screen ? m_screen->Send(message, wParam, lParam) : 0;
         default:

@@ -3,8 +3,8 @@
 #include <iterator>
 
 #include "app/LargeMenu.h"
-#include "app/PlainScreen.h"
 #include "link/ConnectScreen.h"
+#include "postproc/Postprocessing.h"
 #include "screens/AddScan.h"
 #include "screens/BScanPreview.h"
 #include "screens/LiveBScan.h"
@@ -44,23 +44,17 @@ OwnedWindow<CChildDialog> MakePreview(const NextScreen& screen, CWnd* parent) {
     return MakeWindow<CDLG_BScanPreview>(parent, screen.fromSet, screen.fromLive);
 }
 
-// Stands where a screen is not part of the program yet: its name, and the ways that lead on from it.
-OwnedWindow<CChildDialog> MakePlain(const NextScreen& screen, CWnd* parent) {
-    const auto leads = [&](int choice) { return GetNextScreen(screen.number, choice).has_value(); };
-    return MakeWindow<CPlainScreen>(parent, screen.number, leads(ChoiceBack), leads(ChoiceNext));
-}
-
 using Maker = OwnedWindow<CChildDialog> (*)(const NextScreen&, CWnd*);
 // By screen number.
 constexpr Maker Makers[] = {
-    nullptr,               // numbers begin at 1
-    Make<CDLG_Connect>,    // connect
-    Make<CDLG_LargeMenu>,  // large menu
-    Make<CDLG_AddScan>,    // scan set-up picker
-    MakePreview,           // preview
-    Make<CDLG_BScan>,  // live B-scan
-    Make<CDLG_CScan>,             // live C-scan
-    MakePlain,             // post-processing browser
+    nullptr,                    // numbers begin at 1
+    Make<CDLG_Connect>,         // connect
+    Make<CDLG_LargeMenu>,       // large menu
+    Make<CDLG_AddScan>,         // scan set-up picker
+    MakePreview,                // preview
+    Make<CDLG_BScan>,           // live B-scan
+    Make<CDLG_CScan>,           // live C-scan
+    Make<CDLG_Postprocessing>,  // post-processing browser
 };
 
 }  // namespace

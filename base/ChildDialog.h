@@ -23,7 +23,7 @@ class CChildDialog : public CBaseDialog {
     // Takes the parent's client area as it is, and lays out.
     void FitToParent();
     // The window around the screen became active or inactive: the screen hears the keys then.
-    void SetActive(bool active) { TakeKeys(active); }
+    virtual void SetActive(bool active) { TakeKeys(active); }
     void SetScreenTitle(const QString& title);  // follows the product title in the main window's caption
     const QString& GetScreenTitle() const { return m_title; }
     // Ends the screen: 1 back, 2 next, 3 alternative. It takes no more input until the main dialog has changed it.

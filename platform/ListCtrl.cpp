@@ -122,6 +122,10 @@ int CListCtrl::GetColumnWidth(int column) const {
     return m_tree->columnWidth(column);
 }
 
+void CListCtrl::StretchColumn(int column) {
+    m_tree->header()->setSectionResizeMode(column, QHeaderView::Stretch);
+}
+
 QTreeWidgetItem* CListCtrl::Item(int row) const {
     return m_tree->topLevelItem(row);
 }
@@ -264,6 +268,14 @@ void CListCtrl::EnsureVisible(int row) {
 
 void CListCtrl::ScrollToLeft() {
     m_tree->horizontalScrollBar()->setValue(0);
+}
+
+int CListCtrl::GetTopRow() const {
+    return RowOf(m_tree->itemAt(0, 0));
+}
+
+void CListCtrl::SetTopRow(int row) {
+    if (QTreeWidgetItem* item = Item(row)) m_tree->scrollToItem(item, QAbstractItemView::PositionAtTop);
 }
 
 void CListCtrl::Sort(const std::function<int(qintptr, qintptr)>& compare) {

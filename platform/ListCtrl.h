@@ -28,6 +28,7 @@ class CListCtrl : public CQtControl {
     void SetColumnTitle(int column, const QString& title);
     void SetColumnWidth(int column, int width);
     int GetColumnWidth(int column) const;
+    void StretchColumn(int column);  // from now on it takes what the others leave
 
     // Answers the row; beyond the end: appended.
     int InsertItem(int row, const QString& text, qintptr data = 0);
@@ -53,6 +54,8 @@ class CListCtrl : public CQtControl {
     void SetSelectionMark(int row);
     void EnsureVisible(int row);
     void ScrollToLeft();
+    int GetTopRow() const;  // the first one in sight; -1: none
+    void SetTopRow(int row);
 
     // Negative: `a` comes first. The selection stays with its row, nothing is told.
     void Sort(const std::function<int(qintptr a, qintptr b)>& compare);

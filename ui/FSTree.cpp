@@ -144,6 +144,10 @@ void CFSTree::FitColumn() {
     m_tree->header()->setMinimumSectionSize(view.sizeHintForColumn(0));
 }
 
+void CFSTree::ExpandChoice() {
+    if (m_chosen) m_chosen->setExpanded(true);
+}
+
 void CFSTree::Refresh() {
     if (IsChoiceGone()) DropChoice();
     ReadPlaces();
@@ -172,7 +176,8 @@ void CFSTree::ReadPlaces() {
 void CFSTree::ReadFolders(QTreeWidgetItem& item) {
     const QString path = PathOf(item);
     QStringList names = Paths::FindFolders(path);
-    std::stable_sort(names.begin(), names.end(), [](const QString& a, const QString& b) { return CompareNames(a, b) < 0; });
+    std::stable_sort(names.begin(), names.end(),
+                     [](const QString& a, const QString& b) { return CompareNames(a, b) < 0; });
     for (int i = item.childCount(); i-- > 0;)
         if (!names.contains(item.child(i)->text(0))) Remove(item.child(i));
     for (int i = 0; i < names.size(); ++i) {

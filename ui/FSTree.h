@@ -17,6 +17,7 @@ class CFSTree : public CQtControl {
     QString GetItemPath() const;
     // Opens the tree up to the folder and selects it. False, and the selection stays: there is no such folder here.
     bool SelectPath(const QString& path);
+    void ExpandChoice();
     void Refresh();  // folders came or went
 
  protected:

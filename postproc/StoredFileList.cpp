@@ -1,0 +1,93 @@
+#include "postproc/StoredFileList.h"
+
+#include <sys/stat.h>
+
+#include <QFile>
+#include <ctime>
+
+#include "base/AppState.h"
+#include "base/DialogFonts.h"
+#include "platform/Paths.h"
+#include "postproc/Viewers.h"
+#include "ui/NameOrder.h"
+
+namespace {
+
+enum Column { NameColumn, TypeColumn, DateColumn };
+
+bool ComesBefore(const QString& a, const QString& b) {
+    return CompareNames(a, b) < 0;
+}
+
+// Local time, as "24/12/2026  16:08".
+QString FormatDate(qint64 seconds) {
+    const auto time = time_t(seconds);
+    tm local{};
+    localtime_r(&time, &local);  // QDateTime would read the time zone anew for each file
+    return QString::asprintf("%02d/%02d/%d  %02d:%02d", local.tm_mday, local.tm_mon + 1, local.tm_year + 1900,
+                             local.tm_hour, local.tm_min);
+}
+
+}  // namespace
+
+void StoredFileList::OnAttach() {
+    CTouchList::OnAttach();
+    setFont(DialogFont());  // with the larger one of other lists the three columns don't fit
+    DeleteAllColumns();
+    for (const int width : {IsSmallScreenMode() ? 115 : 130, 0, 104}) AddColumn({}, width);
+    StretchColumn(TypeColumn);
+}
+
+void StoredFileList::LoadTexts() {
+    SetColumnTitle(NameColumn, LangText(Text::FileName));
+    SetColumnTitle(TypeColumn, LangText(Text::FileType));
+    SetColumnTitle(DateColumn, LangText(Text::DateModified));
+}
+
+std::vector<StoredFileList::File> StoredFileList::ReadFolder(const QString& folder) {
+    QStringList names = Paths::FindFiles(folder, "*");
+    names.removeIf([](const QString& name) { return !FindViewer(name); });
+    std::stable_sort(names.begin(), names.end(), ComesBefore);
+    const QString native = Paths::ToNative(folder) + '/';
+    std::vector<File> files;
+    for (const QString& name : names) {
+        struct stat status {};
+        if (stat(QFile::encodeName(native + name).constData(), &status) == 0) files.push_back({name, status.st_mtime});
+    }
+    return files;
+}
+
+void StoredFileList::ShowFolder(const QString& folder) {
+    std::vector<File> files = ReadFolder(folder);
+    if (std::exchange(m_folder, folder) != folder) {
+        Fill(std::move(files));
+        return SetTopRow(0);
+    }
+    if (files == m_files) return;  // the finger that has activated the window may be on a row
+
+    const QString chosen = GetItemText(GetSelection(), NameColumn), top = GetItemText(GetTopRow(), NameColumn);
+    Fill(std::move(files));
+    Select(FindRow(chosen));
+    // When the file at the top has gone, the next one takes its place.
+    const auto next = std::ranges::lower_bound(m_files, top, ComesBefore, &File::name);
+    SetTopRow(std::min(int(next - m_files.begin()), GetCount() - 1));
+}
+
+void StoredFileList::Fill(std::vector<File> files) {
+    m_files = std::move(files);
+    DeleteAllItems();
+    for (const File& file : m_files) {
+        const int row = AddItem(file.name);
+        SetItemText(row, TypeColumn, LangText(FindViewer(file.name)->typeText));
+        SetItemText(row, DateColumn, FormatDate(file.modified));
+    }
+}
+
+int StoredFileList::FindRow(const QString& name) const {
+    const auto found = std::ranges::find(m_files, name, &File::name);
+    return found == m_files.end() ? -1 : int(found - m_files.begin());
+}
+
+QString StoredFileList::GetChosenPath() const {
+    return GetSelection() < 0 ? QString() : Paths::Join(m_folder, GetItemText(GetSelection(), NameColumn));
+}

@@ -1,0 +1,33 @@
+#include "postproc/Viewers.h"
+
+#include "platform/Paths.h"
+#include "settings/PulrecScreens.h"
+#include "setup/CustomColor.h"
+
+namespace {
+
+OwnedWindow<CBaseDialog> MakePaletteEditor(const QString& path) {
+    return MakeWindow<CDLG_CustomColor>(CustomColorOptions{.file = path});
+}
+
+constexpr Viewer Viewers[] = {
+    {"kclr", Text::ColorFiles, MakePaletteEditor},      // palette
+    {"par", Text::PulrecFiles, MakePulrecReview},       // set-up for a plate
+    {"prt", Text::PulrecFiles, MakePulrecReview},       // for a pipe
+    {"ptc", Text::TofdSettingFiles, MakePulrecReview},  // TOFD pair on a pipe
+    {"ptf", Text::TofdSettingFiles, MakePulrecReview},  // on a plate
+    {"pta", Text::TofdSettingFiles, MakePulrecReview},  // on an asymmetric weld
+};
+
+}  // namespace
+
+std::span<const Viewer> GetViewers() {
+    return Viewers;
+}
+
+const Viewer* FindViewer(const QString& path) {
+    const QString extension = Paths::Extension(path);
+    for (const Viewer& viewer : GetViewers())
+        if (extension.compare(QLatin1String(viewer.extension), Qt::CaseInsensitive) == 0) return &viewer;
+    return nullptr;
+}
