@@ -105,7 +105,7 @@ QImage CutOut(const QRegion& inside, const PolygonSource& source) {
 std::optional<PolygonStatistics> CountPolygon(const QPolygon& corners, const PolygonSource& source) {
     const ByteImage& image = source.images.amplitude;
     const QRegion inside = QRegion(corners, Qt::WindingFill) & QRect(0, 0, image.Width(), image.Height());
-    Tally tally(size_t(source.amplitude ? NoData : source.volume.depthCellCount));
+    Tally tally(size_t(source.amplitude ? int{NoData} : source.volume.depthCellCount));
     int pixels = 0;
     for (const QRect& part : inside)
         for (int y = part.top(); y <= part.bottom(); ++y)

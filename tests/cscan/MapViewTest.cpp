@@ -284,6 +284,24 @@ TEST(MapView, OnePositionAndNoScanAreShownWithoutHarm) {
     EXPECT_TRUE(screen.Save().isEmpty());
 }
 
+TEST(MapView, InALargerWindowThePanesGrowAndTheMarksKeepTheirPlaces) {
+    SampleMap screen;
+    const QPointF flaw = screen.FindStrongest(25);
+    const QRgb color = screen.ColorAt(screen.OnSide(21, flaw.y()));
+    screen.map.SetTool(MapToolCursor);
+    screen.Tap(screen.OnTop(29.9, 20));
+    screen.map.MoveWindow(0, 0, 800, 576);
+    EXPECT_EQ(screen.map.GetAxes().side, QRect(12, 302, 770, 248));
+    EXPECT_EQ(screen.map.GetCursorPositionIndex(), 29);
+    EXPECT_EQ(screen.ColorAt(screen.OnSide(21, flaw.y())), color);
+
+    const SectionPosition point{20, 100};  // too deep for the side view
+    screen.map.ShowBScanPoint(&point);
+    EXPECT_EQ(screen.ColorAt(screen.OnTop(5, 20)), qRgb(255, 0, 255));
+    screen.map.ShowBScanPoint(nullptr);
+    EXPECT_EQ(screen.ColorAt(screen.OnTop(5, 20)), Grey);
+}
+
 class MapTools : public testing::TestWithParam<bool> {};
 INSTANTIATE_TEST_SUITE_P(SmallScreen, MapTools, testing::Bool());
 
@@ -331,10 +349,10 @@ TEST_P(MapTools, EachWorksByTapsAlone) {
     const uint8_t level = strongest(map.GetImages().side);
     for (const bool hits : {true, false}) {
         use(MapToolIndexProfile, {hits ? screen.OnTop(25, flaw.x()) : screen.OnTop(10, 45)});
-        EXPECT_EQ(strongest(map.GetImages().side), hits ? level : NoData);
+        EXPECT_EQ(strongest(map.GetImages().side), hits ? level : uint8_t{NoData});
         EXPECT_EQ(screen.EndColorAt(flaw) != Grey, hits);
         use(MapToolDepthProfile, {screen.OnSide(25, hits ? flaw.y() : 2)});
-        EXPECT_EQ(strongest(map.GetImages().amplitude), hits ? level : NoData);
+        EXPECT_EQ(strongest(map.GetImages().amplitude), hits ? level : uint8_t{NoData});
         EXPECT_EQ(strongest(map.GetImages().side), level);
     }
 }

@@ -1,8 +1,8 @@
 // The strips of a C-scan, to try them by hand.
 //     strip_window            records: start kvorl_instrument_sim --pattern weld --speed 10 before. With
 //                             --model m600t --conv-channels 2 there are a TOFD and a pulse-echo strip, too
-//     strip_window FILE.crs   shows a result, without an instrument
-// A double tap on a pulse-echo strip of a result shows it lying.
+//     strip_window FILE       shows a result (crs) or a map (msc, tmc, cas), without an instrument
+// In a result, a double tap shows a pulse-echo strip lying, and the strip of a set-up as a map.
 #include <QApplication>
 #include <QTemporaryDir>
 
@@ -16,6 +16,7 @@
 #include "platform/Static.h"
 #include "platform/UiHost.h"
 #include "tests/cscan/LiveStrips.h"
+#include "tests/strips/MapWindow.h"
 #include "tests/support/ConnectInstrument.h"
 #include "ui/FileDialogEx.h"
 #include "ui/FingerStyle.h"
@@ -39,6 +40,8 @@ class StripWindow : public LiveStrips {
     ~StripWindow() override { DestroyWindow(); }
 
     void Open(const QString& path) {
+        for (const int kind : {KindSector, KindCurved, KindAsymmetric})
+            if (path.endsWith(GetTechniqueExtension(kind), Qt::CaseInsensitive)) return OpenMap(path, kind);
         auto scan = std::make_unique<CScanRecord>();
         FileReader file(path);
         StartProgress(ProgressLoading, ScanFileSteps);
@@ -73,6 +76,7 @@ class StripWindow : public LiveStrips {
         if (message == WMU_PE_CURSOR_V || (message == WMU_CSCAN_POINT && first == StripMarkerCleared))
             SwitchMark(false);
         if (message == WMU_STRIP_INDEX) ShowLying(int(first));
+        if (message == WMU_STRIP_COMMAND) ShowAsMap(StripCommand::From(first));
         const LResult result = LiveStrips::OnMessage(message, first, second);
         if (collection.GetState() == Collection::Recording) ShowPosition(RoundHalfAway(position));
         return result;
@@ -118,11 +122,25 @@ class StripWindow : public LiveStrips {
         m_buttons[StartButton].SetText("Back");
     }
 
+    void OpenMap(const QString& path, int kind) {
+        m_map = MakeWindow<MapWindow>(this, kind);
+        const FileResult result = m_map->Open(path);
+        if (result == FileResult::Done) return;
+        m_map.reset();
+        TellFileResult(this, result);
+    }
+    void ShowAsMap(const CBaseCScan& strip) {
+        const int kind = strip.GetScanSetup()->GetScanKind();
+        const QString path = AppState::Get().dataFolder + "\\Strip." + GetTechniqueExtension(kind);
+        PlainViewState views;
+        if (CheckSaved(this, SaveStripFile(path, *m_opened, strip, views))) OpenMap(path, kind);
+    }
+
     QString AskForResult(bool open) {
         FileQuestion question;
         question.open = open;
         question.extension = "crs";
-        question.filter = "C-scan results (*.crs)|*.crs||";
+        question.filter = "C-scan results (*.crs)|*.crs|" + QString(open ? "Maps|*.msc;*.tmc;*.cas||" : "|");
         question.folder = AppState::Get().dataFolder;
         question.name = open ? "" : "Trial.crs";
         return AskForFile(this, question);
@@ -144,6 +162,7 @@ class StripWindow : public LiveStrips {
 
     std::unique_ptr<CScanRecord> m_opened;
     OwnedWindow<CCTL_PEStrip> m_lying;
+    OwnedWindow<MapWindow> m_map;
     std::array<CSmallButton, ButtonCount> m_buttons;
     CStatic m_readout;
 };
