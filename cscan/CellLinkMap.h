@@ -3,6 +3,7 @@
 // own one each and build it when a scan is shown.
 #pragma once
 
+#include <cstdint>
 #include <span>
 #include <vector>
 
