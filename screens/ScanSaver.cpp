@@ -106,10 +106,16 @@ void CScanSaver::TakeChannelsAtMarker() {
     for (const auto& strip : m_scan.strips) {
         if (!strip->GetSlot()) continue;
         std::vector<int16_t> line = strip->CopyLineWithGain(m_strips.GetLayout().rows.LineAt(*strip, row));
-        if (CConvPulrec* channel = strip->GetChannel())
-            channel->SetLiveSamples(line);
-        else
+        CConvPulrec* channel = strip->GetChannel();
+        // Not scanned there: silence, or the set would get an A-scan from elsewhere.
+        const bool centred = channel && channel->GetDisplayMode() == CConvPulrec::DisplayRf;
+        line.resize(static_cast<size_t>(strip->GetSampleCount()), centred ? CConvPulrec::FullHeight : 0);
+        if (!channel)
             TofdRecordsOf(m_scan)[static_cast<size_t>(*strip->GetSlot())]->lastAScan = std::move(line);
+        else if (m_scan.IsOpened())
+            channel->ProcessAScan(line);
+        else
+            channel->SetLiveSamples(line);
     }
 }
 

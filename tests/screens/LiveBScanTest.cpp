@@ -113,12 +113,6 @@ class LiveBScan : public ScreenRoad {
         const Operator saving({Do([](CDialog& dialog) { dialog.SendCommand(DialogOk); })});
         Press(Tiles::IdSaveAll);
     }
-    void AddTofdRecord(int slot) {
-        auto& record = ExtraBeams::Get().tofd[slot] = std::make_unique<CTofd>();
-        record->SetBeamRecord(Hub().GetSetup(0)->GetShotTable().GetBeamRecords()[0]);
-        record->SetSampleCount(CTofd::MostSamples);
-    }
-    void Keep(const QString& name) { frame->Render().save(TestHome::KeptFolder() + u'/' + name + ".png"); }
 
     const QString firstSet = Paths::Join(Paths::Join(AppState::Get().dataRoot, SetsFolder), "BSR00001.bsr");
 };

@@ -95,6 +95,12 @@ class ScreenRoad : public testing::Test {
         EXPECT_FALSE(Item(Preview::IdStart).IsInputAllowed());
         ASSERT_TRUE(QTest::qWaitFor([&] { return screen->IsInputAllowed(); }, 20000));
     }
+    void AddTofdRecord(int slot) {
+        auto& record = ExtraBeams::Get().tofd[slot] = std::make_unique<CTofd>();
+        record->SetBeamRecord(Hub().GetSetup(0)->GetShotTable().GetBeamRecords()[0]);
+        record->SetSampleCount(CTofd::MostSamples);
+    }
+    void Keep(const QString& name) { frame->Render().save(TestHome::KeptFolder() + u'/' + name + ".png"); }
 
     std::optional<Simulator> simulator;
     std::optional<InstrumentSession> session;

@@ -1,0 +1,407 @@
+// The live C-scan screen against the simulated instrument, with a clock and a memory that the tests set.
+#include <QDir>
+#include <QTest>
+
+#include "ScreenRoad.h"
+#include "link/DeviceCommands.h"
+#include "platform/Registry.h"
+#include "screens/LiveBScan.h"
+#include "screens/LiveCScan.h"
+#include "tests/support/FullDisk.h"
+
+namespace {
+
+using Screen = CDLG_CScan;
+using Plan = CScanPlanPanel;
+using Strips = CCTL_CScanCollection;
+
+class WatchedScreen : public Screen {
+ public:
+    using Screen::Screen;
+    ~WatchedScreen() override { DestroyWindow(); }
+    int frames = 0, convBlocks = 0;
+    std::function<void(INCOMING_DATA&)> alter;
+
+ protected:
+    void OnFrame(INCOMING_DATA& frame) override {
+        if (alter) alter(frame);
+        Screen::OnFrame(frame);
+        ++frames;
+    }
+    void OnConvBlock() override {
+        Screen::OnConvBlock();
+        ++convBlocks;
+    }
+};
+
+class LiveCScan : public ScreenRoad {
+ protected:
+    static bool Await(const std::function<bool()>& condition) { return QTest::qWaitFor(condition, 30000); }
+    static bool Grows(const int& count) {
+        return Await([&, end = count + 3] { return count >= end; });
+    }
+
+    // From the preview on.
+    void Open() {
+        Press(Preview::IdStart);
+        ASSERT_EQ(AwaitChoice(), Next);
+        Show<CDLG_BScan>();
+        GoForward();
+    }
+    void GoForward() {
+        Press(CDLG_BScan::IdNext);
+        ASSERT_EQ(AwaitChoice(), Next);
+        Show<WatchedScreen>(Screen::Machine{[this] { return now; }, [this] { return freeMemory; }});
+        ASSERT_TRUE(Await([&] { return MayStart() && Item<CComboBox>(Plan::IdEncoders).GetCount() > 0; }));
+    }
+    void OpenPlain(const QStringList& options = {}) {
+        Connect(QStringList{"--pattern", "weld", "--speed", "0"} + options);
+        ChooseEastFirst();
+        Show<Preview>(false, false);
+        Open();
+    }
+    void ChooseEncoder() {
+        Item<CParamControl>(Plan::IdType).ClickIncrease();
+        EXPECT_FALSE(MayStart() || Item(Plan::IdTime).IsEnabledSelf());
+        ASSERT_TRUE(Await([&] { return MayStart(); }));
+    }
+    void SetLength(float length) { Item<CParamControl>(Plan::IdLength).GetParam()->SetValue(length); }
+
+    WatchedScreen& Live() { return dynamic_cast<WatchedScreen&>(*screen); }
+    Strips::State State() { return Item<Strips>(Screen::IdStrips).GetState(); }
+    bool MayStart() { return Item(Screen::IdStart).IsEnabledSelf(); }
+    QString Readout() { return Item(Screen::IdPosition).GetText(); }
+    bool Reads(const QString& text) {
+        return Await([&] { return Readout() == text; });
+    }
+    bool After(double seconds, const QString& readout) {
+        now += int64_t(seconds * 1e6);
+        return Reads(readout);
+    }
+    bool MoveTo(int position) {
+        simulator->Ask(QString("position %1").arg(position));
+        return Reads(QString("L = %1 mm").arg(position));
+    }
+    // Lines 0 to 25 of 50, and still running.
+    void RecordHalf() {
+        Press(Screen::IdStart);
+        ASSERT_TRUE(After(3, "L = 0 mm") && After(5, "L = 25 mm"));
+    }
+    int CountLines(size_t strip = 0) {
+        const auto records = Live().GetScan().strips[strip]->GetPositionRecords();
+        return int(std::ranges::count_if(records, [](const auto& line) { return line.present || line.filled; }));
+    }
+    void TapStrips(int strip, int position) {
+        Strips& strips = Item<Strips>(Screen::IdStrips);
+        const QRect place = strips.GetLayout()[strip];
+        QTest::mouseClick(&strips, Qt::LeftButton, {},
+                          {place.center().x(), place.top() + position - strips.GetPositionOffset()});
+    }
+    void Save(const QString& kind) {
+        const Operator saving({Tap(kind), Do([](CDialog& dialog) { dialog.SendCommand(DialogOk); })});
+        Press(Screen::IdSave);
+    }
+    static QString ResultPath(const QString& name = "CRS00001.crs") {
+        return Paths::Join(Paths::Join(AppState::Get().dataRoot, ResultsFolder), name);
+    }
+    void ExpectResultIsScan() {
+        const CScanRecord& live = Live().GetScan();
+        CScanRecord opened;
+        FileReader file(ResultPath());
+        ASSERT_EQ(ReadScan(file, opened), FileResult::Done);
+        ASSERT_EQ(opened.strips.size(), live.strips.size());
+        EXPECT_EQ(opened.coupling, live.coupling);
+        EXPECT_EQ(opened.head.selectedStrip, Item<Strips>(Screen::IdStrips).GetSelectedStrip());
+        EXPECT_EQ(std::tie(opened.head.seconds, opened.head.encoder, opened.head.startDate),
+                  std::tie(live.head.seconds, live.head.encoder, live.head.startDate));
+        for (size_t n = 0; n < live.strips.size(); ++n) {
+            EXPECT_EQ(opened.strips[n]->GetScanOffset(), live.strips[n]->GetScanOffset());
+            ByteImage saved, shown;
+            for (const auto& [picture, strip] : {std::pair(&saved, opened.strips[n].get()), {&shown, live.strips[n].get()}}) {
+                picture->Create(80, live.grid.positionCount);
+                strip->RenderLines(*picture, 0, live.grid.positionCount, true);
+            }
+            for (int line = 0; line < live.grid.positionCount; ++line) {
+                ASSERT_EQ(opened.strips[n]->CopyLineWithGain(line), live.strips[n]->CopyLineWithGain(line))
+                    << "strip " << n << ", line " << line;
+                ASSERT_TRUE(std::equal(saved.Row(line), saved.Row(line) + 80, shown.Row(line))) << n << ", " << line;
+            }
+        }
+    }
+
+    int64_t now = 0;
+    uint64_t freeMemory = 0;
+};
+
+class RecordingInBothModes : public LiveCScan, public testing::WithParamInterface<std::string> {};
+INSTANTIATE_TEST_SUITE_P(LiveCScan, RecordingInBothModes, testing::Values("m900", "m600t"));
+
+}  // namespace
+
+TEST_P(RecordingInBothModes, ATimeScanStopsByItselfAndGoesOnlyWhenSavedOrGivenUp) {
+    OpenPlain({"--model", GetParam().c_str()});
+    screen->Send(WMU_TRIGGER_EVENT);
+    EXPECT_EQ(Readout(), "3.0 s");
+    EXPECT_TRUE(After(2.99, "0.1 s") && After(0.02, "L = 0 mm") && After(5, "L = 25 mm"));
+    EXPECT_EQ(CountLines(), 26);
+    EXPECT_FALSE(screen->CanClose() || Item(Screen::IdClose).IsEnabledSelf() || Item(Plan::IdLength).IsEnabledSelf());
+    EXPECT_TRUE(AppState::Get().mainWindowLock);
+    EXPECT_TRUE(After(6, "L = 50 mm"));
+    EXPECT_EQ(Item(Screen::IdStart).GetText(), "Clear");
+    EXPECT_FALSE(AppState::Get().mainWindowLock || session->IsDataFlowOn());
+    EXPECT_TRUE(Live().GetScan().head.startDate.contains(QRegularExpression(R"(^[1-9]\d?-[A-Z][a-z]{2}-\d{4} \d\d:\d\d$)")));
+
+    Save("BScan");
+    screen->Send(WMU_TRIGGER_EVENT);
+    {
+        const BoxAnswers boxes(QStringList(7, "Cancel"));
+        for (const int id : std::initializer_list<int>{Screen::IdStart, Screen::IdClose, Screen::MenuClear, Screen::MenuBack})
+            screen->SendCommand(id);
+        for (const int key : {KeyCodeEnter, KeyCodeEscape}) screen->Send(WMU_KEY, WParam(key));
+        EXPECT_FALSE(screen->CanClose());
+        EXPECT_TRUE(boxes.texts.value(0).contains("has not been saved"));
+    }
+    {
+        const BoxAnswers boxes({"Yes"});
+        const Operator notSaving({Tap("Cancel")});
+        Press(Screen::IdStart);
+    }
+    EXPECT_EQ(CountLines(), 50);
+
+    Save("CScan");
+    ExpectResultIsScan();
+    screen->Send(WMU_TRIGGER_EVENT);
+    EXPECT_TRUE(State() == Strips::Idle && CountLines() == 0 && Readout().isEmpty() && Grows(Live().frames));
+
+    RecordHalf();
+    screen->Send(WMU_TRIGGER_EVENT);
+    const BoxAnswers givingUp({"No"});
+    Press(Screen::IdClose);
+    ASSERT_EQ(AwaitChoice(), Back);
+    Show<CDLG_BScan>();
+    GoForward();
+}
+
+TEST_P(RecordingInBothModes, AnEncoderScanKeepsThePeaksOfBothPassesAndNoWildOne) {
+    OpenPlain({"--model", GetParam().c_str()});
+    ChooseEncoder();
+    int16_t even = 0, odd = 0;
+    std::optional<float> wild;
+    Live().alter = [&](INCOMING_DATA& data) {
+        for (size_t i = 0; i < data.samples.size(); ++i) data.samples[i] = wild ? 500 : i % 2 ? odd : even;
+        data.encoderPosition = std::exchange(wild, {}).value_or(data.encoderPosition);
+    };
+    const int resets = simulator->CountReceived(CmdResetEncoder), selections = simulator->CountReceived(CmdSelectEncoder);
+    std::tie(even, odd) = std::pair(300, 10);
+    Press(Screen::IdStart);
+    ASSERT_TRUE(Await([&] { return State() == Strips::Recording && simulator->CountReceived(CmdResetEncoder) > resets; }));
+    ASSERT_TRUE(MoveTo(12) && MoveTo(30));
+
+    wild = 900;
+    session->Send(CmdRequestEncoderNames, {});
+    frame->MoveWindow(0, 0, 900, 700);
+    screen->FitToParent();
+    ASSERT_TRUE(Grows(Live().frames));
+    std::tie(even, odd) = std::pair(20, 200);
+    ASSERT_TRUE(MoveTo(17) && MoveTo(0));
+    EXPECT_EQ(simulator->CountReceived(CmdResetEncoder), resets + 1);
+    EXPECT_EQ(simulator->CountReceived(CmdSelectEncoder), selections);
+    EXPECT_EQ(Item(Screen::IdStrips).width(), 790);
+
+    simulator->Ask("no-encoder 1");
+    ASSERT_TRUE(Await([&] { return State() == Strips::Review; }));
+    EXPECT_EQ(Item(Screen::IdStrips).width(), 890);
+    for (size_t strip : {0, 1}) {
+        ASSERT_EQ(CountLines(strip), 30);
+        for (int line = 0; line < 30; ++line) {
+            const auto samples = Live().GetScan().strips[strip]->GetLineSamples(line);
+            EXPECT_EQ(samples[100] + samples[101], 200 + 300) << line;
+        }
+    }
+    Save("CScan");
+    ExpectResultIsScan();
+    EXPECT_EQ(Live().GetScan().head.encoder, "Default");
+    Press(Screen::IdStart);
+    EXPECT_TRUE(Await([&] { return !MayStart(); })) << "there is no encoder";
+}
+
+TEST_F(LiveCScan, ChannelsAndCouplingComeBackFromResultAndSet) {
+    ConnectWithChannels(3);
+    simulator->Ask("pattern weld");
+    ChooseEastFirst();
+    ASSERT_TRUE(AddKPattern(StarterPath("K-Pattern mm.par")).IsAccepted());
+    Show<Preview>(false, false);
+    for (const int slot : {1, 3}) {
+        auto channel = std::make_unique<CConvPulrec>();
+        channel->Initialize(slot / 2 + 1);
+        channel->SetOffset(slot == 1 ? -10 : 0);
+        Hub().SetDiffractionChannel(std::move(channel), slot, "Pair.par");
+    }
+    ScanSetup& tuned = *Hub().GetSetup(1);
+    const float range = tuned.GetPulrec()->GetValue(CPulrec::Range);
+    tuned.GetMeasure()->SetItemValue(CBaseMeasure::aStart, 0.7f * range);  // around the simulator's coupling echo
+    tuned.GetMeasure()->SetItemValue(CBaseMeasure::aWidth, 0.1f * range);
+    (ExtraBeams::Get().west = std::make_unique<CCoupling>(&tuned))->TakeFrom(tuned);
+    {
+        const Operator offsets({Do([](CDialog& dialog) { dialog.OnOK(); })});
+        Open();
+    }
+    RecordHalf();
+    ASSERT_TRUE(Grows(Live().convBlocks));
+    simulator->Ask("coupling lost");
+    ASSERT_TRUE(Await([] { return !ExtraBeams::Get().west->GetResult(); }));
+    ASSERT_TRUE(After(2, "L = 35 mm") && Grows(Live().convBlocks) && After(3, "L = 50 mm"));
+    const CScanRecord& scan = Live().GetScan();
+    for (size_t strip = 0; strip < 5; ++strip) EXPECT_EQ(CountLines(strip), 50) << strip;
+
+    Press(Screen::IdMark);
+    TapStrips(0, 12);
+    TapStrips(3, 40);
+    EXPECT_EQ(Readout(), "M = 12 mm");
+    EXPECT_TRUE(std::ranges::equal(Item<CAScanPainter>(Screen::IdAScan).GetRawSamples(),
+                                   scan.GetTofdStrip(1)->GetLineSamples(22)));
+    for (const QSize size : {QSize(640, 480), QSize(800, 600)}) {
+        AppState::Get().smallScreen = size.width() < 800;
+        frame->MoveWindow({{}, size});
+        screen->FitToParent();
+        Keep(QString("cscan_channels-%1").arg(size.width()));
+    }
+    Save("CScan");
+    ExpectResultIsScan();
+    Save("BScan");
+
+    AcquisitionHub hub;
+    const LoadedBScanSet set =
+        OpenBScanSet(Paths::Join(Paths::Join(AppState::Get().dataRoot, SetsFolder), "BSR00001.bsr"), hub);
+    ASSERT_EQ(set.scans.size(), 2u);
+    EXPECT_EQ(set.data.sides[0].state, 1) << "at the marker it was still coupled";
+    EXPECT_EQ(scan.coupling[0][40], CouplingLost);
+    ScanSetup stored({.kind = KindSector, .side = set.scans[0].side});
+    BScanContent content;
+    ASSERT_EQ(ReadBScanFile(set.scans[0].path, stored, content), FileResult::Done);
+    const std::vector<int16_t>& beam = content.lines[0].samples;
+    EXPECT_TRUE(std::ranges::equal(beam, scan.strips[0]->GetLineSamples(12).first(beam.size())));
+    for (const auto& [slot, line] : {std::pair(1, 22), {3, 12}}) {
+        ASSERT_TRUE(hub.GetDiffractionChannel(slot));
+        EXPECT_TRUE(std::ranges::equal(hub.GetDiffractionChannel(slot)->GetLiveSamples(),
+                                       scan.GetTofdStrip(slot)->GetLineSamples(line)))
+            << slot;
+    }
+    Press(Screen::IdMark);
+    EXPECT_TRUE(Readout().isEmpty());
+}
+
+TEST_F(LiveCScan, TofdRecordsAndAScansOwnCouplingBeamHaveTheirPlacesInTheFrame) {
+    Connect({"--pattern", "ramp"});
+    ChooseEastFirst();
+    Show<Preview>(false, false);
+    AddTofdRecord(2);
+    Press(Preview::IdStart);
+    ASSERT_EQ(AwaitChoice(), Next);
+    Show<CDLG_BScan>();
+    ScanSetup& east = *Hub().GetSetup(0);
+    east.GetCoupling()->TakeFrom(east);
+    GoForward();
+    Item<Strips>(Screen::IdStrips).SelectStrip(3, true);
+    RecordHalf();
+    Press(Screen::IdStart);
+
+    // The ramp rises by 7 from beam to beam; signed beams lie 256 lower. Line 1 has had one frame only.
+    const CScanRecord& scan = Live().GetScan();
+    const auto ramp = [&](int beam) { return (scan.strips[0]->GetLineSamples(1)[0] + 7 * beam) % 512; };
+    EXPECT_EQ(scan.strips[0]->GetLineSamples(1)[size_t(east.GetShotTable().GetShotOffset(31))], ramp(31));
+    EXPECT_EQ(scan.strips[1]->GetLineSamples(1)[0], ramp(32));
+    EXPECT_EQ(scan.GetTofdStrip(2)->GetLineSamples(1)[0], ramp(63) - 256);
+    EXPECT_TRUE(std::ranges::equal(Item<CAScanPainter>(Screen::IdAScan).GetRawSamples(), ExtraBeams::Get().tofd[2]->lastAScan));
+    Save("CScan");
+    ExpectResultIsScan();
+}
+
+TEST_F(LiveCScan, ALostLinkAndAFullDiskCostNoLine) {
+    OpenPlain();
+    RecordHalf();
+    simulator.reset();
+    ASSERT_TRUE(Await([&] { return State() == Strips::Review; }));
+    EXPECT_EQ(CountLines(), 26);
+
+    const QString folder = Paths::FolderOf(ResultPath());
+    Paths::CreateFolder(folder);
+    {
+        // The older file comes while the name is proposed, so that it is the one to be replaced.
+        const BoxAnswers boxes({"Yes", "OK", "Cancel"});
+        const Operator saving({Tap("CScan"), Do([&](CDialog& dialog) {
+                                   FileWriter file(ResultPath());
+                                   file.Write<int32_t>(4711);
+                                   ASSERT_TRUE(file.Commit());
+                                   dialog.SendCommand(DialogOk);
+                               })});
+        const FullDisk full(2000);
+        Press(Screen::IdSave);
+        EXPECT_TRUE(boxes.texts.value(1).contains("can't be saved due to internal error"));
+        EXPECT_FALSE(screen->CanClose());
+    }
+    EXPECT_EQ(FileReader(ResultPath()).Read<int32_t>(), 4711);
+    EXPECT_EQ(QDir(Paths::ToNative(folder)).entryList(QDir::Files | QDir::Hidden), QStringList{"CRS00001.crs"});
+
+    Paths::DeleteFile(ResultPath());
+    Save("CScan");
+    ExpectResultIsScan();
+    Press(Screen::IdClose);
+    EXPECT_EQ(AwaitChoice(), Back);
+}
+
+TEST_F(LiveCScan, AScanWithoutALineOrWithoutFramesEnds) {
+    OpenPlain();
+    Press(Screen::IdStart);
+    Press(Screen::IdStart);
+    EXPECT_EQ(State(), Strips::Idle);
+    EXPECT_FALSE(Item(Screen::IdSave).IsEnabledSelf() || Item(Screen::IdMark).IsEnabledSelf());
+    EXPECT_TRUE(screen->CanClose());
+
+    RecordHalf();
+    session->SetDataFlow(false);
+    now += 7'000'000;
+    ASSERT_TRUE(Await([&] { return State() == Strips::Review; }));
+    EXPECT_EQ(CountLines(), 26);
+}
+
+TEST_F(LiveCScan, ShortMemoryIsToldOnceAndStopsARecording) {
+    OpenPlain();
+    const auto position = uint64_t(2 * 2 * Hub().GetSetup(0)->GetShotTable().GetTotalSamples());
+    freeMemory = (100 << 20) + 100 * position;
+    {
+        const BoxAnswers once({"OK"});
+        SetLength(500);
+        EXPECT_EQ(Live().GetScan().grid.positionCount, 150);
+        ASSERT_TRUE(Await([&] { return !once.texts.isEmpty(); }));
+        SetLength(120);
+        ASSERT_TRUE(Grows(Live().frames));
+        EXPECT_FALSE(MayStart());
+    }
+    SetLength(50);
+    RecordHalf();
+    const BoxAnswers again({"OK"});
+    freeMemory = 99 << 20;
+    ASSERT_TRUE(Await([&] { return !again.texts.isEmpty(); }));
+    EXPECT_TRUE(State() == Strips::Review && MayStart() && CountLines() == 26);
+}
+
+TEST_F(LiveCScan, KeysSetThePlanAndTheNextScreenHasIt) {
+    OpenPlain();
+    for (const int key : {2, 15, 2, 15, 3, 13, 1, 15, 3, 15}) screen->Send(WMU_KEY, WParam(key));
+    screen->SendCommand(Screen::MenuDistance);
+    Item<CComboBox>(Plan::IdEncoders).Select(1);
+    screen->SendCommand(Plan::IdEncoders, CmdSelectionChanged);
+    Press(Screen::IdClose);
+    ASSERT_EQ(AwaitChoice(), Back);
+    Show<CDLG_BScan>();
+    GoForward();
+
+    QStringList values;
+    for (const int id : {Plan::IdType, Plan::IdLength, Plan::IdTime})
+        values << Item<CParamControl>(id).GetParam()->GetValueText();
+    EXPECT_EQ(values.join(", ").toStdString(), "Encoder, 80 mm, 5 s");
+    EXPECT_EQ(Live().GetScan().grid.positionCount, 80);
+    EXPECT_EQ(Item<CComboBox>(Plan::IdEncoders).GetSelectedText(), "ENC1");
+    EXPECT_FALSE(Item<Strips>(Screen::IdStrips).GetLook().amplitude);
+}

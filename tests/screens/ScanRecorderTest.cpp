@@ -1,0 +1,105 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "screens/ScanRecorder.h"
+
+namespace {
+
+using Positions = std::vector<float>;
+constexpr int64_t Second = 1'000'000, Begin = 77 * Second;
+constexpr ScanPlan ByTime{false, 50, 10, 3}, ByEncoder{true, 150, 10, 3};
+
+INCOMING_DATA FrameAt(float position) {
+    return {.samples = {int16_t(std::isfinite(position) ? position : 0)}, .encoderAvailable = 1, .encoderPosition = position};
+}
+
+// The positions at which frames are stored, each with its own samples.
+Positions Travel(CScanRecorder& recorder, const Positions& positions) {
+    Positions stored;
+    for (const float position : positions) {
+        const CScanRecorder::Step step = recorder.OnFrame(FrameAt(position), Begin);
+        EXPECT_FALSE(step.stop);
+        if (step.before) {
+            EXPECT_EQ(step.before->samples, FrameAt(step.before->encoderPosition).samples);
+            stored.push_back(step.before->encoderPosition);
+        }
+        if (step.store) stored.push_back(step.positionMm);
+    }
+    return stored;
+}
+
+}  // namespace
+
+TEST(ScanRecorder, ATimeScanCountsDownAndEndsAtItsLength) {
+    CScanRecorder recorder;
+    ASSERT_TRUE(recorder.Start(ByTime, Begin));
+    const auto at = [&](double seconds) { return recorder.OnFrame({}, Begin + int64_t(seconds * Second)); };
+    EXPECT_DOUBLE_EQ(at(0.5).secondsLeft, 2.5);
+    EXPECT_FALSE(at(2.9).store || recorder.IsUnsaved());
+    EXPECT_EQ(at(3.5).positionMm, 0) << "the time counts from the first frame after the wait";
+    EXPECT_TRUE(recorder.GetState() == CScanRecorder::Recording && recorder.IsUnsaved());
+    EXPECT_FLOAT_EQ(at(8.5).positionMm, 25);
+    EXPECT_FALSE(at(13.4).stop);
+    const CScanRecorder::Step last = at(14);
+    EXPECT_TRUE(last.store && last.stop);
+    EXPECT_EQ(last.positionMm, 50);
+
+    EXPECT_TRUE(recorder.Stop());
+    EXPECT_FALSE(recorder.Stop() || recorder.Start(ByTime, Begin) || at(15).store || at(15).stop);
+    EXPECT_TRUE(recorder.GetState() == CScanRecorder::Review && recorder.IsUnsaved());
+    EXPECT_TRUE(recorder.Clear());
+    EXPECT_FALSE(recorder.IsUnsaved() || recorder.Clear());
+}
+
+TEST(ScanRecorder, TheClockEndsWhatNoFrameWill) {
+    struct Case {
+        ScanPlan plan;
+        bool begun;
+        double seconds;
+        bool linkUp, stop;
+    };
+    constexpr ScanPlan AtOnce{false, 50, 10, 0};
+    for (const Case& c : {Case{AtOnce, true, 10.9, true, false},
+                          {AtOnce, true, 11.1, true, true},
+                          {AtOnce, true, 1, false, true},
+                          {ByTime, false, 13.9, true, false},
+                          {ByTime, false, 14.1, true, true},
+                          {ByEncoder, true, 5000, true, false},
+                          {ByEncoder, false, 1, false, true}}) {
+        CScanRecorder recorder;
+        recorder.Start(c.plan, Begin);
+        if (c.begun) recorder.OnFrame(FrameAt(0), Begin);
+        EXPECT_EQ(recorder.OnClock(Begin + int64_t(c.seconds * Second), c.linkUp).stop, c.stop) << c.seconds;
+        recorder.Stop();
+        EXPECT_EQ(recorder.GetState(), c.begun ? CScanRecorder::Review : CScanRecorder::Idle);
+        EXPECT_FALSE(recorder.OnClock(Begin + 9999 * Second, false).stop);
+    }
+}
+
+TEST(ScanRecorder, AnEncoderScanStoresAllButWildValues) {
+    const std::pair<Positions, Positions> cases[] = {
+        {{7, 6, 4.9f, 8}, {4.9f, 8}},                      // waits for the start
+        {{0, 20, 40, 25, -2}, {0, 20, 40, 25, -2}},        // there and back
+        {{0, 10, 900, 11, -800, 12}, {0, 10, 11, 12}},     // lone values
+        {{0, 45, 90, 135, 136}, {0, 45, 90, 135, 136}},    // slow frames
+        {{NAN, 0, INFINITY, 50, NAN, 51}, {0, 50, 51}}};  // no numbers
+    for (const auto& [sent, stored] : cases) {
+        CScanRecorder recorder;
+        recorder.Start(ByEncoder, Begin);
+        EXPECT_EQ(Travel(recorder, sent), stored);
+        EXPECT_EQ(recorder.GetPosition(), stored.back());
+        EXPECT_TRUE(recorder.OnFrame({}, Begin).stop) << "the encoder has gone";
+    }
+}
+
+TEST(ScanRecorder, WithoutALineThereIsNothingToReviewAndNothingIsLeftOver) {
+    CScanRecorder recorder;
+    EXPECT_TRUE(recorder.OnFrame(FrameAt(0), Begin).mayStart && !recorder.OnFrame({}, Begin).mayStart);
+    recorder.Start(ByEncoder, Begin);
+    EXPECT_EQ(Travel(recorder, {-3, -1, 100}), (Positions{-3, -1}));
+    recorder.Stop();
+    EXPECT_TRUE(recorder.GetState() == CScanRecorder::Idle && !recorder.IsUnsaved());
+    recorder.Start(ByEncoder, Begin);
+    EXPECT_EQ(Travel(recorder, {0, 70, 1}), (Positions{0, 1}));
+}

@@ -1,0 +1,114 @@
+// Views and saving of a scan that was opened from a file: no instrument, no session.
+#include <gtest/gtest.h>
+
+#include <QApplication>
+
+#include "ascan/AScanPainter.h"
+#include "base/WorkFolders.h"
+#include "cscan/CScanCollection.h"
+#include "screens/BScanSet.h"
+#include "screens/ScanSaver.h"
+#include "screens/ScanViews.h"
+#include "setup/OpenedSet.h"
+#include "tests/cscan/SampleRecord.h"
+
+namespace {
+
+class Host : public CWnd {
+ public:
+    explicit Host(const SampleRecordOptions& options) : scan(MakeSampleRecord(options)) {
+        Create({}, WndTopLevel | WndVisible, {0, 0, 800, 600}, nullptr);
+        aScan.Create({}, WndVisible, {0, 0, 200, 160}, this);
+        strips.Create({}, WndVisible, {0, 230, 800, 370}, this);
+        views.emplace(*this, *scan.hub, aScan);
+        views->Place({400, 0, 310, 215});
+        strips.Setup(scan, &*views);
+        strips.SetState(CCTL_CScanCollection::Review);
+    }
+    ~Host() override {
+        views.reset();
+        DestroyWindow();
+    }
+    void Mark(int position) {
+        strips.SetMarkerPosition(position - strips.GetPositionOffset(), true);
+        strips.ShowAScansAt();
+    }
+
+    CScanRecord scan;
+    CAScanPainter aScan;
+    CCTL_CScanCollection strips;
+    std::optional<CScanViews> views;
+
+ protected:
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override {
+        return views && views->OnMessage(message, wParam, lParam);
+    }
+};
+
+}  // namespace
+
+TEST(ScanViews, EachStripShowsItsOwnView) {
+    // By their distance from the first id: the set-ups, the common overlap, those of the sides.
+    const std::pair<SampleRecordOptions, std::vector<int>> cases[] = {
+        {{.west = 1, .east = 1, .tofdChannels = {0}, .pulseEchoChannels = {0}}, {0, 2, 1, 2, 2}},
+        {{.west = 2, .east = 0}, {2, 0, 1, 2}},
+        {{.kind = KindCurved, .west = 1, .east = 2}, {0, 3, 1, 2, 4}},
+        {{.west = 3, .east = 2}, {6, 0, 1, 2, 5, 3, 4, 7}}};
+    for (const auto& [options, expected] : cases) {
+        Host host(options);
+        std::vector<int> shown;
+        for (int strip = 0; strip < host.strips.GetStripCount(); ++strip) {
+            host.strips.SelectStrip(strip, true);
+            for (const CWnd* child : host.GetChildren())
+                if (child->IsShownSelf() && child->GetId() >= CScanViews::FirstViewId)
+                    shown.push_back(child->GetId() - CScanViews::FirstViewId);
+            EXPECT_EQ(host.aScan.GetSource(), host.strips.GetStrip(strip).GetScanSetup());
+        }
+        EXPECT_EQ(shown, expected);
+    }
+}
+
+TEST(ScanViews, TheAScanWindowAndTheReadoutsFollowMarkerAndStrip) {
+    Host host({.tofdChannels = {-10}, .pulseEchoChannels = {5}});
+    host.views->GetScanView(0)->SetSelectedLine(0);
+    host.Mark(SampleFlaw::FirstLine);
+    for (const auto& [strip, line] : {std::pair(3, 30), {0, 20}, {4, 15}}) {
+        host.strips.SelectStrip(strip, true);
+        const auto recorded = host.strips.GetStrip(strip).GetLineSamples(line);
+        const auto shown = host.aScan.GetRawSamples();
+        ASSERT_FALSE(shown.empty()) << strip;
+        EXPECT_TRUE(std::ranges::equal(shown, recorded.first(shown.size()))) << strip;
+    }
+    const auto readoutsAreOpen = [] {
+        return std::ranges::any_of(QApplication::topLevelWidgets(), [](QWidget* window) {
+            return dynamic_cast<CDLG_MeasDisplay*>(window) && window->isVisible();
+        });
+    };
+    host.Send(WMU_ASCAN_DBLCLK);
+    EXPECT_FALSE(readoutsAreOpen()) << "an overlap has none";
+    host.strips.SelectStrip(0, true);
+    host.Send(WMU_ASCAN_DBLCLK);
+    EXPECT_TRUE(readoutsAreOpen());
+    host.strips.SelectStrip(2, true);
+    EXPECT_FALSE(readoutsAreOpen()) << "they would pass for those of the other scan";
+
+    EXPECT_EQ(FormatScanPosition('M', -20, true), "M = -0.79 in");
+    EXPECT_EQ(FormatScanPosition('L', -0.3f, false), "L = 0 mm");
+}
+
+TEST(ScanViews, ASetOfAnOpenedScanHasTheCouplingAndRecordsAtTheMarker) {
+    CWorkFolders::CreateAll();
+    Host host({.west = 2, .tofdRecords = 2, .coupling = true});
+    CScanSaver saver(host, host.scan, host.strips, *host.views);
+    for (const auto& [line, coupled] : {std::pair(6, 0), {25, 1}}) {
+        host.Mark(line);
+        ASSERT_TRUE(saver.WriteSet("C:\\Set.bsr"));
+        AcquisitionHub hub;
+        const LoadedBScanSet set = OpenBScanSet("C:\\Set.bsr", hub);
+        ASSERT_EQ(set.scans.size(), 3u);
+        EXPECT_EQ(set.data.sides[1].state, coupled);
+        ASSERT_TRUE(set.data.tofd[1]);
+        EXPECT_EQ(set.data.tofd[1]->lastAScan, host.scan.GetTofdStrip(1)->CopyLineWithGain(line));
+        COpenedSet::Get().CloseSet();
+    }
+}
