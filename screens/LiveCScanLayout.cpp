@@ -1,4 +1,6 @@
 // Texts, menu and places, and how the controls follow the recording.
+#include <list>
+
 #include "base/DialogFonts.h"
 #include "base/LDBReader.h"
 #include "screens/LiveCScan.h"
@@ -64,9 +66,12 @@ void CDLG_CScan::SetFonts() {
 
 void CDLG_CScan::LoadTexts() {
     SetScreenTitle(LangText(Text::CScan));
-    const std::pair<int, Text> texts[] = {{IdEncodersLabel, Text::Encoders}, {IdColoringLabel, Text::Coloring},
-                                          {IdAmplitude, Text::Amplitude},    {IdDistance, Text::Distance},
-                                          {IdClose, Text::Close},            {IdSave, Text::Save},
+    const std::pair<int, Text> texts[] = {{IdEncodersLabel, Text::Encoders},
+                                          {IdColoringLabel, Text::Coloring},
+                                          {IdAmplitude, Text::Amplitude},
+                                          {IdDistance, Text::Distance},
+                                          {IdClose, Text::Close},
+                                          {IdSave, Text::Save},
                                           {IdMark, Text::Mark}};
     for (const auto& [id, text] : texts) SetItemText(id, LangText(text));
     m_close.SetIcon(IconClose, 14, 14);
@@ -100,7 +105,8 @@ void CDLG_CScan::LayOut() {
         ++n;
     }
     QRect view = small ? QRect(408, Gap, width - 411, 173) : QRect(410, Gap, width - 490, 215);
-    if (const int surplus = view.width() - WidestView; surplus > 0) view.adjust(surplus / 2, 0, surplus / 2 - surplus, 0);
+    if (const int surplus = view.width() - WidestView; surplus > 0)
+        view.adjust(surplus / 2, 0, surplus / 2 - surplus, 0);
     m_views->Place(view);
     m_strips.MoveWindow(Gap, StripsTop, width - 2 * Gap, ClientRect().height() - StripsTop - Gap);
     if (IsLive()) m_plan.AskForEncoders();

@@ -14,25 +14,24 @@ namespace {
 using enum CScanPlanPanel::Item;
 
 // A longer weld is several scans. Nothing else relies on these limits.
-constexpr struct {
-    float millimetres = 150, inches = 6;
-} LongestScan;
+constexpr struct { float millimetres = 150, inches = 6; } LongestScan{};
 
 constexpr CScanPlanPanel::Item FromTop[] = {ScanType, ScanLength, ScanTime, TimeWait};
 const QString EncoderSetting = QStringLiteral("Encoder");
 const QString DefaultEncoder = QStringLiteral("Default");
 
 std::vector<ParamRow> MakeRows() {
-    return {ChoiceRow(ScanType, 1116, "ScanType", Text::ScanType, LangTexts({Text::Time, Text::Encoder}), ParamRow::Wraps),
-            {ScanTime, 1117, "ScanTime", Text::ScanTime, Text::Seconds, {5, 120, 10, 1, {1, 5, 10}, 1}},
-            {ScanLength,
-             1118,
-             "ScanLentgh",  // as existing settings spell it
-             Text::ScanLength,
-             Unit::Length,
-             {5, LongestScan.millimetres, 50, 1, {5, 10, 20, 50, 100, 200}, 1},
-             {{0.2f, LongestScan.inches, 2, 1, {1, 2, 5, 10}}}},
-            {TimeWait, 1119, "ScanTimeOut", Text::TimeWait, Text::Seconds, {0, 60, 3, 1, {1}}}};
+    return {
+        ChoiceRow(ScanType, 1116, "ScanType", Text::ScanType, LangTexts({Text::Time, Text::Encoder}), ParamRow::Wraps),
+        {ScanTime, 1117, "ScanTime", Text::ScanTime, Text::Seconds, {5, 120, 10, 1, {1, 5, 10}, 1}},
+        {ScanLength,
+         1118,
+         "ScanLentgh",  // as existing settings spell it
+         Text::ScanLength,
+         Unit::Length,
+         {5, LongestScan.millimetres, 50, 1, {5, 10, 20, 50, 100, 200}, 1},
+         {{0.2f, LongestScan.inches, 2, 1, {1, 2, 5, 10}}}},
+        {TimeWait, 1119, "ScanTimeOut", Text::TimeWait, Text::Seconds, {0, 60, 3, 1, {1}}}};
 }
 
 }  // namespace

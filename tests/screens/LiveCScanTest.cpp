@@ -7,6 +7,7 @@
 #include "platform/Registry.h"
 #include "screens/LiveBScan.h"
 #include "screens/LiveCScan.h"
+#include "setup/CustomColor.h"
 #include "tests/support/FullDisk.h"
 
 namespace {
@@ -117,7 +118,8 @@ class LiveCScan : public ScreenRoad {
         for (size_t n = 0; n < live.strips.size(); ++n) {
             EXPECT_EQ(opened.strips[n]->GetScanOffset(), live.strips[n]->GetScanOffset());
             ByteImage saved, shown;
-            for (const auto& [picture, strip] : {std::pair(&saved, opened.strips[n].get()), {&shown, live.strips[n].get()}}) {
+            for (const auto& [picture, strip] :
+                 {std::pair(&saved, opened.strips[n].get()), {&shown, live.strips[n].get()}}) {
                 picture->Create(80, live.grid.positionCount);
                 strip->RenderLines(*picture, 0, live.grid.positionCount, true);
             }
@@ -149,13 +151,15 @@ TEST_P(RecordingInBothModes, ATimeScanStopsByItselfAndGoesOnlyWhenSavedOrGivenUp
     EXPECT_TRUE(After(6, "L = 50 mm"));
     EXPECT_EQ(Item(Screen::IdStart).GetText(), "Clear");
     EXPECT_FALSE(AppState::Get().mainWindowLock || session->IsDataFlowOn());
-    EXPECT_TRUE(Live().GetScan().head.startDate.contains(QRegularExpression(R"(^[1-9]\d?-[A-Z][a-z]{2}-\d{4} \d\d:\d\d$)")));
+    EXPECT_TRUE(
+        Live().GetScan().head.startDate.contains(QRegularExpression(R"(^[1-9]\d?-[A-Z][a-z]{2}-\d{4} \d\d:\d\d$)")));
 
     Save("BScan");
     screen->Send(WMU_TRIGGER_EVENT);
     {
         const BoxAnswers boxes(QStringList(7, "Cancel"));
-        for (const int id : std::initializer_list<int>{Screen::IdStart, Screen::IdClose, Screen::MenuClear, Screen::MenuBack})
+        for (const int id :
+             std::initializer_list<int>{Screen::IdStart, Screen::IdClose, Screen::MenuClear, Screen::MenuBack})
             screen->SendCommand(id);
         for (const int key : {KeyCodeEnter, KeyCodeEscape}) screen->Send(WMU_KEY, WParam(key));
         EXPECT_FALSE(screen->CanClose());
@@ -191,10 +195,12 @@ TEST_P(RecordingInBothModes, AnEncoderScanKeepsThePeaksOfBothPassesAndNoWildOne)
         for (size_t i = 0; i < data.samples.size(); ++i) data.samples[i] = wild ? 500 : i % 2 ? odd : even;
         data.encoderPosition = std::exchange(wild, {}).value_or(data.encoderPosition);
     };
-    const int resets = simulator->CountReceived(CmdResetEncoder), selections = simulator->CountReceived(CmdSelectEncoder);
+    const int resets = simulator->CountReceived(CmdResetEncoder),
+              selections = simulator->CountReceived(CmdSelectEncoder);
     std::tie(even, odd) = std::pair(300, 10);
     Press(Screen::IdStart);
-    ASSERT_TRUE(Await([&] { return State() == Strips::Recording && simulator->CountReceived(CmdResetEncoder) > resets; }));
+    ASSERT_TRUE(
+        Await([&] { return State() == Strips::Recording && simulator->CountReceived(CmdResetEncoder) > resets; }));
     ASSERT_TRUE(MoveTo(12) && MoveTo(30));
 
     wild = 900;
@@ -203,7 +209,7 @@ TEST_P(RecordingInBothModes, AnEncoderScanKeepsThePeaksOfBothPassesAndNoWildOne)
     screen->FitToParent();
     ASSERT_TRUE(Grows(Live().frames));
     std::tie(even, odd) = std::pair(20, 200);
-    ASSERT_TRUE(MoveTo(17) && MoveTo(0));
+    ASSERT_TRUE(Grows(Live().frames) && MoveTo(17) && MoveTo(0));
     EXPECT_EQ(simulator->CountReceived(CmdResetEncoder), resets + 1);
     EXPECT_EQ(simulator->CountReceived(CmdSelectEncoder), selections);
     EXPECT_EQ(Item(Screen::IdStrips).width(), 790);
@@ -234,6 +240,7 @@ TEST_F(LiveCScan, ChannelsAndCouplingComeBackFromResultAndSet) {
     for (const int slot : {1, 3}) {
         auto channel = std::make_unique<CConvPulrec>();
         channel->Initialize(slot / 2 + 1);
+        channel->SetItemValue(CConvPulrec::Display, CConvPulrec::DisplayRf);
         channel->SetOffset(slot == 1 ? -10 : 0);
         Hub().SetDiffractionChannel(std::move(channel), slot, "Pair.par");
     }
@@ -312,7 +319,8 @@ TEST_F(LiveCScan, TofdRecordsAndAScansOwnCouplingBeamHaveTheirPlacesInTheFrame) 
     EXPECT_EQ(scan.strips[0]->GetLineSamples(1)[size_t(east.GetShotTable().GetShotOffset(31))], ramp(31));
     EXPECT_EQ(scan.strips[1]->GetLineSamples(1)[0], ramp(32));
     EXPECT_EQ(scan.GetTofdStrip(2)->GetLineSamples(1)[0], ramp(63) - 256);
-    EXPECT_TRUE(std::ranges::equal(Item<CAScanPainter>(Screen::IdAScan).GetRawSamples(), ExtraBeams::Get().tofd[2]->lastAScan));
+    EXPECT_TRUE(
+        std::ranges::equal(Item<CAScanPainter>(Screen::IdAScan).GetRawSamples(), ExtraBeams::Get().tofd[2]->lastAScan));
     Save("CScan");
     ExpectResultIsScan();
 }
@@ -404,4 +412,31 @@ TEST_F(LiveCScan, KeysSetThePlanAndTheNextScreenHasIt) {
     EXPECT_EQ(Live().GetScan().grid.positionCount, 80);
     EXPECT_EQ(Item<CComboBox>(Plan::IdEncoders).GetSelectedText(), "ENC1");
     EXPECT_FALSE(Item<Strips>(Screen::IdStrips).GetLook().amplitude);
+}
+
+TEST_F(LiveCScan, ColoursReachStripsAndViewsAndTheEditorLeavesAReviewAlone) {
+    OpenPlain();
+    RecordHalf();
+    Press(Screen::IdStart);
+    const auto& view = Item<CCTLT_BScan>(CScanViews::FirstViewId + 1);
+    const Palette& strips = Item<Strips>(Screen::IdStrips).GetLook().linearColors;
+    const auto choose = [&](int entry) {
+        Item<CComboBox>(Screen::IdColoring).Select(entry);
+        screen->SendCommand(Screen::IdColoring, CmdSelectionChanged);
+    };
+    choose(PaletteGreyRising);
+    EXPECT_TRUE(qIsGray(strips[100]) && strips[100] == view.GetColorTable()[100]);
+
+    const Operator editing({Do([](CDialog& dialog) {
+        auto& editor = dynamic_cast<CDLG_CustomColor&>(dialog);
+        ColorTable red;
+        red.fill(Rgb(200, 0, 0));
+        editor.SetCustomFlag(true);
+        editor.SetColorTable(red);
+        editor.OnOK();
+    })});
+    choose(PaletteTypeCount);
+    EXPECT_TRUE(strips[100] == qRgb(200, 0, 0) && view.GetColorTable()[100] == strips[100]);
+    EXPECT_FALSE(session->IsDataFlowOn());
+    EXPECT_EQ(CountLines(), 26);
 }
