@@ -1,0 +1,40 @@
+#include "panels/RegionEditor.h"
+
+#include "link/ConvPulrec.h"
+#include "panels/ROIEdit.h"
+#include "setup/ScanSetup.h"
+#include "ui/GrayDlg.h"
+
+namespace {
+
+bool Run(CWnd* parent, const CDLG_ROIEdit::Task& task) {
+    CDLG_ROIEdit dialog(task);
+    return DoModalOverGrayScreen(parent, dialog) == DialogOk;
+}
+
+}  // namespace
+
+bool EditRegion(CWnd* parent, ScanSetup& setup, std::span<const int16_t> samples) {
+    CBaseMeasure& measure = *setup.GetMeasure();
+    const bool applied = Run(parent, {.owner = measure,
+                                      .items = {CBaseMeasure::aStart, CBaseMeasure::aWidth, CBaseMeasure::aThreshold},
+                                      .samples = samples,
+                                      .axis = measure.GetTraceAxis(),
+                                      .display = setup.GetPulrec()->GetIntValue(CPulrec::Display),
+                                      .ofChannel = false});
+    if (applied) measure.UpdateGates(CBaseMeasure::GateA);
+    return applied;
+}
+
+bool EditRegion(CWnd* parent, CConvPulrec& channel, std::span<const int16_t> samples) {
+    const bool applied =
+        Run(parent, {.owner = channel,
+                     .items = {CConvPulrec::aStart, CConvPulrec::aWidth, CConvPulrec::aThreshold},
+                     .samples = samples,
+                     .axis = {channel.GetRange(), channel.GetValue(CConvPulrec::UsVelocity),
+                              channel.GetValue(CConvPulrec::DisplayDelay), channel.GetValue(CConvPulrec::ProbeDelay)},
+                     .display = channel.GetDisplayMode(),
+                     .ofChannel = true});
+    if (applied) channel.UpdateGateMarkers(CConvPulrec::GateA);
+    return applied;
+}
