@@ -205,12 +205,15 @@ void CDLG_BScanPreview::ShowCoupling() {
 
 // --- Steps that wait for the instrument
 
+// A saved set may come from an instrument with more elements.
+bool CDLG_BScanPreview::RequireElements() {
+    if (std::ranges::all_of(m_panes, [](const auto& pane) { return CanBeFired(*pane->setup); })) return true;
+    ShowMessage(this, LangText(Text::TooManyElements), ProductTitle(), BoxIcon::Error);
+    return false;
+}
+
 void CDLG_BScanPreview::Start() {
-    // A saved set may come from an instrument with more elements.
-    if (!std::ranges::all_of(m_panes, [](const auto& pane) { return CanBeFired(*pane->setup); })) {
-        ShowMessage(this, LangText(Text::TooManyElements), ProductTitle(), BoxIcon::Error);
-        return;
-    }
+    if (!RequireElements()) return;
     EnableWindow(false);
     m_state = PreviewSetupState::GoingLive;
     StartProgress(ProgressProcessing, 2);
@@ -219,6 +222,7 @@ void CDLG_BScanPreview::Start() {
 }
 
 void CDLG_BScanPreview::AskForCoupling(WeldSide side) {
+    if (!RequireElements()) return;
     EnableWindow(false);
     m_state = side == SideWest ? PreviewSetupState::WestCoupling : PreviewSetupState::EastCoupling;
     InstrumentSession::Get()->RequestInstrumentMode(ModeNone);

@@ -92,6 +92,7 @@ class CDLG_BScanPreview : public CChildDialog {
     void SaveSettings() const;
     bool OnPaneCommand(int id, int code);
 
+    bool RequireElements();  // tells when the instrument has too few
     void Start();
     void AskForCoupling(WeldSide side);
     void OnModeAgreed();

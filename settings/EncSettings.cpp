@@ -109,8 +109,10 @@ QString CDLG_EncSettings::GetSelectedName() const {
 
 void CDLG_EncSettings::EnableButtons(bool encoderPresent) {
     m_encoderPresent = encoderPresent;
-    const bool chosen = m_list.GetSelection() >= 0 && IsLinkUp();
-    m_add.EnableWindow(encoderPresent);
+    // Until a change is answered the list may hold a name that is gone, or lack one that is taken.
+    const bool listHolds = !m_toSelect && IsLinkUp();
+    const bool chosen = listHolds && m_list.GetSelection() >= 0;
+    m_add.EnableWindow(listHolds && encoderPresent);
     m_test.EnableWindow(chosen && encoderPresent);
     m_calibrate.EnableWindow(chosen && encoderPresent);
     m_rename.EnableWindow(chosen);
@@ -175,6 +177,7 @@ void CDLG_EncSettings::Remove() {
 // The instrument doesn't send its list by itself.
 void CDLG_EncSettings::Change(DeviceCommandCode code, const Payload& payload, const QString& thenSelect) {
     m_toSelect = thenSelect;
+    EnableButtons(m_encoderPresent);
     Command(code, payload);
     Command(CmdRequestEncoderNames);
 }

@@ -51,7 +51,6 @@ bool CDLGT_Pulrec2D::OnInitDialog() {
     CenterWithSize(GetLayoutWidth(), GetLayoutHeight());
     SetMovable(IsPcMode());
     SetCaptureArrowKeys(true);
-    if (IsReviewCopy()) LockForReview(m_setup);
     if (m_setup.IsCoupling()) LockForCoupling(m_setup);
     BuildControls();
     ShowName({});
@@ -87,7 +86,7 @@ void CDLGT_Pulrec2D::BuildButtons() {
         {m_open, Text::Open, 194, {16, 14}},
         {m_save, Text::Save, 195, {14, 14}},
         {m_print, Text::Print, 215, {16, 14}},
-        {m_freeze, {}, 213, {18, 21}},
+        {m_freeze, {}, 213, IsSmallScreenMode() ? QSize(14, 16) : QSize(18, 21)},
         {m_nextPage, {}, 214, {29, 29}},
         {m_flip, Text::FlipSides, 209, {16, 16}},
         {m_probe, {}, 217, {26, 19}},
@@ -141,7 +140,7 @@ void CDLGT_Pulrec2D::ShowState() {
     m_pages.Refresh();
     ShowPageExtras();
     m_readout.ShowName(*m_setup.GetMeasure());
-    if (m_pulrec.GetFreezeMode() == CPulrec::FreezeFrozen) ShowHeldTrace();
+    if (IsTraceHeld()) ShowHeldTrace();
     MarkPictureStale();
 }
 
@@ -151,6 +150,10 @@ void CDLGT_Pulrec2D::ShowPageExtras() {
     m_pages.ShowControls(!m_curves.AreBarsShown(), !dacPage);
     m_attenuation.ShowWindow(dacPage && m_setup.GetDacMode() == CPulrec::DacUpdate);
     m_attenuation.SetLatched(m_pulrec.GetValue(CPulrec::DbPerMm) > CPulrec::LeastDbPerMm);
+}
+
+bool CDLGT_Pulrec2D::IsTraceHeld() const {
+    return IsReviewCopy() || m_pulrec.GetFreezeMode() == CPulrec::FreezeFrozen;
 }
 
 // No frame will come to show a change.

@@ -48,6 +48,7 @@ class CDLGT_Pulrec2D : public CDialogNC {
     void OnParamChanged(int id);
     void ShowState();
     void ShowPageExtras();
+    bool IsTraceHeld() const;
     void ShowHeldTrace();
     void ShowName(const QString& name);  // until the next change
     void MarkPictureStale();

@@ -60,6 +60,8 @@ bool CDLGT_Pulrec2D::Load(const QString& path) {
 
 bool CDLGT_Pulrec2D::OpenReviewedFile() {
     if (!Load(m_setup.GetName(true))) return false;
+    LockForReview(m_setup);
+    m_pages.ShowSelectedPage();
     ShowName(COpenedSet::Get().GetShownName(m_setup.GetName(true)));
     return true;
 }

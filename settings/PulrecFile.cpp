@@ -67,11 +67,13 @@ FileResult ReadValues(const QByteArray& bytes, ScanSetup& setup) {
     return file.Ok() ? FileResult::Done : FileResult::Unreadable;
 }
 
-// These go to the instrument's pulser as they stand.
-bool IsFitToFire(const CPulrec& pulrec) {
-    constexpr int Items[] = {CPulrec::Gain, CPulrec::Prf, CPulrec::FiringLevel, CPulrec::PulseWidth};
-    return std::ranges::all_of(Items, [&](int index) {
-        const CPulrecParam& item = *pulrec.GetItem(index);
+// Nothing brings these back into their limits: the screen would show what the instrument can't do.
+bool HasPossibleValues(const ScanSetup& setup) {
+    using namespace ParamId;
+    constexpr int Ids[] = {Gain,      Prf,    FiringLevel, PulseWidth, Reject, FrequencyMin, FrequencyMax, Velocity,
+                           EmitStart, AStart, AWidth,      AThreshold, BStart, BWidth,       BThreshold};
+    return std::ranges::all_of(Ids, [&](int id) {
+        const CPulrecParam& item = *setup.FindParam(id);
         return item.GetValue() >= item.GetDefinedMin() && item.GetValue() <= item.GetDefinedMax();
     });
 }
@@ -90,20 +92,31 @@ FileResult TryOut(const QByteArray& bytes, const ScanSetup& setup) {
     const auto trial = setup.MakeTrial();
     trial->GetFocalLaw()->SetRecalcSuspended(true);
     if (const FileResult result = ReadValues(bytes, *trial); result != FileResult::Done) return result;
-    if (!IsFitToFire(*trial->GetPulrec()) || !std::isfinite(trial->GetTofdValue())) return FileResult::Unreadable;
+    if (!HasPossibleValues(*trial) || !std::isfinite(trial->GetTofdValue())) return FileResult::Unreadable;
     return setup.IsReviewCopy() || HasSameProbes(*trial, setup) ? FileResult::Done : FileResult::OtherProbe;
+}
+
+// During a scan the channel's samples come in the form of the scan's, and only gate A judges them.
+void ReturnToCoupling(ScanSetup& channel, int display) {
+    CPulrec& pulrec = *channel.GetPulrec();
+    const bool storedSigned = pulrec.GetIntValue(CPulrec::Display) >= CPulrec::DisplayRf;
+    if (storedSigned != (display >= CPulrec::DisplayRf)) pulrec.SetSampleCount(0);
+    pulrec.ForceItemValue(CPulrec::Display, static_cast<float>(display));
+    channel.GetMeasure()->ForceItemValue(CBaseMeasure::bSwitch, 0);
+    FixCouplingValues(channel);
 }
 
 void TakeOver(const QByteArray& bytes, ScanSetup& setup) {
     CPulrec& pulrec = *setup.GetPulrec();
     CBaseFocalLaw2D& law = *setup.GetFocalLaw();
     const bool usedThickness = law.UsesThickness();
+    const int display = pulrec.GetIntValue(CPulrec::Display);
     law.SetRecalcSuspended(true);
     ReadValues(bytes, setup);
     SetWallThickness(setup, law.GetThickness());
     if (setup.IsCoupling()) {
         law.SetUseThickness(usedThickness, false);
-        FixCouplingValues(setup);
+        ReturnToCoupling(setup, display);
     }
     if (InstrumentInfo::Get().isVariant && setup.GetDacMode() == CPulrec::DacTcg)
         pulrec.ForceItemValue(CPulrec::DacMode, CPulrec::DacOff);
@@ -168,6 +181,7 @@ FileResult ReadPulrecFile(ScanSetup& setup, const QString& path) {
     pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display), true, true);
     pulrec.SetFreezeMode(CPulrec::FreezeFrozen, true);
     setup.EvaluateAScan(pulrec.GetAScanBuffer(), pulrec.GetSampleCount());
+    if (pulrec.GetSampleCount() == 0 && !setup.IsReviewCopy()) pulrec.Unfreeze();
     return FileResult::Done;
 }
 

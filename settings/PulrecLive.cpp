@@ -43,7 +43,9 @@ void CDLGT_Pulrec2D::OnFrame(const INCOMING_DATA& frame) {
     if (!m_target || m_leaving) return;
     const AcquisitionHub& hub = InstrumentSession::Get()->GetHub();
     const int first = hub.GetSetupSampleOffset(&m_setup);
-    if (first >= 0 && hub.IsCompleteFrame(frame) && m_pulrec.GetFreezeMode() != CPulrec::FreezeFrozen) {
+    if (IsTraceHeld()) {
+        m_readout.Show(*m_setup.GetMeasure());  // a gate may have been dragged
+    } else if (first >= 0 && hub.IsCompleteFrame(frame)) {
         const int count = std::clamp<int>(m_setup.GetShotTable().GetShotSamples(0), 0, CPulrec::TraceSize);
         std::copy_n(frame.samples.begin() + first, count, m_frame.begin());
         m_setup.ApplySoftwareTcg(std::span(m_frame).first(static_cast<size_t>(count)));
@@ -56,8 +58,8 @@ void CDLGT_Pulrec2D::OnFrame(const INCOMING_DATA& frame) {
 
 // An old trace must not look live. A frozen one has its sign, and can still be saved.
 void CDLGT_Pulrec2D::OnTimer(int id) {
-    if (id != LinkTimer || InstrumentSession::Get()->IsUp()) return;
-    if (m_pulrec.GetFreezeMode() == CPulrec::FreezeFrozen) return;
+    if (id != LinkTimer || (InstrumentSession::Get()->IsUp() && !m_leaving)) return;
+    if (IsTraceHeld()) return ShowHeldTrace();
     m_pulrec.SetSampleCount(0);
     m_aScan.ShowRawAScan(nullptr, 0);
     m_readout.Clear();
@@ -68,6 +70,7 @@ void CDLGT_Pulrec2D::Leave(int result) {
     if (m_leaving || !IsWindow()) return;
     m_leaving = result;
     EnableWindow(false);
+    SetTimer(LinkTimer, LinkTimerMs);  // anew: with a prompt answer the trace stays to the end
     m_setup.SaveToRegistry();
     StopInstrument();
 }

@@ -141,8 +141,10 @@ void LockForCoupling(ScanSetup& setup) {
 
 void LockForReview(ScanSetup& setup) {
     using namespace ParamId;
-    LockAllBut(setup, {Gain, ASwitch, AStart, AWidth, AThreshold, BSwitch, BStart, BWidth, BThreshold, AlarmSwitchA,
-                       AlarmSwitchB, AlarmLogicA, AlarmLogicB, SetupGate, MeasMode, MeasValue});
+    // Reject has cut the small samples out of the stored trace: it can't be scaled.
+    const bool scalable = setup.GetPulrec()->GetIntValue(CPulrec::Reject) == 0;
+    LockAllBut(setup, {scalable ? Gain : None, ASwitch, AStart, AWidth, AThreshold, BSwitch, BStart, BWidth, BThreshold,
+                       AlarmSwitchA, AlarmSwitchB, AlarmLogicA, AlarmLogicB, SetupGate, MeasMode, MeasValue});
 }
 
 // --- What is taken over
@@ -163,7 +165,9 @@ void TakeCouplingSettings(ScanSetup& channel, const PulrecTask& task) {
     TakePulser(pulrec, *task.west->GetPulrec());
     TakeBand(pulrec, *task.west->GetPulrec());
     pulrec.Update(true);
-    channel.GetFocalLaw()->Update(true);
+    CBaseFocalLaw2D& law = *channel.GetFocalLaw();
+    if (law.UsesThickness()) law.SetEmitFocalDepth(law.GetThickness(), true);  // on the back wall
+    law.Update(true);
 }
 
 void AlignTofdPair(ScanSetup& pair, const PulrecTask& task) {

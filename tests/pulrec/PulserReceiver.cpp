@@ -4,6 +4,7 @@
 
 #include "app/Application.h"
 #include "app/MainDialog.h"
+#include "base/InstrumentInfo.h"
 #include "base/Messages.h"
 #include "link/DataTarget.h"
 #include "link/InstrumentSession.h"
@@ -44,6 +45,7 @@ class CouplingScreen : public CChildDialog {
     void Tune() {
         const WindowHandle self = Handle();
         const auto channel = MakeSampleCoupling();
+        channel->GetProbe()->SetNumOfElem(InstrumentInfo::Get().maxProbeElements, true);  // the picker admits no more
         const int result = RunPulrecDialog(this, *channel, {.kind = SectorSetupKind});
         if (self) SetItemText(ResultId, result == DialogOk ? "accepted" : "cancelled");
     }

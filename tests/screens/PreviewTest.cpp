@@ -1,5 +1,6 @@
 // Picker and preview against the simulated instrument.
 #include "ScreenRoad.h"
+#include "base/LDBReader.h"
 
 using BeforeLive = ScreenRoad;
 
@@ -57,8 +58,10 @@ TEST_F(BeforeLive, StartWaitsForItsOwnAnswerAndKeepsTheValuesOfALostFile) {
 
     screen->EnableScreen();  // as the main window does without a link
     InstrumentInfo::Get().maxProbeElements = 8;
-    const BoxAnswers tooManyElements({"OK"});
+    const BoxAnswers tooManyElements({"OK", "OK"});
     Press(Preview::IdStart);
+    Press(Preview::IdWestOn);
+    EXPECT_EQ(tooManyElements.texts, QStringList(2, LangText(Text::TooManyElements)));
     Press(Preview::IdBack);
     EXPECT_EQ(AwaitChoice(), Back);
     EXPECT_EQ(Hub().GetSetupCount(), 2);

@@ -137,6 +137,15 @@ TEST_P(EncoderDialogsOfModel, AddRenameRemove) {
 }
 INSTANTIATE_TEST_SUITE_P(DirectAndQueued, EncoderDialogsOfModel, testing::Values("m900", "m600t"));
 
+TEST_F(EncoderDialogs, NothingIsOfferedUntilAChangeIsAnswered) {
+    Connect();
+    const Step removeAndLook = Do([](CDialog& dialog) {
+        Tap("Remove").act(dialog);
+        EXPECT_TRUE(Offers({"Close"}).isReady(dialog));
+    });
+    EXPECT_EQ(Visit({See("Test..."), removeAndLook, Offers({"Add...", "Close"})}), QStringList{"remove ENC1"});
+}
+
 TEST_F(EncoderDialogs, CalibrateByMovingAndAgain) {
     Connect();
     BoxAnswers boxes({"OK"});

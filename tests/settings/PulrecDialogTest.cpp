@@ -149,6 +149,32 @@ TEST_P(EitherDelivery, TraceReadoutAndLampFollowGainAndGate) {
     EXPECT_TRUE(instrument->IsClean());
 }
 
+TEST_F(LiveDialog, AFingerDragsGateAOntoAnEchoLiveOrFrozen) {
+    Connect();
+    setup->GetMeasure()->SetMeasValue(1, false);  // the time of flight
+    Open();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(dialog.get()));
+    ASSERT_TRUE(AwaitEcho());
+    QPointingDevice* const glass = QTest::createTouchDevice();
+    const auto drag = [&](QPoint from, QPoint to) {
+        const auto at = [&](QPoint point) { return dialog->GetChild(AScanId)->mapTo(dialog.get(), point); };
+        QWindow* const window = dialog->windowHandle();
+        QTest::touchEvent(window, glass).press(0, at(from), window);
+        QTest::touchEvent(window, glass).move(0, at(to), window);
+        QTest::touchEvent(window, glass).release(0, at(to), window);
+    };
+    const QString noEcho = dialog->GetItemText(ReadoutId);
+    const auto shows = [&](bool echo) {
+        return QTest::qWaitFor([&] { return (dialog->GetItemText(ReadoutId) != noEcho) == echo; }, PatienceMs);
+    };
+    drag({200, 152}, {200, 178});  // the finger misses the gate's line by some pixels
+    EXPECT_TRUE(shows(true));
+    Keys(*dialog, {FreezeKey});
+    drag({200, 180}, {200, 60});
+    EXPECT_GT(setup->GetMeasure()->GetValue(CBaseMeasure::aThreshold), 50);
+    EXPECT_TRUE(shows(false));
+}
+
 TEST_F(LiveDialog, ItEndsOnceAndWithTheAnswer) {
     Connect();
     for (const QString fault : {"late-ack:500", "no-ack", "no link"}) {
@@ -176,6 +202,16 @@ TEST_F(LiveDialog, ALostLinkTakesTheTraceAway) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return Peak() < 0; }, PatienceMs));
     Keys(*dialog, {FreezeKey, KeyCodeRight});
     EXPECT_EQ(Peak(), -1) << "freezing must not bring it back";
+}
+
+TEST_F(LiveDialog, NoTraceLooksLiveWhileTheAnswerStaysAway) {
+    Connect();
+    Open();
+    ASSERT_TRUE(AwaitEcho());
+    instrument->Ask("fault no-ack");
+    dialog->OnCancel();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !results.empty() || Peak() < 0; }, PatienceMs));
+    EXPECT_TRUE(session.IsUp() && results.empty());
 }
 
 TEST_F(LiveDialog, ClosingWithItsOwnerStopsTheInstrument) {
@@ -377,4 +413,24 @@ TEST(PulrecReview, FilesOfAllKindsAreOpenSideBySide) {
     BoxAnswers boxes({"OK"});
     EXPECT_FALSE(MakePulrecReview("C:\\missing.par")->CreateModeless(&browser));
     EXPECT_EQ(boxes.texts, QStringList{LangText(Text::DataDamaged)});
+}
+
+// Reject has cut the small echoes out of the stored trace: at another gain it would lie.
+TEST(PulrecReview, ATraceWithRejectKeepsItsGainAndIsStillMeasured) {
+    const auto saved = MakeSampleCoupling(false);
+    saved->GetPulrec()->SetReject(10, false, false);
+    CPulrec::Trace trace{};
+    trace[200] = 220;  // a little above gate A
+    saved->EvaluateAScan(trace.data(), CPulrec::TraceSize);
+    ASSERT_TRUE(WritePulrecFile(*saved, "C:\\reject.par", CPulrec::FreezeLive));
+    Host browser;
+    const auto review = MakePulrecReview("C:\\reject.par");
+    ASSERT_TRUE(review->CreateModeless(&browser));
+    Keys(*review, {KeyCodeUp});
+    EXPECT_EQ(Slot(*review, 0).GetParam()->GetValue(), 30);
+
+    const QImage lamp = review->GetChild(FirstLampId)->Render();
+    ShowPage(*review, PulrecPages::GateA);
+    Keys(*review, {5, KeyCodeUp, KeyCodeUp, KeyCodeUp});
+    EXPECT_NE(review->GetChild(FirstLampId)->Render(), lamp);
 }
