@@ -2,6 +2,7 @@
 #include "base/FileTag.h"
 #include "bscan/BScanScrollableList.h"
 #include "bscan/ConvScanObject.h"
+#include "bscan/PaletteLegend.h"
 #include "bscan/ScanObject.h"
 #include "link/AcquisitionHub.h"
 #include "link/ExtraBeams.h"
@@ -145,15 +146,8 @@ void CCTL_BScanSCrollableList::PrintTilePages(CPrinter& printer) {
 }
 
 void CCTL_BScanSCrollableList::PrintPaletteLegends(CPrinter& printer, bool withDac) {
-    const auto firstScan = [&](bool dac) -> const CCTL_ScanObject* {
-        for (const CCTLT_Tile* tile : m_shown) {
-            const auto* scan = dynamic_cast<const CCTL_ScanObject*>(tile);
-            if (scan && (withDac && scan->GetView().GetDacMode()) == dac) return scan;
-        }
-        return nullptr;
-    };
-    const CCTL_ScanObject *linear = firstScan(false), *overDac = firstScan(true);
-    if (linear) linear->PrintPaletteLegend(printer, false);
-    if (linear && overDac) printer.AddText(QString(5, u'\n'));
-    if (overDac) overDac->PrintPaletteLegend(printer, true);
+    std::vector<const CCTLT_BScan*> views;
+    for (const CCTLT_Tile* tile : m_shown)
+        if (const auto* scan = dynamic_cast<const CCTL_ScanObject*>(tile)) views.push_back(&scan->GetView());
+    ::PrintPaletteLegends(printer, views, withDac);
 }

@@ -24,7 +24,6 @@ class CCTL_ScanObject : public CCTLT_Tile {
     void SetParamControlBusy(bool busy) { m_gain.Lock(busy); }
     void BindNotifyWindow();
     void CloseReadouts();
-    void PrintPaletteLegend(CPrinter& printer, bool dac) const;
 
     TileKind GetKind() const override;
     const ScanFileKind& GetFileKind() const override;

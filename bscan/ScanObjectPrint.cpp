@@ -8,7 +8,6 @@
 #include "report/ReportParts.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 
@@ -141,19 +140,6 @@ void CCTL_ScanObject::Print(CPrinter& printer) {
     const QStringList sector = Items(*m_setup->GetScanParams(), {S::MinAngle, S::MaxAngle, S::AngleInc});
     PrintCells(printer, {80, 40}, {20}, {{0, 0, Text::InspectionParameters, sector}});
     PrintSource(printer, GetScanName(), m_setup->GetName(true));
-}
-
-void CCTL_ScanObject::PrintPaletteLegend(CPrinter& printer, bool dac) const {
-    const CColorRepresentation& colors = *m_setup->GetColorRepresentation();
-    PrintColorScale(printer, {.metric = m_setup->IsMetric(),
-                              .colors = m_view->GetColorTable(),
-                              .dac = dac,
-                              .upper = dac ? colors.GetMaxDbDac() : colors.GetMaxDb(),
-                              .lower = dac ? colors.GetMinDbDac() : colors.GetMinDb()});
-    printer.SetFontSize(10);
-    printer.SetFontStyle(FontRegular);
-    printer.AddText(LangText(dac ? Text::DecibelToDac : Text::Linear));
-    printer.SetAlignment(PrintCentred);
 }
 
 void CCTL_ConvScanObject::Print(CPrinter& printer) {

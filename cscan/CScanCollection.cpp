@@ -262,6 +262,11 @@ void CCTL_CScanCollection::ScrollLines(int steps) {
     Invalidate();
 }
 
+void CCTL_CScanCollection::ScrollIntoView(int row) {
+    const bool isInSight = row >= GetFirstRow() && row < GetFirstRow() + m_layout.height;
+    if (!isInSight && m_bar.ScrollTo(row - m_layout.height / 2)) Invalidate();
+}
+
 // --- Painting
 
 void CCTL_CScanCollection::OnPaint(QPainter& painter) {

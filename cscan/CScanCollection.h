@@ -72,7 +72,8 @@ class CCTL_CScanCollection : public CWnd {
     int GetSelectedStrip() const { return m_selected; }
 
     // --- Scrolling, while Idle or in Review
-    void ScrollLines(int steps);  // 20 rows each
+    void ScrollLines(int steps);   // 20 rows each
+    void ScrollIntoView(int row);  // to the middle, unless it is in sight
     int GetFirstRow() const { return m_bar.GetFirst(); }
 
     // --- Marker and tools, in Review

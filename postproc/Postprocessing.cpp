@@ -6,6 +6,7 @@
 #include "base/PPThread.h"
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
+#include "postproc/Reviews.h"
 #include "postproc/Viewers.h"
 
 namespace {
@@ -110,7 +111,7 @@ void CDLG_Postprocessing::SetActive(bool active) {
 // --- Commands
 
 bool CDLG_Postprocessing::MayOpen() const {
-    return !m_files.GetChosenPath().isEmpty();
+    return !m_files.GetChosenPath().isEmpty() && !IsCScanReviewOpen();
 }
 
 void CDLG_Postprocessing::OnOpen() {

@@ -1,6 +1,7 @@
 #include "postproc/Viewers.h"
 
 #include "platform/Paths.h"
+#include "postproc/Reviews.h"
 #include "settings/PulrecScreens.h"
 #include "setup/CustomColor.h"
 
@@ -11,6 +12,7 @@ OwnedWindow<CBaseDialog> MakePaletteEditor(const QString& path) {
 }
 
 constexpr Viewer Viewers[] = {
+    {"crs", Text::ResultFiles, MakeCScanReview},        // C-scan result
     {"kclr", Text::ColorFiles, MakePaletteEditor},      // palette
     {"par", Text::PulrecFiles, MakePulrecReview},       // set-up for a plate
     {"prt", Text::PulrecFiles, MakePulrecReview},       // for a pipe

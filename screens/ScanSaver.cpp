@@ -2,6 +2,7 @@
 
 #include "base/FileTag.h"
 #include "base/LDBReader.h"
+#include "base/MessageBox.h"
 #include "base/Progress.h"
 #include "bscan/ScanFileKind.h"
 #include "cscan/CScanCollection.h"
@@ -19,9 +20,9 @@
 namespace {
 
 // Empty: cancelled, or the screen has gone.
-QString AskWhereToSave(CWnd& screen, const QString& folder, const QString& extension, Text description) {
+QString AskWhereToSave(CWnd& screen, const QString& folder, const QString& extension, const QString& prefix,
+                       Text description) {
     const WindowHandle window = screen.Handle();
-    const QString prefix = extension.toUpper();
     Paths::CreateFolder(folder);
     const QString path =
         AskForFile(&screen, {.open = false,
@@ -63,7 +64,8 @@ bool CScanSaver::AskAndSave() {
 // --- The result
 
 bool CScanSaver::SaveResult() {
-    const QString path = AskWhereToSave(m_screen, m_resultsFolder, QStringLiteral("crs"), Text::ResultFiles);
+    const QString prefix = m_scan.IsOpened() ? QStringLiteral("PP-") : QStringLiteral("CRS");
+    const QString path = AskWhereToSave(m_screen, m_resultsFolder, QStringLiteral("crs"), prefix, Text::ResultFiles);
     if (path.isEmpty()) return false;
     m_resultsFolder = Paths::FolderOf(path);
     UiHost::BeginWait();
@@ -90,8 +92,12 @@ WriteResult CScanSaver::WriteResultFile(const QString& path) {
 // --- The set
 
 void CScanSaver::SaveSet() {
+    if (m_scan.IsOpened() && m_strips.GetMarkerPosition() == CCTL_CScanCollection::NoMarker) {
+        ShowMessage(&m_screen, LangText(Text::ChoosePositionFirst), ProductTitle(), BoxIcon::Information);
+        return;
+    }
     const QString folder = Paths::Join(AppState::Get().dataRoot, SetsFolder);
-    const QString path = AskWhereToSave(m_screen, folder, QStringLiteral("bsr"), Text::SetFiles);
+    const QString path = AskWhereToSave(m_screen, folder, QStringLiteral("bsr"), QStringLiteral("BSR"), Text::SetFiles);
     if (path.isEmpty()) return;
     UiHost::BeginWait();
     const WriteResult result = WriteSet(path);
@@ -145,8 +151,8 @@ WriteResult CScanSaver::WriteSet(const QString& path) {
     for (size_t side = 0; side < data.sides.size(); ++side) {
         if (m_scan.coupling[side].empty()) continue;
         const bool coupled = IsCoupledAtMarker(side);
-        data.sides[side] = m_scan.IsOpened() ? BScanSetData::Side{{}, coupled, true}
-                                             : DescribeCoupling(LiveCoupling(side), coupled);
+        data.sides[side] =
+            m_scan.IsOpened() ? BScanSetData::Side{{}, coupled, true} : DescribeCoupling(LiveCoupling(side), coupled);
     }
     TakeChannelsAtMarker();
     data.tofd.swap(TofdRecordsOf(m_scan));  // lent; no frame is handled meanwhile

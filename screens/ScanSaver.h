@@ -16,7 +16,10 @@ class CScanSaver {
     // True: the result is on the disk; a set doesn't count. The screen may have been closed meanwhile.
     bool AskAndSave();
     bool SaveResult();
-    void SaveSet();
+    void SaveSet();  // of an opened scan only with a marker
+
+    const QString& GetResultsFolder() const { return m_resultsFolder; }
+    void SetResultsFolder(const QString& folder) { m_resultsFolder = folder; }
 
     // Brings the head's strip, names and beams up to date; the rest of it is the screen's.
     WriteResult WriteResultFile(const QString& path);

@@ -1,0 +1,332 @@
+// Opening, closing and input.
+#include "postproc/CScanPP.h"
+
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "platform/Paths.h"
+#include "platform/Registry.h"
+#include "postproc/Reviews.h"
+
+namespace {
+
+using enum CDLG_CScanPP::ControlId;
+
+constexpr DialogItem Items[] = {{IdAScan, ControlKind::Custom, "", 0, QRect(5, 5, 200, 160)},
+                                {IdEchoAScan, ControlKind::Custom, "", ItemHidden, QRect(5, 5, 200, 160)},
+                                {IdColoringLabel, ControlKind::Text, "", 0, QRect(5, 169, 200, 14)},
+                                {IdColoring, ControlKind::ComboBox, "", 0, QRect(5, 183, 200, 40)},
+                                {IdGain, ControlKind::Custom},
+                                {IdDefects, ControlKind::Button},
+                                {IdMark, ControlKind::Button},
+                                {IdMapping, ControlKind::GroupBox},
+                                {IdAmplitude, ControlKind::RadioButton},
+                                {IdDistance, ControlKind::RadioButton},
+                                {IdLabels, ControlKind::CheckBox},
+                                {IdPosition, ControlKind::Text},
+                                {IdStrips, ControlKind::Custom}};
+const DialogTemplate Template = {247, "", {800, 600}, Items};
+
+const QString AmplitudeSetting = QStringLiteral("Amplitude");
+const QString LabelsSetting = QStringLiteral("ShowIndexLabel");
+
+RegistryKey OpenSettings() {
+    return Registry::Create(DefaultRegistryKey + QStringLiteral("\\Postprocessing"));
+}
+
+WindowHandle openReview;
+
+}  // namespace
+
+OwnedWindow<CBaseDialog> MakeCScanReview(const QString& path) {
+    std::unique_ptr<CReviewedScan> scan = OpenResult(nullptr, path);
+    if (!scan) return nullptr;
+    return MakeWindow<CDLG_CScanPP>(std::move(scan));
+}
+
+bool IsCScanReviewOpen() {
+    return openReview.IsWindow();
+}
+
+CDLG_CScanPP::CDLG_CScanPP(std::unique_ptr<CReviewedScan> scan) : CDialogNC(Template), m_scan(std::move(scan)) {}
+
+// --- Opening and closing
+
+void CDLG_CScanPP::DoDataExchange() {
+    const std::pair<int, CWnd*> controls[] = {
+        {IdAScan, &m_aScan},   {IdEchoAScan, &m_echoAScan}, {IdStrips, &m_strips},       {IdGain, &m_gain},
+        {IdMark, &m_mark},     {IdDefects, &m_defects},     {IdAmplitude, &m_amplitude}, {IdDistance, &m_distance},
+        {IdLabels, &m_labels}, {IdPosition, &m_position}};
+    for (const auto& [id, control] : controls) Bind(id, *control);
+}
+
+bool CDLG_CScanPP::OnInitDialog() {
+    openReview = Handle();
+    OpenAsReview({GetLayoutWidth(), GetLayoutHeight()});
+    m_menu.Attach(*this);
+    SetCaptureArrowKeys(IsInstrumentMode());
+    LoadTexts();
+    m_gain.SetKeyIcon(-1, 0, true);
+    const RegistryKey settings = OpenSettings();
+    ShowMapping(settings.Dword(AmplitudeSetting, 1) == 1);
+    m_labels.SetCheck(settings.Dword(LabelsSetting, 1) == 1);
+    ShowScan();
+    return false;
+}
+
+void CDLG_CScanPP::ShowScan() {
+    CScanRecord& scan = GetScan();
+    SetCaption(LangText(Text::CScanPostprocessing) + QStringLiteral(" - ") + Paths::FileName(m_scan->GetPath()));
+    m_menu.Make(scan);
+    m_views.emplace(*this, *scan.hub, m_aScan);
+    for (int n = 0; n < std::ssize(scan.head.setups); ++n)
+        m_views->GetScanView(n)->SetSelectedLine(scan.head.setups[size_t(n)].line);
+    m_saver.emplace(*this, scan, m_strips, *m_views);
+    LayOut();
+    m_strips.Setup(scan, &*m_views);
+    ShowMapping(m_amplitude.IsChecked());
+    m_strips.SetShowMarkNumbers(m_labels.IsChecked());
+
+    m_palette.emplace(*this, IdColoring).apply = [this](bool limitsChanged) {
+        m_views->ApplyPalette(m_strips);
+        // Until then the levels are those that the reader has just made.
+        if (limitsChanged && m_strips.GetState() == CCTL_CScanCollection::Review) m_strips.RenderStrips();
+    };
+    m_menu.ShowOverlapColoring(false);
+    SetDacNormalization(scan.head.dac);
+    m_strips.SetState(CCTL_CScanCollection::Review);
+    m_strips.SelectStrip(scan.head.selectedStrip, false);
+    m_strips.SelectStrip(m_strips.GetSelectedStrip(), true);
+    RestoreMarker();
+}
+
+void CDLG_CScanPP::RestoreMarker() {
+    const CScanHead& head = GetScan().head;
+    m_strips.SetMarkerPosition(head.marker, head.markLatched);
+    const bool isStored = m_strips.GetMarkerPosition() != CCTL_CScanCollection::NoMarker;
+    if (!isStored) m_strips.SetMarkerPosition(m_strips.GetLayout().rows.RowAt(0), false);
+    m_mark.SetLatched(isStored && head.markLatched);
+    m_strips.ShowAScansAt();
+    ShowPosition(m_strips.GetMarkerPosition());
+    m_strips.ScrollIntoView(m_strips.GetMarkerPosition());
+}
+
+void CDLG_CScanPP::ReleaseScan() {
+    m_palette->SaveTouched();
+    UnbindSelection();
+    m_strips.Reset();
+    m_palette.reset();
+    m_saver.reset();
+    m_views.reset();
+    m_scan.reset();
+}
+
+void CDLG_CScanPP::OpenFile(const QString& path) {
+    const WindowHandle self = Handle();
+    std::unique_ptr<CReviewedScan> scan = OpenResult(this, path);
+    if (!scan || !self.IsWindow()) return;
+    const QString folder = m_saver->GetResultsFolder();
+    ReleaseScan();
+    m_scan = std::move(scan);
+    ShowScan();
+    m_saver->SetResultsFolder(folder);
+}
+
+// False also when the window has gone meanwhile.
+bool CDLG_CScanPP::MayLeaveScan(bool withCancel) {
+    if (!m_scan->HasUnsavedMarks()) return true;
+    const WindowHandle self = Handle();
+    const auto save = [&] { return !self.IsWindow() || SaveResult() || !self.IsWindow(); };
+    return MayLeaveUnsaved(this, Text::AskSaveMarks, save, withCancel) && self.IsWindow();
+}
+
+void CDLG_CScanPP::Close(bool withCancel) {
+    if (m_scan && MayLeaveScan(withCancel)) EndDialog(DialogOk);
+}
+
+void CDLG_CScanPP::OnDestroy() {
+    if (m_views) {
+        RegistryKey settings = OpenSettings();
+        settings.WriteDword(AmplitudeSetting, m_amplitude.IsChecked());
+        settings.WriteDword(LabelsSetting, m_labels.IsChecked());
+        ReleaseScan();
+    }
+    CDialogNC::OnDestroy();
+}
+
+// --- Input
+
+// The readouts lie over the B-scan: a touch beside them takes them away.
+void CDLG_CScanPP::OnActivate(bool active) {
+    CDialogNC::OnActivate(active);
+    if (active && m_views) m_views->CloseReadouts();
+}
+
+void CDLG_CScanPP::OnCommand(int id, int code, CWnd* control) {
+    if (!m_palette || m_palette->OnCommand(id, code) || code != CmdClicked) return;
+    switch (id) {
+        case IdDefects:
+            return StartTool(CCTL_CScanCollection::DefectsTool);
+        case IdMark:
+            return m_mark.IsLatched() ? EndMarkMode() : StartTool(CCTL_CScanCollection::MarkTool);
+        case IdLabels:
+            return m_strips.SetShowMarkNumbers(m_labels.IsChecked());
+        case IdAmplitude:
+        case IdDistance:
+            return ShowMapping(id == IdAmplitude);
+        default:
+            return m_menu.IsOffered(id) ? RunCommand(id) : CDialogNC::OnCommand(id, code, control);
+    }
+}
+
+void CDLG_CScanPP::OnKey(int key) {
+    if (!IsInputAllowed()) return;
+    if (key == KeyCodeEscape) return Close(true);
+    if (IsInstrumentMode() && (key == KeyCodeUp || key == KeyCodeDown)) m_strips.ScrollLines(key == KeyCodeUp ? -1 : 1);
+}
+
+LResult CDLG_CScanPP::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (!m_views) return CDialogNC::OnMessage(message, wParam, lParam);
+    if (message == WMU_KEY)
+        OnKey(static_cast<int>(wParam));
+    else if (message == WMU_CLOSE_DIALOG)
+        Close(false);
+    else if (message == WMU_PARAM_CHANGED)
+        FollowGain();
+    else if (!OnStripMessage(message, wParam, lParam) && !m_views->OnMessage(message, wParam, lParam) &&
+             !m_handOver.OnMessage(message, wParam))
+        return CDialogNC::OnMessage(message, wParam, lParam);
+    return 0;
+}
+
+bool CDLG_CScanPP::OnStripMessage(int message, WParam wParam, LParam lParam) {
+    switch (message) {
+        case WMU_STRIP_SELECTED:
+            UnbindSelection();
+            m_views->OnMessage(message, wParam, lParam);
+            FollowSelection();
+            return true;
+        case WMU_STRIP_ASCAN: {
+            const std::span<const int16_t> samples = StripAScan::From(wParam, lParam);
+            m_views->ShowChannelAScan(samples);
+            if (m_echoAScan.IsShownSelf()) m_echoAScan.ShowRawAScan(samples.data(), static_cast<int>(samples.size()));
+            return true;
+        }
+        case WMU_CSCAN_POINT:
+            if (wParam == StripMarkerCleared) EndMarkMode();
+            if (wParam == StripMarkerMoved) ShowPosition(*StripMarkerRow::From(lParam));
+            return true;
+        default:
+            return false;
+    }
+}
+
+// --- Colours
+
+void CDLG_CScanPP::ShowMapping(bool amplitude) {
+    m_amplitude.SetCheck(amplitude);
+    m_distance.SetCheck(!amplitude);
+    amplitude ? m_strips.ShowAmplitude() : m_strips.ShowDistance();
+}
+
+void CDLG_CScanPP::SetDacNormalization(bool on) {
+    const bool allHaveCurves = m_scan->GetHub().AllSetupsInDacMode();
+    std::vector<ScanSetup*> setups;
+    for (const auto& setup : GetScan().ownSetups) setups.push_back(setup.get());
+    m_views->SetDacMode(on);
+    m_strips.SetDacMode(on);
+    m_menu.ShowDac(on, on && !allHaveCurves);
+    if (!on || allHaveCurves) ColorOverlaps(on);
+    m_palette->Show(std::move(setups), on);
+    m_strips.ShowAScansAt();
+}
+
+void CDLG_CScanPP::ColorOverlaps(bool dac) {
+    m_menu.ShowOverlapColoring(dac);
+    m_views->ColorOverlapsLike(dac, m_strips);
+}
+
+// --- Marker and tools
+
+void CDLG_CScanPP::StartTool(CCTL_CScanCollection::Tool tool) {
+    if (m_strips.GetTool() == CCTL_CScanCollection::MarkTool) EndMarkMode();
+    if (m_strips.GetTool() != CCTL_CScanCollection::NoTool) m_strips.SetTool(CCTL_CScanCollection::NoTool);
+    if (tool == CCTL_CScanCollection::MarkTool) m_mark.SetLatched(true);
+    m_strips.SetTool(tool);
+    m_strips.TakeFocus();
+}
+
+void CDLG_CScanPP::EndMarkMode() {
+    if (m_strips.GetTool() == CCTL_CScanCollection::DefectsTool) m_strips.SetTool(CCTL_CScanCollection::NoTool);
+    m_strips.SetTool(CCTL_CScanCollection::NoTool);  // takes the marker away
+    m_mark.SetLatched(false);
+    m_position.SetText({});
+    m_strips.ShowAScansAt();
+    m_aScan.ShowRawAScan(nullptr, 0);
+}
+
+void CDLG_CScanPP::ShowPosition(int row) {
+    const auto millimetres = static_cast<float>(row + m_strips.GetPositionOffset());
+    m_position.SetText(FormatScanPosition('M', millimetres, m_scan->GetHub().GetSetup(0)->IsInch()));
+}
+
+// --- The selected strip and its gain
+
+CBaseCScan* CDLG_CScanPP::GetSelectedSource() const {
+    const CBaseCScan* selected = &m_strips.GetStrip(m_strips.GetSelectedStrip());
+    for (const auto& strip : GetScan().strips)
+        if (strip.get() == selected) return strip.get();
+    return nullptr;
+}
+
+void CDLG_CScanPP::UnbindSelection() {
+    CPulrecParam* gain = m_gain.GetParam();
+    m_gain.SetParam(nullptr);
+    m_gain.SetOwnerCollection(nullptr);
+    if (gain) gain->AttachWindow({});
+    for (int slot = 0; slot < m_scan->GetHub().GetPulseEchoChannelCount(); ++slot)
+        m_scan->GetHub().GetPulseEchoChannel(slot)->AttachView(nullptr);
+}
+
+void CDLG_CScanPP::FollowSelection() {
+    m_menu.FollowSelection(GetScan(), m_strips.GetStrip(m_strips.GetSelectedStrip()));
+    CBaseCScan* strip = GetSelectedSource();
+    const bool isEcho = strip && strip->GetKind() == StripKind::PulseEcho;
+    m_aScan.ShowWindow(!isEcho);
+    m_echoAScan.ShowWindow(isEcho);
+    m_gain.ShowWindow(strip != nullptr);
+    if (!strip) return;
+
+    CPulrecParam* gain = nullptr;
+    if (const ScanSetup* setup = strip->GetScanSetup()) {
+        setup->GetPulrec()->SetNotifyWindow(Handle());
+        m_gain.SetOwnerCollection(setup->GetPulrec());
+        gain = setup->GetPulrec()->GetItem(CPulrec::Gain);
+    } else if (isEcho) {
+        CConvPulrec& channel = *strip->GetChannel();
+        channel.SetGainTouched(true);  // also for a typed value: the strip scales, and the file keeps the recorded gain
+        channel.AttachView(&m_echoAScan);
+        channel.SetNotifyWindow(Handle());
+        m_gain.SetOwnerCollection(&channel);
+        gain = channel.GetItem(CConvPulrec::Gain);
+    } else {
+        gain = &GetScan().GetTofdStrip(*strip->GetSlot())->GetGainParam();
+    }
+    m_shownGain = gain->GetValue();
+    m_gain.SetParam(gain);
+}
+
+// Set-ups, channels and the control each number their values in their own way, and tell of others, too.
+void CDLG_CScanPP::FollowGain() {
+    const CPulrecParam* gain = m_gain.GetParam();
+    if (!gain || std::exchange(m_shownGain, gain->GetValue()) == gain->GetValue()) return;
+    m_scan->FollowGain(*GetSelectedSource());
+    m_strips.Invalidate();
+    m_strips.ShowAScansAt();
+}
+
+// After a dialog that has had the set-up or channel for itself.
+void CDLG_CScanPP::ShowSelectionAnew() {
+    m_views->Show(nullptr);
+    m_strips.SelectStrip(m_strips.GetSelectedStrip(), true);
+    m_strips.ShowAScansAt();
+}

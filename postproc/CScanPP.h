@@ -1,0 +1,115 @@
+// The result review: a recorded C-scan (crs) with its strips, B-scans and channels, to look through, mark, save and
+// print. The browser runs it beside itself (Reviews.h). It needs no instrument and sends nothing to one. A new command
+// gets its entry in CScanPPMenu.cpp and its row in RunCommand.
+#pragma once
+
+#include "ascan/AScanPainter.h"
+#include "ascan/AScanPainter2.h"
+#include "base/DialogNC.h"
+#include "cscan/CScanCollection.h"
+#include "platform/Button.h"
+#include "platform/Static.h"
+#include "postproc/CScanPPMenu.h"
+#include "postproc/HandOver.h"
+#include "postproc/ReviewedScan.h"
+#include "screens/PaletteChoice.h"
+#include "screens/ScanSaver.h"
+#include "screens/ScanViews.h"
+#include "setup/ParamControl.h"
+
+class CDLG_CScanPP : public CDialogNC {
+ public:
+    enum ControlId {
+        IdGain = 1016,
+        IdAScan = 1022,
+        IdColoring = 1088,
+        IdColoringLabel = 1105,
+        IdStrips = 1108,
+        IdPosition = 1109,
+        IdDefects = 1116,
+        IdMark = 1117,
+        IdLabels = 1125,
+        IdEchoAScan = 1135,
+        IdMapping = 1162,
+        IdAmplitude = 1183,
+        IdDistance = 1184
+    };
+
+    explicit CDLG_CScanPP(std::unique_ptr<CReviewedScan> scan);
+    ~CDLG_CScanPP() override { DestroyWindow(); }
+
+    // While the window is open.
+    CScanRecord& GetScan() const { return m_scan->GetRecord(); }
+    const CScanPPMenu& GetMenu() const { return m_menu; }
+    void OpenFile(const QString& path);  // one that is refused leaves all as it was
+    WriteResult WriteResultFile(const QString& path);
+    void Print(CPrinter& printer);
+
+    void OnOK() override {}
+    void OnCancel() override { Close(true); }
+
+ protected:
+    void DoDataExchange() override;
+    bool OnInitDialog() override;
+    void OnDestroy() override;
+    void OnSize(int, int) override { LayOut(); }
+    void OnActivate(bool active) override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    void OnMouseWheel(int steps, QPoint) override { m_strips.ScrollLines(-steps); }
+    ControlColors OnCtlColor(const CWnd& control) override;
+
+ private:
+    // CScanPP.cpp: opening, closing, input
+    void ShowScan();
+    void RestoreMarker();
+    void ReleaseScan();
+    bool MayLeaveScan(bool withCancel);
+    void Close(bool withCancel);
+    void OnKey(int key);
+    bool OnStripMessage(int message, WParam wParam, LParam lParam);
+    void ShowMapping(bool amplitude);
+    void SetDacNormalization(bool on);
+    void ColorOverlaps(bool dac);
+    void StartTool(CCTL_CScanCollection::Tool tool);
+    void EndMarkMode();
+    void ShowPosition(int row);
+    CBaseCScan* GetSelectedSource() const;  // none: an overlap is selected
+    void FollowSelection();
+    void UnbindSelection();
+    void FollowGain();
+    void ShowSelectionAnew();
+
+    // CScanPPLayout.cpp
+    void LoadTexts();
+    void LayOut();
+
+    // CScanPPCommands.cpp; an argument is a scan's place in the hub, or a channel's slot
+    void RunCommand(int id);
+    void OnFileOpen();
+    void UpdateHead();
+    void OnSave();
+    bool SaveResult();
+    bool SaveStrip(const ScanSetup& setup, const QString& path);
+    void OnSaveStrip();
+    void OnPrint();
+    void ShowScanInstrument(int scan);
+    void ToggleSmoothing();
+    void HandOverFull(int scan);
+
+    std::unique_ptr<CReviewedScan> m_scan;
+    HandOver m_handOver;
+    float m_shownGain = 0;  // dB, with which the selected strip was rendered
+
+    CScanPPMenu m_menu;
+    CAScanPainter m_aScan;
+    CAScanPainter2 m_echoAScan;  // in its place while a pulse-echo strip is selected
+    CCTL_CScanCollection m_strips;
+    CParamControl m_gain;
+    CSmallButton m_defects, m_mark;
+    CButton m_amplitude{ButtonKind::RadioButton}, m_distance{ButtonKind::RadioButton}, m_labels{ButtonKind::CheckBox};
+    CStatic m_position;
+    std::optional<CScanViews> m_views;  // these three belong to the scan that is shown
+    std::optional<CScanSaver> m_saver;
+    std::optional<CPaletteChoice> m_palette;
+};

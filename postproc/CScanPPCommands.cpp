@@ -1,0 +1,136 @@
+// The commands of the menu. The window may be closed while one of them runs a dialog.
+#include "base/LDBReader.h"
+#include "cscan/StripFile.h"
+#include "panels/SmallDialogs.h"
+#include "platform/Paths.h"
+#include "platform/UiHost.h"
+#include "postproc/CScanPP.h"
+#include "postproc/MapFileKind.h"
+#include "postproc/ResultReport.h"
+#include "report/Printer.h"
+#include "screens/ScanChoice.h"
+#include "settings/MapDialogs.h"
+
+void CDLG_CScanPP::RunCommand(int id) {
+    using Menu = CScanPPMenu;
+    constexpr int Scans = Menu::MostScans, TofdSlots = AcquisitionHub::DiffractionSlots,
+                  EchoSlots = AcquisitionHub::PulseEchoSlots;
+    const AcquisitionHub& hub = m_scan->GetHub();
+    const auto showChannel = [this](const CConvPulrec* channel, const QString& path) {
+        ShowInstrument(this, DescribeChannel(*channel, Paths::FileName(path)));
+    };
+    const struct {
+        int first, count;
+        std::function<void(int)> run;
+    } commands[] = {
+        {Menu::Open, 1, [&](int) { OnFileOpen(); }},
+        {Menu::Save, 1, [&](int) { OnSave(); }},
+        {Menu::SaveStrip, 1, [&](int) { OnSaveStrip(); }},
+        {Menu::Print, 1, [&](int) { OnPrint(); }},
+        {Menu::Back, 1, [&](int) { Close(true); }},
+        {Menu::DefectList, 1, [&](int) { m_strips.OpenDefectsList(0); }},
+        {Menu::ScanInstrument, Scans, [&](int scan) { ShowScanInstrument(scan); }},
+        {Menu::TofdInstrument, TofdSlots,
+         [&](int slot) { showChannel(hub.GetDiffractionChannel(slot), hub.GetDiffractionChannelName(slot)); }},
+        {Menu::EchoInstrument, EchoSlots,
+         [&](int slot) { showChannel(hub.GetPulseEchoChannel(slot), hub.GetPulseEchoChannelName(slot, true)); }},
+        {Menu::ProbeData, 2, [&](int side) { ShowProbeData(this, *FindFirstScan(hub, BothSides[side])); }},
+        {Menu::GainCorrection, Scans, [&](int scan) { ShowGainCorrection(this, *hub.GetSetup(scan)); }},
+        {Menu::DacOn, 2, [&](int) { SetDacNormalization(id == Menu::DacOn); }},
+        {Menu::OverlapLinear, 2, [&](int) { ColorOverlaps(id == Menu::OverlapDecibel); }},
+        {Menu::Smooth, 1, [&](int) { ToggleSmoothing(); }},
+        {Menu::Full, Scans, [&](int scan) { HandOverFull(scan); }},
+    };
+    for (const auto& command : commands)
+        if (id >= command.first && id < command.first + command.count) return command.run(id - command.first);
+}
+
+// --- File
+
+void CDLG_CScanPP::OnFileOpen() {
+    if (!MayLeaveScan(true)) return;
+    const WindowHandle self = Handle();
+    FileQuestion question;
+    question.extension = QStringLiteral("crs");
+    question.filter = LangText(Text::ResultFiles) + QStringLiteral(" (*.crs)|*.crs||");
+    question.folder = m_saver->GetResultsFolder();
+    const QString path = AskForFile(this, question);
+    if (!path.isEmpty() && self.IsWindow()) OpenFile(path);
+}
+
+void CDLG_CScanPP::UpdateHead() {
+    CScanHead& head = GetScan().head;
+    head.reviewed = true;
+    head.marker = m_strips.GetMarkerPosition();
+    head.markLatched = m_mark.IsLatched();
+}
+
+void CDLG_CScanPP::OnSave() {
+    const WindowHandle self = Handle();
+    UpdateHead();
+    if (m_saver->AskAndSave() && self.IsWindow()) m_scan->SetSaved();
+}
+
+bool CDLG_CScanPP::SaveResult() {
+    UpdateHead();
+    if (!m_saver->SaveResult()) return false;
+    m_scan->SetSaved();
+    return true;
+}
+
+WriteResult CDLG_CScanPP::WriteResultFile(const QString& path) {
+    UpdateHead();
+    return m_saver->WriteResultFile(path);
+}
+
+bool CDLG_CScanPP::SaveStrip(const ScanSetup& setup, const QString& path) {
+    UiHost::BeginWait();
+    const WriteResult result = SaveStripFile(path, GetScan(), *GetScan().FindStrip(&setup), *m_views);
+    UiHost::EndWait();
+    return CheckSaved(this, result, Text::DataDamaged);
+}
+
+void CDLG_CScanPP::OnSaveStrip() {
+    const WindowHandle self = Handle();
+    const ScanSetup& setup = *GetSelectedSource()->GetScanSetup();
+    const QString path = AskForFile(this, MakeMapFileQuestion(setup, false));
+    if (!path.isEmpty() && self.IsWindow()) SaveStrip(setup, path);
+}
+
+void CDLG_CScanPP::OnPrint() {
+    const WindowHandle self = Handle();
+    const ReportTarget target = AskForReportTarget(this);
+    if (!target || !self.IsWindow()) return;
+    CPrinter printer(target);
+    Print(printer);
+    printer.Print();
+}
+
+void CDLG_CScanPP::Print(CPrinter& printer) {
+    PrintResultReport(printer, *m_scan, m_strips, *m_views);
+}
+
+// --- View
+
+void CDLG_CScanPP::ShowScanInstrument(int scan) {
+    const CScanRecord& record = GetScan();
+    const ScanSetup& setup = *record.hub->GetSetup(scan);
+    // Only a view that has been shown has turned its set-up to the selected beam.
+    const bool onBeam = !m_views->GetScanView(scan)->GetSelectedLineReadouts().empty();
+    const ScanFacts facts{record.head.seconds, record.head.encoder, record.hub};
+    ShowInstrument(this, DescribeSetup(setup, DescribeScan(setup), onBeam, &facts));
+}
+
+void CDLG_CScanPP::ToggleSmoothing() {
+    m_strips.SetSmooth(!m_strips.GetSmooth());
+    m_menu.ShowSmooth(m_strips.GetSmooth());
+}
+
+// --- Postprocessing
+
+void CDLG_CScanPP::HandOverFull(int scan) {
+    const ScanSetup& setup = *m_scan->GetHub().GetSetup(scan);
+    const QString path = GetHandOverPath(DescribeScan(setup), setup.GetScanKind());
+    Paths::CreateFolder(Paths::FolderOf(path));
+    if (SaveStrip(setup, path)) m_handOver.Offer(path);
+}

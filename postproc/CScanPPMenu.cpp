@@ -1,0 +1,138 @@
+#include "postproc/CScanPPMenu.h"
+
+#include "base/LDBReader.h"
+#include "cscan/MarkDialogs.h"
+#include "postproc/ReviewedScan.h"
+#include "screens/ScanChoice.h"
+
+namespace {
+
+using enum CScanPPMenu::Command;
+constexpr int MostScans = CScanPPMenu::MostScans;
+
+class MenuTable {
+ public:
+    explicit MenuTable(const CScanRecord& scan) : m_scan(scan), m_hub(*scan.hub) {
+        AddFile();
+        AddView();
+        AddPostprocessing();
+    }
+    std::span<const MenuRow> GetRows() const { return m_rows; }
+
+ private:
+    void Add(int level, int id, const QString& caption, bool enabled = true) {
+        m_rows.push_back({level, id, m_captions.emplace_back(caption.toUtf8()).constData(), enabled ? 0u : MenuGrey});
+    }
+    void Add(int level, int id, Text text, bool enabled = true) { Add(level, id, LangText(text), enabled); }
+    void AddSeparator(int level) { m_rows.push_back({level, 0}); }
+
+    bool AddScan(int level, int id, int scan) {
+        const ScanSetup* setup = m_hub.GetSetup(scan);
+        Add(level, id, setup ? DescribeScan(*setup) : LangText(Text::Reserved), setup != nullptr);
+        return setup != nullptr;
+    }
+    void AddScans(int level, int first) {
+        for (int scan = 0; scan < MostScans; ++scan) AddScan(level, first + scan, scan);
+    }
+    void AddTofdChannels(int level, int first, bool enabled = true) {
+        AddSeparator(level);
+        for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
+            Add(level, first + slot, LangText(Text::Tofd) + QStringLiteral(" %1 ").arg(slot + 1),
+                enabled && m_scan.GetTofdStrip(slot));
+    }
+    void AddEchoChannels(int level, int first) {
+        if (m_hub.GetPulseEchoChannelCount() > 0) AddSeparator(level);
+        for (int slot = 0; slot < m_hub.GetPulseEchoChannelCount(); ++slot)
+            Add(level, first + slot, m_hub.GetPulseEchoChannelName(slot, false));
+    }
+
+    void AddFile() {
+        Add(0, 0, Text::File);
+        Add(1, Open, Text::Open);
+        AddSeparator(1);
+        Add(1, Save, Text::Save);
+        Add(1, SaveStrip, Text::SaveStrip);
+        AddSeparator(1);
+        Add(1, Print, Text::Print);
+        AddSeparator(1);
+        Add(1, Back, Text::Exit);
+    }
+
+    void AddView() {
+        Add(0, 0, Text::View);
+        Add(1, DefectList, Text::DefectsList, bool(MarkDialogs::Get().list));
+        AddSeparator(1);
+        Add(1, 0, Text::Instrument);
+        AddScans(2, ScanInstrument);
+        if (m_hub.CountDiffractionChannels() > 0) AddTofdChannels(2, TofdInstrument);
+        AddEchoChannels(2, EchoInstrument);
+        Add(1, 0, Text::ProbeData);
+        Add(2, ProbeData, Text::West, FindFirstScan(m_hub, SideWest));
+        Add(2, ProbeData + 1, Text::East, FindFirstScan(m_hub, SideEast));
+        Add(1, 0, Text::GainCorrection);
+        AddScans(2, GainCorrection);
+        Add(1, 0, Text::NormalizeToDac, m_hub.AnySetupInDacMode());
+        Add(2, DacOn, Text::On);
+        Add(2, DacOff, Text::Off);
+        Add(1, 0, Text::OverlapColoring);
+        Add(2, OverlapLinear, Text::Linear);
+        Add(2, OverlapDecibel, Text::Decibel);
+        Add(1, 0, Text::Roi);
+        AddScans(2, ScanRoi);
+        AddEchoChannels(2, EchoRoi);
+        Add(1, Smooth, Text::Smooth);
+    }
+
+    void AddPostprocessing() {
+        Add(0, 0, Text::Postprocessing);
+        for (int scan = 0; scan < MostScans; ++scan) {
+            if (!AddScan(1, 0, scan)) continue;
+            Add(2, Full + scan, Text::Full, AppState::Get().officeProgramInstalled);
+            Add(2, Quick + scan, Text::Quick);
+        }
+        AddTofdChannels(1, TofdAnalysis, false);
+        AddEchoChannels(1, EchoReview);
+    }
+
+    const CScanRecord& m_scan;
+    const AcquisitionHub& m_hub;
+    std::list<QByteArray> m_captions;  // the rows point into them
+    std::vector<MenuRow> m_rows;
+};
+
+}  // namespace
+
+void CScanPPMenu::Make(const CScanRecord& scan) {
+    m_bar.SetMenu(MenuTable(scan).GetRows());
+}
+
+void CScanPPMenu::FollowSelection(const CScanRecord& scan, const CBaseCScan& strip) {
+    const ScanSetup* setup = strip.GetScanSetup();
+    m_bar.EnableItem(Find(SaveStrip), setup != nullptr);
+    for (int n = 0; n < MostScans; ++n) m_bar.EnableItem(Find(ScanRoi + n), setup && setup == scan.hub->GetSetup(n));
+    for (int slot = 0; slot < AcquisitionHub::PulseEchoSlots; ++slot)
+        m_bar.EnableItem(Find(EchoRoi + slot), &strip == scan.GetPulseEchoStrip(slot));
+}
+
+void CScanPPMenu::ShowDac(bool on, bool overlapsHaveChoice) {
+    m_bar.CheckItem(Find(DacOn), on);
+    m_bar.CheckItem(Find(DacOff), !on);
+    m_bar.EnableItem(Find(OverlapLinear)->parent, overlapsHaveChoice);
+}
+
+void CScanPPMenu::ShowOverlapColoring(bool dac) {
+    m_bar.CheckItem(Find(OverlapLinear), !dac);
+    m_bar.CheckItem(Find(OverlapDecibel), dac);
+}
+
+bool CScanPPMenu::IsOffered(int command) const {
+    const MENUBAR_ITEM* item = Find(command);
+    while (item && item->enabled && item->parent) item = item->parent;
+    return item && item->enabled;
+}
+
+MENUBAR_ITEM* CScanPPMenu::FindBelow(MENUBAR_ITEM* popup, int command) const {
+    for (int position = 0; MENUBAR_ITEM* item = m_bar.GetItem(popup, position); ++position)
+        if (MENUBAR_ITEM* found = item->id == command ? item : FindBelow(item, command)) return found;
+    return nullptr;
+}

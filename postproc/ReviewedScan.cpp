@@ -1,0 +1,60 @@
+#include "postproc/ReviewedScan.h"
+
+#include "base/LDBReader.h"
+#include "base/Progress.h"
+#include "platform/File.h"
+#include "screens/ScanChoice.h"
+
+CReviewedScan::CReviewedScan(QString path, std::unique_ptr<CScanRecord> record)
+    : m_path(std::move(path)), m_record(std::move(record)) {
+    for (const auto& setup : m_record->ownSetups) {
+        CPulrec& pulrec = *setup->GetPulrec();
+        const float recorded = pulrec.GetValue(CPulrec::Gain) - pulrec.GetGainChangeDb();
+        m_recordedGains[setup.get()] = recorded;
+        pulrec.Unfreeze();  // else the first step would, and lift the limits
+        pulrec.GetItem(CPulrec::Gain)->SetMax(recorded + GetMaxGainIncrease(), true);
+        pulrec.GetItem(CPulrec::Gain)->SetMin(recorded - GetMaxGainDecrease(), true);
+    }
+    for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
+        if (CTofdCScanMap* strip = m_record->GetTofdStrip(slot))
+            strip->SetGainOffset(m_record->head.tofd[size_t(slot)].gainChange);
+    SetSaved();
+}
+
+void CReviewedScan::FollowGain(CBaseCScan& strip) {
+    constexpr float LeastChange = 0.05f;  // dB: half the finest step
+    if (const ScanSetup* setup = strip.GetScanSetup()) {
+        const float change = setup->GetPulrec()->GetValue(CPulrec::Gain) - m_recordedGains.at(setup);
+        const bool isChanged = std::abs(change) >= LeastChange;
+        setup->GetPulrec()->SetGainChange(isChanged, isChanged ? change : 0);
+    } else if (const auto* tofd = dynamic_cast<const CTofdCScanMap*>(&strip)) {
+        m_record->head.tofd[size_t(tofd->GetTofdIndex())].gainChange = tofd->GetGainChange();
+    }
+    strip.Rebuild(true);
+}
+
+CReviewedScan::Marks CReviewedScan::ListMarks() const {
+    Marks marks{m_record->marks.GetMarks(), {}};
+    for (const TofdViewState& state : m_record->head.tofd) marks.second.push_back(state.measures);
+    return marks;
+}
+
+std::unique_ptr<CReviewedScan> OpenResult(CWnd* owner, const QString& path) {
+    FileReader file(path);
+    if (!file.Ok()) {
+        TellFileResult(owner, FileResult::Unreadable, Text::DataDamaged);
+        return nullptr;
+    }
+    auto record = std::make_unique<CScanRecord>();
+    StartProgress(ProgressLoading, ScanFileSteps);
+    const FileResult result = ReadScan(file, *record);
+    CloseProgress();
+    if (result == FileResult::Done) return std::make_unique<CReviewedScan>(path, std::move(record));
+    TellFileResult(owner, result);
+    return nullptr;
+}
+
+QString DescribeScan(const ScanSetup& setup) {
+    return LangText(setup.GetSide() == SideWest ? Text::West : Text::East) + QStringLiteral(" - ") +
+           setup.GetName(false);
+}

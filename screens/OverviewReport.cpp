@@ -1,0 +1,55 @@
+#include "screens/OverviewReport.h"
+
+#include "base/LDBReader.h"
+#include "panels/InstrumentReport.h"
+#include "report/ReportParts.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+void PrintProbe(CPrinter& printer, Text label, const ScanSetup* setup) {
+    if (!setup || setup->GetProbe()->GetName().isEmpty()) return;
+    printer.SetFontStyle(FontBold);
+    printer.AddText(LangText(label));
+    printer.SetFontStyle(FontRegular);
+    printer.AddText(u' ' + setup->GetProbe()->GetName() + u'\n');
+    if (const auto extender = DescribeExtender(*setup)) printer.AddText(QString(16, u' ') + *extender + u'\n');
+}
+
+void PrintPulserReceiver(CPrinter& printer, const ScanSetup& setup) {
+    const auto lines = [&](std::initializer_list<int> ids) {
+        QStringList texts;
+        for (const int id : ids)
+            if (const CPulrecParam* param = setup.FindParam(id)) texts << param->GetNameValueText();
+        return texts;
+    };
+    constexpr int Display = 1019, Filter = 1031, Highest = 1032, Lowest = 1033, FiringLevel = 1034, Prf = 1047,
+                  PulseWidth = 1061, Reject = 1074, Velocity = 1081;
+    printer.BeginTable({40, 40, 40, 40}, {20, 20});
+    PrintCell(printer, 0, 0, LangText(Text::BasicsPage), lines({Reject, Velocity}));
+    PrintCell(printer, 0, 2, LangText(Text::PulserPage), lines({Prf, PulseWidth, FiringLevel}));
+    PrintCell(printer, 1, 0, LangText(Text::ReceiverPage), lines({Filter, Lowest}));
+    PrintCell(printer, 1, 1, {}, lines({Highest, Display}));
+    printer.EndTable();
+}
+
+}  // namespace
+
+void PrintHeading(CPrinter& printer, const QString& heading, float points) {
+    printer.SetFontSize(points);
+    printer.SetFontStyle(FontBold);
+    printer.AddText(heading);
+    printer.SetAlignment(PrintCentred);
+    printer.NewParagraph();
+}
+
+void PrintSharedSettings(CPrinter& printer, const ScanSetup* west, const ScanSetup* east, const ScanSetup& first) {
+    printer.SetFontSize(9);
+    printer.AddText({});
+    printer.SetAlignment(PrintLeft);
+    printer.NewParagraph();
+    PrintProbe(printer, Text::SelectedWestProbe, west);
+    PrintProbe(printer, Text::SelectedEastProbe, east);
+    printer.NewParagraph();
+    PrintPulserReceiver(printer, first);
+}
