@@ -33,11 +33,10 @@ struct AppState {
     int handOverMessage = 0;      // registered message to the analysis program, 0 without it
     int interProcessMessage = 0;  // registered message between TOFD dialogs
 
-    // --- Folders and files, in the program's own form of paths
-    QString dataRoot;                // "C:\KORVEL Vorl Qorn"
-    QString dataFolder;              // where file dialogs start: the data root, later the folder chosen last
-    QString reportsFolder;           // of the last report document, with a closing backslash once one was chosen
-    QString postprocessingFilePath;  // handed by the browser to a review screen
+    // --- Folders, in the program's own form of paths
+    QString dataRoot;       // "C:\KORVEL Vorl Qorn"
+    QString dataFolder;     // where file dialogs start: the data root, later the folder chosen last
+    QString reportsFolder;  // of the last report document, with a closing backslash once one was chosen
 
     // --- Keys
     WindowHandle keyTarget;         // hears the instrument's keys

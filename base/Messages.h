@@ -30,7 +30,6 @@ enum WindowMessage : int {
     WMU_THREAD_DONE = 0x811F,    // the viewer (CPPThread) that has ended; -. Posted to the main dialog, which tells the
                                  // screen
     WMU_CLOSE_REQUEST = 0x8120,  // -; -. Posted by a dialog to itself when its file could not be loaded
-    WMU_PP_REFRESH = 0x8144,     // the review screen that ends; -. Posted to the main dialog, which tells the screen
 
     // Parameters and their controls, all sent
     WMU_PARAM_CHANGED = 0x8102,        // parameter id or index; what sent it, or 0: the value changed

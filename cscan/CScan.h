@@ -7,6 +7,7 @@
 #include <functional>
 
 #include "bscan/BScanNotice.h"
+#include "cscan/FrequencyPolygon.h"
 #include "cscan/MapAxes.h"
 #include "cscan/MapColors.h"
 #include "cscan/MapLevels.h"
@@ -101,7 +102,7 @@ class CCTLT_CScan : public CWnd {
     std::optional<int> GetActivePoint() const { return m_activePoint; }
     void ClearMeasurement(Measurement which);
     using PolygonViewer = std::function<void(CWnd* parent, const PolygonStatistics& values)>;
-    void SetPolygonViewer(PolygonViewer viewer) { m_polygonViewer = std::move(viewer); }
+    void SetPolygonViewer(PolygonViewer viewer) { m_polygonViewer = std::move(viewer); }  // in place of the dialog
 
  protected:
     void OnAttach() override;
@@ -189,5 +190,5 @@ class CCTLT_CScan : public CWnd {
     float m_segmentStart = 0;
     std::optional<float> m_segmentEnd;
     MapPolygon m_polygon;
-    PolygonViewer m_polygonViewer;
+    PolygonViewer m_polygonViewer = ShowFrequencyPolygon;
 };

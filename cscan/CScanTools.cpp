@@ -234,7 +234,7 @@ void CCTLT_CScan::FinishPolygon() {
     EndTool();
     if (!values)
         ShowMessage(GetParentWindow(), LangText(Text::PolygonNotValid), ProductTitle(), BoxIcon::Error);
-    else if (m_polygonViewer)
+    else
         m_polygonViewer(GetParentWindow(), *values);
 }
 

@@ -93,7 +93,7 @@ void CCTL_PEStrip::StartDefectRange() {
 }
 
 void CCTL_PEStrip::CancelDefectRange() {
-    m_picking = false;
+    if (std::exchange(m_picking, false) && PickingEnded) PickingEnded();
     m_firstEdge = m_secondEdge = std::nullopt;
     FollowTools();
 }

@@ -30,6 +30,7 @@ class CCTL_PEStrip : public CWnd {
     void StartDefectRange();
     void CancelDefectRange();
     bool IsPickingRange() const { return m_picking; }
+    std::function<void()> PickingEnded;  // with a mark or without
 
     // --- Report: the window on white, from that line on; the last page begins earlier, so that it is full.
     int GetPageLines() const { return GetStripRect().width(); }

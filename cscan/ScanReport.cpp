@@ -97,7 +97,7 @@ Section DescribeTofdChannel(const CConvPulrec& channel, int slot, const QString&
     return {LangText(Text::Tofd) + u' ' + QString::number(slot + 1) + " - " + name, name, {table}, 9};
 }
 
-Section DescribeChannel(const CConvPulrec& channel, const QString& path) {
+Table MakeChannelTable(const CConvPulrec& channel) {
     using C = CConvPulrec;
     const bool hasCurve = channel.GetIntValue(C::DacCurve) > 0;
     const QStringList curve =
@@ -112,8 +112,12 @@ Section DescribeChannel(const CConvPulrec& channel, const QString& path) {
           AtIndexes(channel, {C::DacMode, C::DacCurve}) + Only(hasCurve, AtIndexes(channel, {C::Curve1, C::Curve3}))},
          {2, 1, {}, Only(hasCurve, curve)},
          {2, 2, Text::MeasurePage, AtIndexes(channel, {C::ProbeDelay, C::MeasMode})}});
+    return table;
+}
+
+Section DescribeChannel(const CConvPulrec& channel, const QString& path) {
     const QString name = path.section(u'\\', -1);
-    return {LangText(Text::Conventional) + " - " + name, name, {table}, 5};
+    return {LangText(Text::Conventional) + " - " + name, name, {MakeChannelTable(channel)}, 5};
 }
 
 std::vector<Section> DescribeSettings(const AcquisitionHub& hub) {
@@ -146,20 +150,22 @@ void AddAligned(CPrinter& printer, const QString& text, int alignment) {
     printer.SetAlignment(alignment);
 }
 
+void PrintTable(CPrinter& printer, const Table& table) {
+    printer.BeginTable(table.columnWidths, table.rowHeights);
+    for (const Cell& cell : table.cells) {
+        if (cell.lines.isEmpty()) continue;
+        PrintCell(printer, cell.row, cell.column, cell.heading ? LangText(*cell.heading) : QString(), cell.lines);
+    }
+    printer.EndTable();
+}
+
 void PrintSection(CPrinter& printer, const Section& section, const SetupReportOptions& options) {
     SetFont(printer, 16, FontBold);
     AddAligned(printer, section.heading, PrintCentred);
     AddParagraphs(printer, options.compact ? 0 : 1);
     printer.SetFontSize(10);
     printer.NewParagraph();
-    for (const Table& table : section.tables) {
-        printer.BeginTable(table.columnWidths, table.rowHeights);
-        for (const Cell& cell : table.cells) {
-            if (cell.lines.isEmpty()) continue;
-            PrintCell(printer, cell.row, cell.column, cell.heading ? LangText(*cell.heading) : QString(), cell.lines);
-        }
-        printer.EndTable();
-    }
+    for (const Table& table : section.tables) PrintTable(printer, table);
     SetFont(printer, 7, FontItalic);
     AddParagraphs(printer, options.compact ? 0 : 1);
     AddAligned(printer, options.source + " -> " + section.name, PrintLeft);
@@ -223,6 +229,10 @@ void PrintSetupReport(CPrinter& printer, const CScanRecord& scan, const SetupRep
         if (beginsPage) AddParagraphs(printer, section.gapLines + (options.compact ? 0 : 1));
         beginsPage = !beginsPage;
     }
+}
+
+void PrintChannelSettings(CPrinter& printer, const CConvPulrec& channel) {
+    PrintTable(printer, MakeChannelTable(channel));
 }
 
 void PrintMarks(CPrinter& printer, const CScanRecord& scan, int perPage) {

@@ -4,6 +4,7 @@
 
 #include <QString>
 
+class CConvPulrec;
 class CPrinter;
 struct CScanRecord;
 
@@ -14,6 +15,7 @@ struct SetupReportOptions {
 };
 // A section for each set-up, two for each TOFD channel, one for each pulse-echo channel; two to a page.
 void PrintSetupReport(CPrinter& printer, const CScanRecord& scan, const SetupReportOptions& options);
+void PrintChannelSettings(CPrinter& printer, const CConvPulrec& channel);  // only the table of its section
 
 // Begins on the page that is open.
 void PrintMarks(CPrinter& printer, const CScanRecord& scan, int perPage);

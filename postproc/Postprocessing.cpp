@@ -1,6 +1,7 @@
 #include "postproc/Postprocessing.h"
 
 #include "base/AppState.h"
+#include "base/DialogFonts.h"
 #include "base/Messages.h"
 #include "base/Numbers.h"
 #include "base/PPThread.h"
@@ -44,6 +45,7 @@ void CDLG_Postprocessing::DoDataExchange() {
 bool CDLG_Postprocessing::OnInitDialog() {
     CChildDialog::OnInitDialog();
     LoadMeasureUnit();
+    if (IsSmallScreenMode()) m_folders.setFont(DialogFont());  // the names of our folders differ only near their ends
     m_back.SetIcon(192, 14, 14);
     m_open.SetIcon(194, 16, 15);
     m_files.ItemChanged = [this](int, ListChange) { UpdateOpenButton(); };

@@ -16,9 +16,6 @@ class MapWindow : public MapScreen {
                                          {7 + id % Columns * width, top + id / Columns * Height, width - 4, Height - 4},
                                          this, id);
         m_readout.Create({}, WndVisible, {10, top - 40, ClientRect().width() - 20, 30}, this);
-        map.SetPolygonViewer([this](CWnd*, const PolygonStatistics& values) {
-            m_readout.SetText(QString("Mean %1, %2").arg(values.mean, 0, 'f', 1).arg(values.area));
-        });
     }
     ~MapWindow() override { DestroyWindow(); }
 

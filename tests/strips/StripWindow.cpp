@@ -2,7 +2,7 @@
 //     strip_window            records: start kvorl_instrument_sim --pattern weld --speed 10 before. With
 //                             --model m600t --conv-channels 2 there are a TOFD and a pulse-echo strip, too
 //     strip_window FILE       shows a result (crs) or a map (msc, tmc, cas), without an instrument
-// In a result, a double tap shows a pulse-echo strip lying, and the strip of a set-up as a map.
+// In a result, a double tap opens a pulse-echo strip in its review, and the strip of a set-up as a map.
 #include <QApplication>
 #include <QTemporaryDir>
 
@@ -10,11 +10,11 @@
 #include "base/KeyHook.h"
 #include "base/LDBReader.h"
 #include "base/Progress.h"
-#include "cscan/PEStrip.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "platform/Static.h"
 #include "platform/UiHost.h"
+#include "postproc/ConvReview.h"
 #include "tests/cscan/LiveStrips.h"
 #include "tests/strips/MapWindow.h"
 #include "tests/support/ConnectInstrument.h"
@@ -48,7 +48,7 @@ class StripWindow : public LiveStrips {
         const FileResult result = ReadScan(file, *scan);
         CloseProgress();
         if (result != FileResult::Done) return TellFileResult(this, result);
-        m_lying.reset();
+        m_path = path;
         collection.Setup(*scan, nullptr);
         m_opened = std::move(scan);
         collection.SetState(Collection::Review);
@@ -72,10 +72,8 @@ class StripWindow : public LiveStrips {
     LResult OnMessage(int message, WParam first, LParam second) override {
         if (message == WMU_CSCAN_POINT && first == StripMarkerMoved)
             ShowPosition(*StripMarkerRow::From(second) + collection.GetPositionOffset());
-        if (message == WMU_PE_CURSOR_H) ShowPosition(PulseEchoCursorMoved::From(second)->position);
-        if (message == WMU_PE_CURSOR_V || (message == WMU_CSCAN_POINT && first == StripMarkerCleared))
-            SwitchMark(false);
-        if (message == WMU_STRIP_INDEX) ShowLying(int(first));
+        if (message == WMU_CSCAN_POINT && first == StripMarkerCleared) SwitchMark(false);
+        if (message == WMU_STRIP_INDEX) ReviewChannel(int(first));
         if (message == WMU_STRIP_COMMAND) ShowAsMap(StripCommand::From(first));
         const LResult result = LiveStrips::OnMessage(message, first, second);
         if (collection.GetState() == Collection::Recording) ShowPosition(RoundHalfAway(position));
@@ -88,10 +86,6 @@ class StripWindow : public LiveStrips {
     void ShowPosition(int millimetres) { m_readout.SetText(QString("%1 mm").arg(millimetres)); }
 
     void Advance() {
-        if (m_lying) {
-            m_lying.reset();
-            return m_buttons[StartButton].SetText("Clear");
-        }
         if (!live.hub) return;
         if (m_opened) {
             collection.Setup(live, nullptr);
@@ -107,19 +101,15 @@ class StripWindow : public LiveStrips {
     }
     void SwitchMark(bool on) {
         m_buttons[MarkButton].SetLatched(on);
-        if (m_lying) return on ? m_lying->SetCursorMode(true) : m_lying->SetFrozen(false);
         collection.SetTool(on ? Collection::MarkTool : Collection::NoTool);
     }
     void SwitchDefects() {
-        if (m_lying) return m_lying->IsPickingRange() ? m_lying->CancelDefectRange() : m_lying->StartDefectRange();
         collection.SetTool(collection.GetTool() == Collection::DefectsTool ? Collection::NoTool
                                                                            : Collection::DefectsTool);
     }
-    void ShowLying(int slot) {
-        m_lying = MakeWindow<CCTL_PEStrip>();
-        m_lying->Bind(*m_opened, slot);
-        m_lying->Create({}, WndVisible, collection.RectInParent(), this);
-        m_buttons[StartButton].SetText("Back");
+    void ReviewChannel(int slot) {
+        ReviewConvChannel(this, *m_opened, slot, m_path);
+        collection.Invalidate();
     }
 
     void OpenMap(const QString& path, int kind) {
@@ -161,7 +151,7 @@ class StripWindow : public LiveStrips {
     }
 
     std::unique_ptr<CScanRecord> m_opened;
-    OwnedWindow<CCTL_PEStrip> m_lying;
+    QString m_path;  // of that result
     OwnedWindow<MapWindow> m_map;
     std::array<CSmallButton, ButtonCount> m_buttons;
     CStatic m_readout;

@@ -14,6 +14,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QTimer>
+#include <QTreeView>
 #include <memory>
 
 // This is a second copy of the platform layer, whose tables are empty: only plain getters may be called.
@@ -63,14 +64,15 @@ class View {
     QByteArray GetLines() const { return m_lines.toUtf8(); }
 
  private:
-    void AddCells(const QAbstractItemView& list) {
+    void AddCells(const QAbstractItemView& list, const QModelIndex& parent = {}) {
         const QAbstractItemModel* model = list.model();
-        for (int row = 0; model && row < model->rowCount(); ++row) {
-            for (int column = 0; column < model->columnCount(); ++column) {
-                const QModelIndex cell = model->index(row, column);
+        for (int row = 0; model && row < model->rowCount(parent); ++row) {
+            for (int column = 0; column < model->columnCount(parent); ++column) {
+                const QModelIndex cell = model->index(row, column, parent);
                 const QRect place = list.visualRect(cell) & list.viewport()->rect();
                 AddLine(*list.viewport(), place, cell.data().toString(), true);
             }
+            if (qobject_cast<const QTreeView*>(&list)) AddCells(list, model->index(row, 0, parent));
         }
     }
     template <class Menu>

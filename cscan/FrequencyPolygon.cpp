@@ -1,0 +1,94 @@
+#include "cscan/FrequencyPolygon.h"
+
+#include "base/LDBReader.h"
+#include "base/Messages.h"
+#include "report/ReportParts.h"
+#include "ui/GrayDlg.h"
+#include "ui/Icons.h"
+
+namespace {
+
+const DialogItem Items[] = {
+    {CDLG_Polygon::IdShare, ControlKind::Text, "", 0, {202, 17, 260, 20}},
+    {CDLG_Polygon::IdPrint, ControlKind::Button, "", 0, {462, 4, 40, 28}},
+    {CDLG_Polygon::IdClose, ControlKind::Button, "", 0, {506, 4, 40, 28}},
+};
+constexpr QSize ClientSize(FrequencyChart::Size.width(), FrequencyChart::Size.height() + CDLG_Polygon::ChartTop);
+const DialogTemplate Template = {297, "", ClientSize, Items};
+
+constexpr int PrinterPicture = 301, CrossPicture = 299, PictureSide = 21;
+constexpr int FingerHeight = 28;  // a press finds a low bar from this far above the axis
+
+}  // namespace
+
+void ShowFrequencyPolygon(CWnd* parent, const PolygonStatistics& values) {
+    CDLG_Polygon dialog(parent, values);
+    DoModalOverGrayScreen(parent, dialog);
+}
+
+CDLG_Polygon::CDLG_Polygon(CWnd* parent, const PolygonStatistics& values)
+    : CDialogNC(Template, parent), m_values(values), m_chart(values) {}
+
+void CDLG_Polygon::DoDataExchange() {
+    Bind(IdPrint, m_print);
+    Bind(IdClose, m_close);
+}
+
+bool CDLG_Polygon::OnInitDialog() {
+    SetFrameParts(0);
+    SetText(LangText(Text::Polygon));
+    const QSize size = ClientSize.grownBy(GetClientMargins());
+    CenterWithSize(size.width(), size.height());
+    m_print.SetIcon(LoadPicture(PrinterPicture), PictureSide, PictureSide);
+    m_close.SetIcon(LoadPicture(CrossPicture), PictureSide, PictureSide);
+    GetChild(IdShare)->setFont(TouchStyle::Font(9.5));
+    m_picture = m_chart.Draw(HouseColor::Background);
+    return false;
+}
+
+void CDLG_Polygon::OnPaint(QPainter& painter) {
+    CDialogNC::OnPaint(painter);
+    painter.drawImage(0, ChartTop, m_picture);
+}
+
+void CDLG_Polygon::OnMouseMove(QPoint point, Qt::MouseButtons buttons) {
+    SetItemText(IdShare, m_chart.DescribeBarAt(point - QPoint(0, ChartTop), buttons ? FingerHeight : 0));
+}
+
+void CDLG_Polygon::OnCommand(int id, int code, CWnd* control) {
+    if (id != IdPrint || code != CmdClicked) return CDialogNC::OnCommand(id, code, control);
+    const ReportTarget target = AskForReportTarget(this);
+    if (!target) return;
+    CPrinter printer(target);
+    Print(printer);
+    printer.Print();
+}
+
+LResult CDLG_Polygon::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message != WMU_KEY) return CDialogNC::OnMessage(message, wParam, lParam);
+    if (wParam == KeyCodeEscape) OnCancel();
+    return 0;
+}
+
+void CDLG_Polygon::Print(CPrinter& printer) const {
+    constexpr float PictureWidth = 150;  // mm
+    printer.SetPageSetup(false, false, 25, 20, 25, 20);
+    printer.BeginTitle();
+    printer.SetAlignment(PrintCentred);
+    printer.SetFontSize(20);
+    printer.SetFontStyle(FontBold);
+    printer.AddText(ProductTitle() + u'\n' + LangText(Text::PostprocessingReport) + u'\n');
+    printer.SetFontSize(12);
+    printer.NewParagraph();
+    printer.EndTitle();
+
+    printer.SetFontSize(8);
+    PrintPicture(printer, m_values.map, PictureWidth);
+    printer.NewParagraph();
+    PrintPicture(printer, m_chart.Draw(Rgb(255, 255, 255)), PictureWidth);
+    printer.NewParagraph();
+    PrintSignatureBlock(printer);
+    printer.SetFontSize(6);
+    printer.SetFontStyle(FontItalic);
+    printer.AddText(m_values.setupName);
+}

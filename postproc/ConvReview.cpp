@@ -1,0 +1,185 @@
+#include "postproc/ConvReview.h"
+
+#include "base/LDBReader.h"
+#include "cscan/ScanRecord.h"
+#include "cscan/ScanReport.h"
+#include "platform/Static.h"
+#include "report/ReportParts.h"
+#include "screens/ScanViews.h"
+#include "ui/GrayDlg.h"
+
+namespace {
+
+using enum CDLG_KPatternPP::ControlId;
+
+const DialogItem Items[] = {
+    {IdAScan, ControlKind::Custom, "", 0, {10, 10, 200, 160}},
+    {IdPosition, ControlKind::TextCentered, "", 0, {10, 170, 200, 25}},
+    {IdHeight, ControlKind::TextCentered, "", 0, {210, 10, 140, 25}},
+    {IdLevel, ControlKind::TextCentered, "", 0, {210, 35, 140, 25}},
+    {IdStrip, ControlKind::Custom},
+    {IdMark, ControlKind::Button},
+    {IdAddDefect, ControlKind::Button},
+    {IdPrint, ControlKind::Button},
+    {IdBack, ControlKind::Button},
+};
+constexpr QSize WindowSize(840, 495);
+const DialogTemplate Template = {321, "", WindowSize, Items};
+
+constexpr int Readouts[] = {IdPosition, IdHeight, IdLevel};
+constexpr int LevelInGateA = 5, HeightInGateA = 6;  // as CConvPulrec::FormatReadouts counts them
+
+}  // namespace
+
+void ReviewConvChannel(CWnd* parent, CScanRecord& scan, int slot, const QString& path) {
+    if (!scan.GetPulseEchoStrip(slot)) return;
+    CDLG_KPatternPP dialog(parent, scan, slot, path);
+    DoModalOverGrayScreen(parent, dialog);
+}
+
+CDLG_KPatternPP::CDLG_KPatternPP(CWnd* parent, CScanRecord& scan, int slot, QString path)
+    : CDialogNC(Template, parent),
+      m_channel(*scan.hub->GetPulseEchoChannel(slot)),
+      m_name(scan.hub->GetPulseEchoChannelName(slot, false)),
+      m_path(std::move(path)) {
+    m_strip.Bind(scan, slot);
+}
+
+void CDLG_KPatternPP::DoDataExchange() {
+    Bind(IdAScan, m_ascan);
+    Bind(IdStrip, m_strip);
+    Bind(IdMark, m_mark);
+    Bind(IdAddDefect, m_addDefect);
+    Bind(IdPrint, m_print);
+    Bind(IdBack, m_back);
+}
+
+bool CDLG_KPatternPP::OnInitDialog() {
+    OpenAsReview(WindowSize);
+    SetText(m_name);
+    m_mark.SetText(LangText(Text::Mark));
+    m_addDefect.SetText(LangText(Text::AddDefect));
+    m_print.SetText(LangText(Text::Print));
+    m_back.SetText(LangText(Text::Back));
+    for (const int id : Readouts) {
+        auto& readout = static_cast<CStatic&>(*GetChild(id));
+        readout.setFont(TouchStyle::Font(10));
+        readout.SetAlignment(Qt::AlignCenter);
+    }
+    m_strip.PickingEnded = [this] { m_addDefect.SetLatched(false); };
+    LayOut();
+    m_channel.AttachView(&m_ascan);
+    return false;
+}
+
+void CDLG_KPatternPP::LayOut() {
+    const int width = ClientRect().width(), height = ClientRect().height();
+    MoveItem(IdStrip, {10, 220, width - 20, height - 280});
+    MoveItem(IdBack, {10, height - 50, 70, 40});
+    MoveItem(IdMark, {width - 80, 10, 70, 40});
+    MoveItem(IdAddDefect, {width - 80, 70, 70, 40});
+    MoveItem(IdPrint, {width - 80, 130, 70, 40});
+}
+
+ControlColors CDLG_KPatternPP::OnCtlColor(const CWnd& control) {
+    if (std::ranges::count(Readouts, control.GetId()) > 0) return {TouchStyle::Yellow, Rgb(0, 0, 0)};
+    return CDialogNC::OnCtlColor(control);
+}
+
+void CDLG_KPatternPP::OnDestroy() {
+    m_channel.AttachView(nullptr);
+    CDialogNC::OnDestroy();
+}
+
+// --- Cursor and tools
+
+void CDLG_KPatternPP::ShowCursor(const PulseEchoCursor& cursor) {
+    const bool stored = !cursor.samples.empty();
+    for (const int gate : {0, 1}) m_ascan.SetMarker(gate, -1, 0);
+    if (stored) m_channel.ProcessAScan(cursor.samples);  // places the markers anew
+    m_ascan.ShowRawAScan(stored ? cursor.samples.data() : nullptr, int(cursor.samples.size()));
+    SetItemText(IdHeight, stored ? "H = " + m_channel.FormatReadouts(HeightInGateA).text : QString());
+    SetItemText(IdLevel, stored ? "V = " + m_channel.FormatReadouts(LevelInGateA).text : QString());
+    SetItemText(IdPosition, FormatScanPosition('M', float(cursor.position), m_channel.IsInch()));
+}
+
+void CDLG_KPatternPP::SetMarking(bool on) {
+    m_mark.SetLatched(on);
+    on ? m_strip.SetCursorMode(true) : m_strip.SetFrozen(false);
+}
+
+// A finger has no right button: the latched button takes the tool back.
+void CDLG_KPatternPP::SetPicking(bool on) {
+    on ? m_strip.StartDefectRange() : m_strip.CancelDefectRange();
+    m_addDefect.SetLatched(on);
+}
+
+void CDLG_KPatternPP::OnEscape() {
+    m_strip.IsPickingRange() ? SetPicking(false) : OnCancel();
+}
+
+void CDLG_KPatternPP::OnCommand(int id, int code, CWnd* control) {
+    if (code != CmdClicked) return;
+    switch (id) {
+        case IdMark:
+            return SetMarking(!m_mark.IsLatched());
+        case IdAddDefect:
+            return SetPicking(!m_strip.IsPickingRange());
+        case IdPrint:
+            return OnPrint();
+        case IdBack:
+            return OnOK();
+        default:
+            return CDialogNC::OnCommand(id, code, control);
+    }
+}
+
+LResult CDLG_KPatternPP::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message == WMU_PE_CURSOR_H)
+        ShowCursor(*PulseEchoCursorMoved::From(lParam));
+    else if (message == WMU_PE_CURSOR_V)
+        SetMarking(false);
+    else if (message == WMU_KEY && wParam == KeyCodeEscape)
+        OnEscape();
+    else
+        return CDialogNC::OnMessage(message, wParam, lParam);
+    return 0;
+}
+
+// --- Report
+
+void CDLG_KPatternPP::OnPrint() {
+    const ReportTarget target = AskForReportTarget(this);
+    if (!target) return;
+    CPrinter printer(target);
+    Print(printer);
+    printer.Print();
+}
+
+void CDLG_KPatternPP::Print(CPrinter& printer) {
+    printer.SetAlignment(PrintCentred);
+    printer.SetFontSize(16);
+    printer.SetFontStyle(FontBold);
+    printer.AddText(LangText(Text::Conventional) + " - " + m_name + "\n\n");
+    printer.SetFontSize(9);
+    PrintPicture(printer, m_ascan.CreatePrintBitmap(), 150);
+    printer.NewParagraph();
+    printer.SetAlignment(PrintLeft);
+    PrintChannelSettings(printer, m_channel);
+
+    printer.SetFontStyle(FontRegular);
+    printer.SetFontSize(9);
+    printer.NewParagraph();
+    for (const int id : Readouts) printer.AddText(GetItemText(id) + u'\n');
+    printer.NewParagraph();
+    printer.SetFontStyle(FontItalic);
+    printer.SetFontSize(7);
+    printer.AddText(m_path);
+
+    printer.AddPageBreak();
+    printer.SetFontSize(9);
+    for (int line = 0; line < m_strip.GetLineCount(); line += m_strip.GetPageLines()) {
+        PrintPicture(printer, m_strip.RenderPage(line), 180);
+        printer.AddText(" \n");
+    }
+}
