@@ -9,12 +9,30 @@ namespace {
 constexpr int Gap = 5;
 constexpr int WideButton = 140, BottomButtonHeight = 40;
 constexpr int LeastPane = 100;
-constexpr int NameWidth = 190, DateWidth = 130;
+constexpr int LeastNameWidth = 220, TypeWidth = 345, PathWidth = 370, DateWidth = 130;  // the starters fit
+constexpr int SmallFontPixels = 12, SmallDateWidth = 110;
+
+// The type is the same for nearly all rows: it is shown whole or not at all.
+void FitFileColumns(CListCtrl& files) {
+    const int date = IsSmallScreenMode() ? SmallDateWidth : DateWidth;
+    const int rest = files.RectInParent().width() - ListScrollBarWidth - 2 - date;
+    const int type = rest >= LeastNameWidth + TypeWidth ? TypeWidth : 0;
+    files.SetColumnWidth(0, rest - type);
+    files.SetColumnWidth(1, type);
+    files.SetColumnWidth(2, date);
+}
 
 }  // namespace
 
 void CDLG_AddScan::LayOut() {
     const bool small = IsSmallScreenMode();
+    if (small) {  // or the names of the starters' folders differ only where they are cut
+        QFont font;
+        font.setPixelSize(SmallFontPixels);
+        m_folders.setFont(font);
+        m_files.setFont(font);
+        for (Chosen& chosen : m_chosen) chosen.list.setFont(font);
+    }
     const QRect area = ClientRect().marginsRemoved({Gap, Gap, Gap, Gap});
     const int buttonHeight = small ? 30 : 40;
     const int shared = area.height() - 2 * (buttonHeight + 2 * Gap);
@@ -47,18 +65,13 @@ void CDLG_AddScan::LayOut() {
 void CDLG_AddScan::LayOutBrowser(const QRect& area) {
     const double oldTree = m_folders.RectInParent().width(), oldList = m_files.RectInParent().width();
     const double wanted = std::exchange(m_laidOut, true) ? (area.width() - Gap) * oldTree / (oldTree + oldList)
-                                                         : area.width() * 0.4 - Gap;
+                                                         : area.width() * (IsSmallScreenMode() ? 0.46 : 0.41) - Gap;
     const int treeWidth = std::max(LeastPane, std::min(RoundHalfAway(wanted), area.width() - Gap - LeastPane));
     const int listWidth = area.width() - treeWidth - Gap;
     m_folders.MoveWindow(area.x(), area.y(), treeWidth, area.height());
     m_files.MoveWindow(area.x() + treeWidth + Gap, area.y(), listWidth, area.height());
     m_splitter.SetPanes(m_folders, m_files);
-
-    const int rest = listWidth - ListScrollBarWidth - 2 - DateWidth;
-    const int name = IsSmallScreenMode() ? rest : NameWidth;
-    m_files.SetColumnWidth(0, name);
-    m_files.SetColumnWidth(1, std::max(rest - name, 0));
-    m_files.SetColumnWidth(2, DateWidth);
+    FitFileColumns(m_files);
 }
 
 void CDLG_AddScan::LayOutAddButtons(const QRect& row, bool withConv) {
@@ -78,7 +91,8 @@ void CDLG_AddScan::LayOutChosen(Chosen& chosen, const QRect& frame, int buttonHe
     const QRect list = frame.marginsRemoved({Gap, TitleHeight, Gap, buttonHeight + 2 * Tight});
     MoveItem(chosen.frameId, frame);
     chosen.list.MoveWindow(list);
-    chosen.list.SetColumnWidth(0, list.width() < NameWidth + LeastPane ? list.width() - 2 : NameWidth);
+    chosen.list.SetColumnWidth(0, list.width() < LeastNameWidth + PathWidth ? list.width() - 2 : LeastNameWidth);
+    chosen.list.SetColumnWidth(1, PathWidth);
     chosen.remove.MoveWindow(list.x() + (list.width() - RemoveWidth) / 2, list.y() + list.height() + Tight, RemoveWidth,
                              buttonHeight);
 }

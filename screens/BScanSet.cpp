@@ -8,6 +8,7 @@
 #include "bscan/ScanFileKind.h"
 #include "link/AcquisitionHub.h"
 #include "platform/Paths.h"
+#include "platform/Registry.h"
 #include "platform/ZipStore.h"
 #include "settings/PulrecFile.h"
 #include "setup/OpenedSet.h"
@@ -15,11 +16,15 @@
 
 namespace {
 
-// Part of the format, as its tag is: it keeps nothing secret, and no set could be opened with another one.
-const QString ArchivePassword = QStringLiteral("VUVOZ");
+const QString PasswordSetting = QStringLiteral("SetPassword");
+const QString DefaultPassword = QStringLiteral("VUVOZ");  // the one that other programs expect
 
 constexpr int MostConvChannels = 8;
 constexpr int SmallProbeElements = 16;
+
+QString GetPassword() {
+    return Registry::Create(AppRegistryKey).Text(PasswordSetting, DefaultPassword);
+}
 
 QString InLoadedFolder(const QString& name) {
     return Paths::Join(CWorkFolders::GetLoadedFolder(), name);
@@ -133,10 +138,17 @@ void TakeWorkFiles(const BScanSetData& data) {
         opened.SetTofdSlot(Paths::FileExists(GetTofdFilePath(slot)), slot);
 }
 
+// Sets from elsewhere, and those from before the password was changed, have the default one.
+bool Extract(const QString& path) {
+    const QString folder = CWorkFolders::GetLoadedFolder(), password = GetPassword();
+    return ZipStore::ExtractAll(path, folder, password) ||
+           (password != DefaultPassword && ZipStore::ExtractAll(path, folder, DefaultPassword));
+}
+
 LoadedBScanSet Unpack(const QString& path) {
     LoadedBScanSet set;
     set.result = FileResult::Unreadable;
-    if (!ZipStore::ExtractAll(path, CWorkFolders::GetLoadedFolder(), ArchivePassword)) return set;
+    if (!Extract(path)) return set;
     FileReader file(InLoadedFolder(CWorkFolders::GetBScanDataFileName()));
     const BScanSetHead head = ReadSetHead(file);
     set.result = head.result;
@@ -234,7 +246,7 @@ WriteResult WriteBScanSet(const QString& path, const BScanSetSource& source) {
     if (result) result = WriteDataFile(folder, source);
     if (result) result = CopyWorkFiles(folder, source);
     if (result) result = WriteChannels(folder, source.hub);
-    if (result) result = ZipStore::PackFolder(folder, path, ArchivePassword);
+    if (result) result = ZipStore::PackFolder(folder, path, GetPassword());
     CWorkFolders::RemoveSaveFolder();
     return result;
 }

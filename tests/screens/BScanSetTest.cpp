@@ -4,6 +4,7 @@
 #include "base/WorkFolders.h"
 #include "link/AcquisitionHub.h"
 #include "link/Coupling.h"
+#include "platform/Registry.h"
 #include "platform/ZipStore.h"
 #include "screens/BScanSet.h"
 #include "settings/PulrecFile.h"
@@ -155,4 +156,18 @@ TEST_F(BScanSet, AFailedWriteKeepsTheOlderSet) {
     const LoadedBScanSet set = OpenBScanSet(path, opener);
     ASSERT_EQ(set.scans.size(), 1u);
     EXPECT_EQ(Paths::FileName(set.scans[0].path), "1WEST-old.msb");
+}
+
+TEST_F(BScanSet, ThePasswordIsASetting) {
+    RegistryKey settings = Registry::Create(AppRegistryKey);
+    ASSERT_TRUE(Write({"1WEST-a.msb"}));
+    EXPECT_TRUE(ZipStore::ExtractAll(path, CWorkFolders::GetLoadedFolder(), "VUVOZ"));
+
+    settings.WriteText("SetPassword", "our own");
+    EXPECT_EQ(OpenBScanSet(path, opener).result, FileResult::Done);  // the older set
+    ASSERT_TRUE(Write({"1WEST-a.msb"}));
+    EXPECT_EQ(OpenBScanSet(path, opener).result, FileResult::Done);
+
+    settings.DeleteValue("SetPassword");
+    EXPECT_EQ(OpenBScanSet(path, opener).result, FileResult::Unreadable);
 }

@@ -1,4 +1,7 @@
 // Picker and preview against the simulated instrument.
+#include <QScrollBar>
+#include <QTreeView>
+
 #include "ScreenRoad.h"
 #include "base/LDBReader.h"
 
@@ -40,6 +43,28 @@ TEST_F(BeforeLive, PickerOffersWhatFitsTheChoice) {
     EXPECT_EQ(Item<CFSTree>(Picker::IdFolders).GetItemPath(), GetScanFileKind(KindAsymmetric).GetFolder());
     Press(Picker::IdBack);
     EXPECT_EQ(Hub().GetSetupCount() + Hub().GetPulseEchoChannelCount(), 0);
+}
+
+TEST_F(BeforeLive, PickerCutsNoTextOfTheStarters) {
+    Connect();
+    for (const QSize size : {QSize(640, 480), QSize(800, 600), QSize(1280, 800)}) {
+        AppState::Get().smallScreen = size.width() < 800;
+        frame->MoveWindow({{}, size});
+        Show<Picker>();
+        Item<CFSTree>(Picker::IdFolders).SelectPath(GetScanFileKind(KindSector).GetFolder());
+        Select("Plate 20 mm.msb");
+        Press(Picker::IdAddBoth);
+        frame->Render();
+        EXPECT_EQ(Item(Picker::IdFolders).findChild<QTreeView*>()->horizontalScrollBar()->maximum(), 0) << size.width();
+        for (const int id : {Picker::IdFiles, Picker::IdWestList}) {
+            const QAbstractItemView& list = *Item(id).findChild<QTreeView*>();
+            for (int column = 0; column < 3; ++column) {
+                const int width = Item<CListCtrl>(id).GetColumnWidth(column);
+                EXPECT_TRUE(width == 0 || width >= list.sizeHintForColumn(column)) << size.width() << ' ' << column;
+            }
+        }
+        Press(Picker::IdClearAll);
+    }
 }
 
 TEST_F(BeforeLive, StartWaitsForItsOwnAnswerAndKeepsTheValuesOfALostFile) {
