@@ -1,9 +1,11 @@
 #include "bscan/BScanMakers.h"
 
+#include "beam/ComputeShot.h"
 #include "bscan/BScanMavAsmIncSec.h"
 #include "bscan/BScanMavCUMavron.h"
 #include "bscan/BScanMavIncSector.h"
 #include "bscan/BScanOverlapTechniques.h"
+#include "setup/ScanSetup.h"
 
 OwnedWindow<CCTLT_BScan> MakeBScanView(int scanKind) {
     const SectionKind kind = SectionKindOf(scanKind);
@@ -17,4 +19,17 @@ OwnedWindow<CCTLT_BScanOverlap> MakeOverlapView(int scanKind) {
     if (kind == SectionKind::Pipe) return MakeWindow<CCTL_BScanOverlapMavCUMavron>();
     if (kind == SectionKind::Asymmetric) return MakeWindow<CCTL_BScanOverlapMavAsm>();
     return MakeWindow<CCTL_BScanOverlapMavIncSector>();
+}
+
+void PrepareReview(CCTLT_BScan& view) {
+    ScanSetup& setup = *view.GetSetup();
+    if (setup.GetRaysManager()->GetRayCount() < setup.GetScanParams()->GetAngleCount()) ComputeShots(setup);
+    const std::vector<BScanLine>& lines = view.GetSampleBuffers();
+    ShotTable& shots = setup.GetShotTable();
+    shots.Resize(static_cast<int>(lines.size()));  // SetShotCount would empty the rays
+    for (int shot = 0; shot < shots.GetCount(); ++shot)
+        shots.SetShotSamples(shot, static_cast<int>(lines[shot].samples.size()), false);
+    shots.UpdateOffsets();
+    shots.SetLocked(true);
+    setup.GetPulrec()->SetDisplayDelay(setup.GetFocalLaw()->GetProbeDelay(), true);
 }

@@ -48,7 +48,9 @@ void CCTLT_BScan::SetMode(BScanCursorMode mode) {
 void CCTLT_BScan::BeginCursorMode(int mode) {
     if (mode < CursorNone || mode > CursorZoomBox) return;
     if (m_mode != CursorNone) {
-        if (mode == CursorNone) SetMode(CursorNone);
+        if (mode != CursorNone) return;
+        if (const auto unplaced = GetActiveMarker()) m_markers[*unplaced].set = false;
+        SetMode(CursorNone);
         return;
     }
     if (mode == CursorNone || mode == CursorLine) SetSelectedLine({});

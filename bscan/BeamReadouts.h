@@ -7,6 +7,7 @@
 
 #include "panels/MeasDisp.h"
 
+class CPrinter;
 class ScanSetup;
 
 // Answers the beam's angle in degrees. While gate A is on the set-up turns to that beam: current shot, range and
@@ -20,3 +21,5 @@ const int16_t* DacCurveOfBeam(const ScanSetup& setup, int line);
 LineReadouts MeasureBeam(ScanSetup& setup, int line, std::span<const int16_t> samples, float angle, bool rsd, bool vc);
 // Angle, T, s, t, a, V, H, and with a DAC also VC: as snapshots keep them.
 std::vector<QString> ListBeamReadouts(ScanSetup& setup, int line, std::span<const int16_t> samples, float angle);
+// That list with its names, one to a line; with the gate off only the angle.
+void PrintBeamReadouts(CPrinter& printer, std::span<const QString> values, bool gateOn, float fontSize);

@@ -87,11 +87,12 @@ void CPaletteChoice::ShowSelection() {
     List().Select(shown.custom ? CustomEntry : shown.type);
 }
 
-void CPaletteChoice::SaveTouched() const {
+void CPaletteChoice::SaveTouched() {
     if (!WasTouched() || m_setups.empty()) return;
     const QString key = m_setups.front()->GetBaseRegistryKey();
     const CColorRepresentation& shown = *m_setups.front()->GetColorRepresentation();
-    if (m_edited) return shown.SaveToRegistry(key);
+    m_chosen = false;
+    if (std::exchange(m_edited, false)) return shown.SaveToRegistry(key);
     CColorRepresentation kept;
     kept.LoadFromRegistry(key);
     TakeBuiltIn(kept, shown.GetPaletteNum(), m_dac);

@@ -21,7 +21,8 @@ class CPaletteChoice {
 
     bool WasTouched() const { return m_chosen || m_edited; }
     // For reviews: keeps for the next inspection only what the operator has chosen, not the other colours of a file.
-    void SaveTouched() const;
+    // Each choice once: call it also before another file is loaded.
+    void SaveTouched();
 
     std::function<void(bool limitsChanged)> apply;  // all set-ups have the colours; other limits need new levels
     std::function<void(bool on)> dataFlow;          // live screens: off before the editor, on after it

@@ -171,9 +171,9 @@ void CScanTiles::LoadTexts() {
 
 void CScanTiles::Close() {
     if (!std::exchange(m_open, false)) return;
-    RegistryKey settings = Registry::Create(DefaultRegistryKey);
-    settings.WriteDword(ColumnsSetting, m_twoColumns);
-    settings.WriteDword(DacSetting, m_useDac.IsChecked());
+    // The live screen starts from these: a review keeps only what the operator has chosen, not what a file brought.
+    if (!m_review || m_columnsChosen) Registry::Create(DefaultRegistryKey).WriteDword(ColumnsSetting, m_twoColumns);
+    if (!m_review || m_dacChosen) Registry::Create(DefaultRegistryKey).WriteDword(DacSetting, m_useDac.IsChecked());
     if (m_review)
         m_palette.SaveTouched();
     else if (const ScanSetup* first = m_hub.GetSetup(0))
@@ -190,6 +190,8 @@ bool CScanTiles::OnCommand(int id, int code) {
     if (!m_open) return false;
     if (m_palette.OnCommand(id, code)) return true;
     if (code != CmdClicked) return false;
+    m_columnsChosen |= id == IdSplit;
+    m_dacChosen |= id == IdUseDac;
     if (const int slot = id - IdFirstScan; slot >= 0 && slot < std::ssize(m_scans))
         ToggleScan(slot);
     else if (id == IdSplit)

@@ -94,6 +94,7 @@ class CScanTiles {
     const bool m_review;
     bool m_open = false;
     bool m_twoColumns = true;
+    bool m_columnsChosen = false, m_dacChosen = false;  // by the operator
     QString m_setFolder;
 
     std::array<Scan, 2 * MostScansPerSide> m_scans;

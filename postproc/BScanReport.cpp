@@ -1,0 +1,107 @@
+// Lengths are millimetres.
+#include "postproc/BScanReport.h"
+
+#include "base/LDBReader.h"
+#include "bscan/BeamReadouts.h"
+#include "panels/GeometryReport.h"
+#include "panels/InstrumentReport.h"
+#include "postproc/MarkerTexts.h"
+#include "postproc/ReviewReport.h"
+#include "postproc/ReviewValues.h"
+#include "report/ReportParts.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr float PageWidth = 160, MapWidth = 150, AScanWidth = 50;
+enum Id { PipeDiameter = 1046, Thickness = 1078, MinAngle = 1099, MaxAngle = 1100, AngleStep = 1101 };
+
+void PrintProbe(CPrinter& printer, const ScanSetup& setup) {
+    printer.SetAlignment(PrintCentred);
+    printer.SetFontSize(10);
+    printer.AddText(QStringLiteral("\n"));
+    if (const QString name = setup.GetProbe()->GetName(); !name.isEmpty()) {
+        printer.SetFontStyle(FontBold);
+        printer.AddText(LangText(Text::SelectedProbe));
+        printer.SetFontStyle(FontRegular);
+        printer.AddText(u' ' + name + u'\n');
+    }
+    printer.SetFontStyle(FontRegular);
+    if (const auto extender = DescribeExtender(setup)) printer.AddText(*extender + u'\n');
+    printer.AddText({});
+    printer.SetAlignment(PrintLeft);
+}
+
+void PrintSettingsPage(CPrinter& printer, const ScanSetup& setup, bool lineSelected) {
+    PrintProbe(printer, setup);
+    printer.BeginTable({40, 40, 40, 40}, {20, 20, 20, 20});
+    PrintSettingsRows(printer, setup, 0, lineSelected, true);
+    printer.EndTable();
+    printer.AddText(QStringLiteral("\n\n"));
+
+    const bool withPart = !setup.IsSectorKind();
+    printer.BeginTable(withPart ? std::vector<float>{80, 40, 40} : std::vector<float>{80, 40}, {30});
+    PrintCell(printer, 0, 0, LangText(Text::InspectionParameters), ListParams(setup, {MinAngle, MaxAngle, AngleStep}));
+    if (withPart) PrintCell(printer, 0, 1, {}, ListParams(setup, {PipeDiameter, Thickness}));
+    printer.EndTable();
+    PrintSignatureAndPath(printer, setup);
+}
+
+void PrintBeam(CPrinter& printer, const ScanSnapshotRecord& map) {
+    const float shape = static_cast<float>(map.aScan.height()) / static_cast<float>(std::max(map.aScan.width(), 1));
+    printer.BeginTable({60, 60}, {AScanWidth * shape}, PrintCentred);
+    PrintPicture(printer, map.aScan, AScanWidth);
+    printer.SelectCell(0, 1);
+    PrintBeamReadouts(printer, map.texts[ScanSnapshotRecord::Readouts], map.aSwitch, 11);
+    printer.EndTable();
+    printer.NewParagraph();
+}
+
+void PrintMeasurements(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshotRecord& map) {
+    const float change = map.gain - view.GetReferenceGain();
+    const QString filter = FormatFilterLevel(*view.GetSetup(), map.dacMode != 0, map.filterLevel).remove(u' ');
+    std::vector<QStringList> columns{{LangText(Text::Filtering) + QStringLiteral(": ") + filter,
+                                      LangText(Text::GainChange) + (change > 0 ? ": +" : ": ") +
+                                          FormatNumber("%2.1f ", change) + LangText(Text::Decibel)}};
+    for (const MarkerPair pair : {WidthPair, ThicknessPair})
+        if (const auto texts = MarkerTexts::Of(map, pair); !texts.first.isEmpty())
+            columns.push_back({texts.first, texts.second, texts.difference});
+
+    printer.SetFontSize(10);
+    printer.SetFontStyle(FontRegular);
+    printer.BeginTable(std::vector(columns.size(), PageWidth / static_cast<float>(columns.size())), {40});
+    for (int column = 0; column < std::ssize(columns); ++column) {
+        printer.SelectCell(0, column);
+        printer.SetAlignment(PrintLeft);
+        printer.AddText(columns[column].join(u'\n'));
+    }
+    printer.EndTable();
+}
+
+void PrintMapPage(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshotRecord& map, const QString& heading) {
+    printer.AddPageBreak();
+    printer.SetFontSize(12);
+    printer.SetFontStyle(FontBold);
+    printer.AddText(heading);
+    printer.SetAlignment(PrintCentred);
+    printer.AddText(heading.isEmpty() ? "\n" : "\n\n");
+    PrintPicture(printer, map.view, MapWidth);
+    printer.SetFontSize(8);
+    printer.AddText(QStringLiteral("\n\n"));
+    if (map.selectedLine >= 0) PrintBeam(printer, map);
+    PrintMeasurements(printer, view, map);
+}
+
+}  // namespace
+
+void PrintBScanReport(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshotRecord& current, bool all) {
+    const ScanSetup& setup = *view.GetSetup();
+    const int snapshots = all ? view.GetSnapshotCount() : 0;
+    BeginReviewReport(printer, LangText(Text::SectorScanReport), 22, snapshots + 4);
+    PrintSettingsPage(printer, setup, view.GetSelectedLine() && !all);
+    PrintMapPage(printer, view, current, {});
+    for (int n = 0; n < snapshots; ++n)
+        PrintMapPage(printer, view, *view.GetSnapshot(n), LangText(Text::Snapshot) + u' ' + QString::number(n + 1));
+    PrintWeldGeometry(printer, setup, {}, true);
+    PrintColorPage(printer, view);
+}

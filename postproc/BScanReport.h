@@ -1,0 +1,7 @@
+// The report of the scan review: settings, a page for each map, the weld, the colours. No window of its own.
+#pragma once
+
+#include "bscan/BScan.h"
+
+// `current`: the view as it is seen. `all`: its snapshots follow.
+void PrintBScanReport(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshotRecord& current, bool all);

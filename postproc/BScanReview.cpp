@@ -1,0 +1,338 @@
+// Opening and closing, files, snapshots, reports, and the way of commands and keys.
+#include "postproc/BScanReview.h"
+
+#include <QScopedValueRollback>
+
+#include "base/MessageBox.h"
+#include "bscan/BScanMakers.h"
+#include "bscan/ScanFileKind.h"
+#include "panels/SmallDialogs.h"
+#include "platform/Paths.h"
+#include "platform/Registry.h"
+#include "postproc/BScanReport.h"
+#include "postproc/ReviewValues.h"
+#include "postproc/Reviews.h"
+#include "report/PrintTypeSel.h"
+#include "report/Printer.h"
+#include "settings/MapDialogs.h"
+#include "setup/ScanSetup.h"
+#include "ui/GrayDlg.h"
+
+namespace {
+
+const QString PaintSetting = QStringLiteral("PaintCheck");
+constexpr int16_t GainId = 1037;
+const std::vector<int16_t> ParamIds{GainId, 1000, 1005, 1007, 1006};  // then switch, start, width, threshold of gate A
+constexpr int KeyCodePrint = KeyCodeF1 + 9, KeyCodeOpen = KeyCodeF1 + 10, KeyCodeSave = KeyCodeF12;
+
+std::unique_ptr<ScanSetup> MakeSetupFor(const QString& path) {
+    ScanSetupOptions options{.kind = KindSector, .side = 1, .mode = 4, .reviewCopy = true};
+    for (const int kind : {KindCurved, KindAsymmetric})
+        if (Paths::Extension(path).toLower() == GetScanFileKind(kind).extension) options.kind = kind;
+    auto setup = std::make_unique<ScanSetup>(options);
+    setup->SetReviewFlag(true);
+    setup->SetName(path);
+    return setup;
+}
+
+ReviewFiles::Kind FileKindOf(const ScanSetup& setup) {
+    const ScanFileKind& kind = GetScanFileKind(setup.GetScanKind());
+    return {kind.extension, kind.GetFilter(), kind.prefix};
+}
+
+}  // namespace
+
+OwnedWindow<CBaseDialog> MakeBScanReview(const QString& path) {
+    return MakeWindow<CDLGT_BScanPP>(path);
+}
+
+CDLGT_BScanPP::CDLGT_BScanPP(const QString& path)
+    : CReviewWindow(GetTemplate()),
+      m_setup(MakeSetupFor(path)),
+      m_small(IsSmallScreenMode()),
+      m_files(Paths::FolderOf(path)),
+      m_view(MakeBScanView(m_setup->GetScanKind())) {
+    m_palette.apply = [this](bool) { ApplyColors(); };
+}
+
+CDLGT_BScanPP::~CDLGT_BScanPP() {
+    DestroyWindow();
+}
+
+// --- Opening and closing
+
+bool CDLGT_BScanPP::OnInitDialog() {
+    OpenAsReview({GetLayoutWidth(), GetLayoutHeight()});
+    DressControls();
+    MakeMenu();
+    PlaceControls();
+    ConnectView();
+    for (CParamControl& control : m_params) m_keys.Add(control);
+    m_keys.Select(0);
+    SetCaptureArrowKeys(true);
+
+    const WindowHandle window = Handle();
+    if (!LoadFile(m_setup->GetName(true)) && window.IsWindow()) EndDialog(DialogCancel);
+    return false;
+}
+
+void CDLGT_BScanPP::ConnectView() {
+    m_view->AttachScan(m_setup.get(), 1, true, false);
+    m_view->SetAScanPainter(&m_aScan);
+    m_view->SetMeasDisp(&m_readouts);
+    m_view->SetCouplingDisp(&m_coupling);
+    if (const auto settings = Registry::Open(m_setup->GetBaseRegistryKey()))
+        m_view->SetPaintMode(settings->Dword(PaintSetting, m_view->GetPaintMode()) != 0);
+}
+
+bool CDLGT_BScanPP::MayLeave(bool withCancel) {
+    const auto save = [this] { return AskAndSave(); };
+    return !m_snapshotsChanged || MayLeaveUnsaved(this, Text::AskSaveSnapshots, save, withCancel);
+}
+
+void CDLGT_BScanPP::OnDestroy() {
+    m_listening = false;
+    m_palette.SaveTouched();
+    if (m_chosenPaint) Registry::Create(m_setup->GetBaseRegistryKey()).WriteDword(PaintSetting, *m_chosenPaint);
+    m_setup->GetPulrec()->SetNotifyWindow({});
+    m_setup->SetAScanWindow(nullptr);
+    CReviewWindow::OnDestroy();
+}
+
+// --- Files
+
+bool CDLGT_BScanPP::LoadFile(const QString& path) {
+    EndTool();
+    m_palette.SaveTouched();  // before the file's colours replace the choice
+    FileResult result = FileResult::Done;
+    {
+        const QScopedValueRollback quiet(m_listening, false);
+        const SharedPaletteSwitch withColors(true);
+        result = m_view->LoadFromFile(path);
+    }
+    if (result != FileResult::Done) {
+        TellFileResult(IsShownSelf() ? this : GetParentWindow(), result);
+        return false;
+    }
+    m_listening = false;
+    m_setup->SetName(path);
+    ShowLoadedScan();
+    m_listening = true;
+    return true;
+}
+
+void CDLGT_BScanPP::ShowLoadedScan() {
+    CPulrec& pulrec = *m_setup->GetPulrec();
+    if (m_setup->GetDacMode() == CPulrec::DacOff) pulrec.SetDacCurve(0);
+    if (CBaseMeasure& measure = *m_setup->GetMeasure(); measure.GetIntValue(CBaseMeasure::MeasValue) == 0)
+        measure.SetItemValue(CBaseMeasure::MeasValue, 1);
+    PrepareReview(*m_view);
+    m_view->SetReferenceGain(pulrec.GetValue(CPulrec::Gain));
+    LimitGainAround(*m_setup, m_view->GetReferenceGain());
+
+    m_setup->SetAScanWindow(&m_aScan);
+    m_aScan.SetCurvesVisible(m_setup->GetDacMode() != CPulrec::DacUpdate);
+    BindParams();
+    m_dac.EnableWindow(m_setup->GetDacMode() == CPulrec::DacOn);
+    FillSkipFilter();
+    for (const MarkerPair pair : {ThicknessPair, WidthPair}) SwitchMarkers(pair, false);
+    m_view->SetFilterLevel(FilterOff);
+    RestoreView(m_view->GetSavedViewRecord());
+
+    m_snapshotsChanged = false;
+    ShowSnapshotMenu();
+    ShowTitle(LangText(Text::SectorScan), m_setup->GetName(true));
+}
+
+void CDLGT_BScanPP::BindParams() {
+    m_binding.setup = m_setup.get();
+    m_binding.SetControlCount(ParamCount);
+    m_binding.SetPages(1, ParamCount, ParamIds);
+    for (int slot = 0; slot < ParamCount; ++slot) m_binding.BindControl(&m_params[slot], slot);
+    m_setup->GetPulrec()->SetNotifyWindow(Handle());
+}
+
+bool CDLGT_BScanPP::SaveFile(const QString& path) {
+    EndTool();
+    const ScanSnapshotRecord shown = CaptureView();
+    if (!CheckSaved(this, m_view->SaveToFile(path, m_view->GetReferenceGain(), &shown))) return false;
+    m_snapshotsChanged = false;
+    m_setup->SetName(path);
+    ShowTitle(LangText(Text::SectorScan), path);
+    return true;
+}
+
+void CDLGT_BScanPP::AskAndOpen() {
+    const WindowHandle window = Handle();
+    if (!MayLeave(true) || !window.IsWindow()) return;
+    if (const QString path = m_files.AskToOpen(*this, FileKindOf(*m_setup)); !path.isEmpty()) LoadFile(path);
+}
+
+bool CDLGT_BScanPP::AskAndSave() {
+    const QString path = m_files.AskToSave(*this, FileKindOf(*m_setup));
+    return !path.isEmpty() && SaveFile(path);
+}
+
+// --- Snapshots
+
+ScanSnapshotRecord CDLGT_BScanPP::CaptureView() {
+    return m_view->CaptureSnapshot(m_markerTexts[WidthPair].ToList(), m_markerTexts[ThicknessPair].ToList());
+}
+
+void CDLGT_BScanPP::AddSnapshot() {
+    EndTool();  // a marker that still follows the pointer is no measurement
+    m_snapshotsChanged |= m_view->AddSnapshot(m_markerTexts[WidthPair].ToList(), m_markerTexts[ThicknessPair].ToList());
+    ShowSnapshotMenu();
+}
+
+void CDLGT_BScanPP::DeleteSnapshot(int index) {
+    m_snapshotsChanged |= m_view->DeleteSnapshot(index);
+    ShowSnapshotMenu();
+}
+
+// Without a record the controls follow the view as it is.
+void CDLGT_BScanPP::RestoreView(const ScanSnapshotRecord* record) {
+    EndTool();
+    const QScopedValueRollback quiet(m_listening, false);
+    UiHost::BeginWait();
+    m_view->SetAutoRender(false);
+    if (record) {
+        m_view->ApplySnapshot(*record);
+        if (std::isfinite(record->gain)) m_setup->GetPulrec()->SetGain(record->gain, false);
+        m_view->ApplySoftwareGain(m_view->GetReferenceGain());
+        m_view->SetFilterLevel(record->filterLevel);
+        SetFlank(record->measModeZero);
+        for (const MarkerPair pair : {ThicknessPair, WidthPair}) ShowMarkerTexts(pair, MarkerTexts::Of(*record, pair));
+    }
+    ShowFilterBar(false);
+    ShowDac(m_view->GetDacMode() && m_dac.IsEnabledSelf());
+    m_flank.SetCheck(m_view->GetFlankMode());
+    m_paint.SetCheck(m_view->GetPaintMode());
+    m_skipFilter.Select(m_view->GetSkipFilter());
+    m_menu.CheckEither(CmdMarkOn, CmdMarkOff, m_view->GetSelectedLine().has_value());
+    LatchZoom(IdZoomBox, m_view->GetZoom());
+    for (CParamControl& control : m_params) control.Redraw();
+    m_view->SetAutoRender(true);
+    m_view->RestoreSavedView();
+    UiHost::EndWait();
+}
+
+// --- Reports
+
+void CDLGT_BScanPP::Print(CPrinter& printer, bool all) {
+    EndTool();
+    PrintBScanReport(printer, *m_view, CaptureView(), all);
+}
+
+void CDLGT_BScanPP::PrintTo(const ReportTarget& target, bool all) {
+    if (!target || !IsWindow()) return;
+    CPrinter printer(target);
+    Print(printer, all);
+    printer.Print();
+}
+
+void CDLGT_BScanPP::AskAndPrint() {
+    CDLG_PPPrintSel question(CDLG_PPPrintSel::MapOrAll, this);
+    DoModalOverGrayScreen(this, question);
+    if (question.GetChoice() != CDLG_PPPrintSel::None)
+        PrintTo({ReportTarget::Printer}, question.GetChoice() == CDLG_PPPrintSel::Second);
+}
+
+// --- Input
+
+void CDLGT_BScanPP::OnCommand(int id, int code, CWnd* control) {
+    if (code == CmdFocusGot && (id == IdColoring || id == IdSkipFilter)) {
+        m_keys.Deselect();  // the arrow keys are the list's now
+        SetCaptureArrowKeys(false);
+    }
+    if (m_palette.OnCommand(id, code)) {
+        if (IsWindow()) m_setup->GetPulrec()->SetNotifyWindow(Handle());  // the palette editor takes it
+    } else if (id == IdSkipFilter && code == CmdSelectionChanged) {
+        m_view->SetSkipFilter(m_skipFilter.GetSelection());
+    } else if (code != CmdClicked || !RunCommand(id)) {
+        CReviewWindow::OnCommand(id, code, control);
+    }
+}
+
+bool CDLGT_BScanPP::RunCommand(int id) {
+    struct Action {
+        int first, count;
+        std::function<void(int index)> run;
+    };
+    const auto describe = [&] {
+        return DescribeSetup(*m_setup, LangText(Text::Instrument), m_view->GetSelectedLine().has_value());
+    };
+    const Action actions[] = {
+        {CmdOpen, 1, [&](int) { AskAndOpen(); }},
+        {CmdSave, 1, [&](int) { AskAndSave(); }},
+        {CmdAddSnapshot, 1, [&](int) { AddSnapshot(); }},
+        {CmdRestoreFirst, m_view->GetSnapshotCount(), [&](int index) { RestoreView(m_view->GetSnapshot(index)); }},
+        {CmdDeleteFirst, MostSnapshots, [&](int index) { DeleteSnapshot(index); }},
+        {CmdPrintCurrent, 2, [&](int all) { PrintTo({ReportTarget::Printer}, all); }},
+        {CmdWordCurrent, 2, [&](int all) { PrintTo(AskForWordFile(this), all); }},
+        {CmdExit, 1, [&](int) { Exit(); }},
+        {CmdInstrument, 1, [&](int) { ShowInstrument(this, describe()); }},
+        {CmdProbe, 1, [&](int) { ShowProbeData(this, *m_setup); }},
+        {CmdGainCorrection, 1, [&](int) { ShowGainCorrection(this, *m_setup); }},
+        {CmdFlip, 1, [&](int) { Flip(); }},
+        {CmdFilterOn, 1, [&](int) { ShowFilterBar(true); }},
+        {CmdFilterOff, 1, [&](int) { Send(WMU_FILTER_LEVEL, FilterOff, true); }},
+        {CmdMarkOn, 2, [&](int off) { SwitchMark(!off); }},
+        {CmdThicknessOn, 2, [&](int off) { SwitchMarkers(ThicknessPair, !off); }},
+        {CmdWidthOn, 2, [&](int off) { SwitchMarkers(WidthPair, !off); }},
+        {IdZoom1, 3, [&](int) { Zoom(id); }},
+        {IdZoomBox, 1, [&](int) { StartTool(CursorZoomBox); }},
+        {IdFlank, 1, [&](int) { SetFlank(m_flank.IsChecked()); }},
+        {IdDac, 1, [&](int) { ShowDac(m_dac.IsChecked()); }},
+        {IdPaint, 1, [&](int) { m_view->SetPaintMode(m_chosenPaint.emplace(m_paint.IsChecked())); }},
+    };
+    const auto found = std::ranges::find_if(actions, [&](auto& a) { return id >= a.first && id < a.first + a.count; });
+    if (found == std::end(actions)) return false;
+    found->run(id - found->first);
+    return true;
+}
+
+void CDLGT_BScanPP::OnKey(int key) {
+    if (key < KeyCodeF1 + ParamCount) SetCaptureArrowKeys(true);
+    if (m_keys.OnMessage(WMU_KEY, key)) return;
+    if (key == KeyCodeOpen) return AskAndOpen();
+    if (key == KeyCodeSave) return SendCommand(CmdSave);
+    if (key == KeyCodePrint && m_small) return AskAndPrint();
+    if (key == KeyCodeEscape) m_view->IsFullView() ? m_view->ToggleFullView() : Exit();
+}
+
+void CDLGT_BScanPP::OnParamChanged(int id) {
+    if (!m_listening) return;
+    if (id == GainId)
+        m_view->ApplySoftwareGain(m_view->GetReferenceGain());
+    else if (std::ranges::count(ParamIds, id) > 0)
+        m_view->RenderAllLines();
+}
+
+LResult CDLGT_BScanPP::OnMessage(int message, WParam first, LParam second) {
+    switch (message) {
+        case WMU_PARAM_SELECTED:
+            m_keys.Select(first);
+            SetCaptureArrowKeys(true);
+            break;
+        case WMU_PARAM_CHANGED:
+            OnParamChanged(static_cast<int>(first));
+            break;
+        case WMU_BSCAN_NOTIFY:
+            OnViewNotice(static_cast<BScanNotice>(first), second);
+            break;
+        case WMU_FILTER_LEVEL:
+            if (second) ShowFilterBar(false);  // the finger was lifted
+            SetFilterLevel(static_cast<int>(first));
+            break;
+        case WMU_LIST_SELECTED:
+            ShowControls();
+            break;
+        case WMU_FULL_VIEW:
+            ToggleFullView();
+            break;
+        default:
+            return CReviewWindow::OnMessage(message, first, second);
+    }
+    return 0;
+}

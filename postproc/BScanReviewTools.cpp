@@ -1,0 +1,163 @@
+// Colours, filters, zoom and the tools of the pointer.
+#include "platform/UiHost.h"
+#include "postproc/BScanReview.h"
+#include "postproc/ReviewValues.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr int IconZoomBox = 240;
+constexpr int MostLegs = 6;
+
+}  // namespace
+
+// --- Colours
+
+void CDLGT_BScanPP::ShowDac(bool on) {
+    m_dac.SetCheck(on);
+    m_view->SetDacMode(on);
+    m_palette.Show({m_setup.get()}, on);
+}
+
+// Where the filter ends, and what its level means, depends on the colours.
+void CDLGT_BScanPP::ApplyColors() {
+    ApplySetupColors(*m_view);
+    SetFilterLevel(m_view->GetFilterLevel());
+    if (m_filterBarUp) ShowFilterBar(true);
+}
+
+void CDLGT_BScanPP::SetFlank(bool on) {
+    m_setup->GetMeasure()->SetItemValue(CBaseMeasure::MeasMode, on ? 0 : 1);
+    m_view->RenderAllLines();
+}
+
+// --- Filters
+
+// An entry's index is the leg that it shows.
+void CDLGT_BScanPP::FillSkipFilter() {
+    const CBaseFocalLaw2D& law = *m_setup->GetFocalLaw();
+    const int legs = RoundHalfAway(2 * law.GetEmitSkip());
+    m_skipFilter.DeleteAllItems();
+    m_skipFilter.AddItem(LangText(Text::ShowAllSkips));
+    if (legs != 1 && law.UsesThickness())
+        for (int leg = 1; leg <= std::clamp(legs, 2, MostLegs); ++leg)
+            m_skipFilter.AddItem(FormatNumber("%.1f", leg / 2.0));
+    m_view->SetSkipFilter(0);
+}
+
+void CDLGT_BScanPP::ShowFilterBar(bool show) {
+    m_filterBarUp = show;
+    if (show) {
+        m_pages.SetSelected(BScanPage);
+        m_filterBar.Begin(m_view->GetColorTable(), m_view->GetDacMode(), m_view->GetFilterLevel(),
+                          *m_setup->GetColorRepresentation());
+        m_menu.CheckEither(CmdFilterOn, CmdFilterOff, true);
+    }
+    ShowControls();
+}
+
+void CDLGT_BScanPP::SetFilterLevel(int level) {
+    m_view->SetFilterLevel(level);
+    m_menu.CheckEither(CmdFilterOn, CmdFilterOff, m_filterBarUp || level < FilterOff);
+    SetItemText(IdFilterLevel, FormatFilterLevel(*m_setup, m_view->GetDacMode(), level));
+}
+
+// --- Tools
+
+void CDLGT_BScanPP::StartTool(BScanCursorMode tool) {
+    EndTool();
+    m_view->BeginCursorMode(tool);
+    ShowZoom();
+}
+
+void CDLGT_BScanPP::EndTool() {
+    const BScanCursorMode tool = m_view->GetCursorMode();
+    if (tool == CursorNone) return;  // the view would drop its selected line
+    const std::optional<int> marker = m_view->GetActiveMarker();
+    m_view->BeginCursorMode(CursorNone);
+    if (marker) {
+        const auto pair = static_cast<MarkerPair>(*marker / 2);
+        ShowMarkerTexts(pair, MarkerTexts::Of(*m_view, pair));
+    }
+    if (tool == CursorLine) SwitchMark(false);
+    ShowZoom();
+}
+
+void CDLGT_BScanPP::SwitchMark(bool on) {
+    if (on) {
+        m_pages.SetSelected(AScanPage);
+        StartTool(CursorLine);
+    } else {
+        if (m_view->GetCursorMode() == CursorLine) m_view->BeginCursorMode(CursorNone);
+        m_view->SetSelectedLine({});
+    }
+    m_view->RefreshSelectedLine();
+    m_menu.CheckEither(CmdMarkOn, CmdMarkOff, on);
+}
+
+void CDLGT_BScanPP::SwitchMarkers(MarkerPair pair, bool on) {
+    if (on) {
+        m_pages.SetSelected(BScanPage);
+        StartTool(pair == ThicknessPair ? CursorThickness : CursorWidth);
+    } else {
+        if (const auto marker = m_view->GetActiveMarker(); marker && *marker / 2 == pair) EndTool();
+        m_view->ClearMarkerPair(pair);
+    }
+    ShowMarkerTexts(pair, MarkerTexts::Of(*m_view, pair));
+}
+
+void CDLGT_BScanPP::ShowMarkerTexts(MarkerPair pair, const MarkerTexts& texts) {
+    m_markerTexts[pair] = texts;
+    const int id = pair == ThicknessPair ? IdThickness : IdWidth;
+    SetItemText(id, texts.difference);
+    SetItemText(id + 1, texts.first);
+    SetItemText(id + 2, texts.second);
+    const int on = pair == ThicknessPair ? CmdThicknessOn : CmdWidthOn;
+    m_menu.CheckEither(on, on + 1, m_view->GetMarkers()[2 * pair].set);
+}
+
+void CDLGT_BScanPP::OnViewNotice(BScanNotice notice, LParam value) {
+    if (notice == BScanLineReleased) SwitchMark(false);
+    if (notice == BScanZoomCancelled) ShowZoom();
+    if (notice == BScanZoomChosen) LatchZoom(IdZoomBox, *BScanValue::From(value));
+    if (notice == BScanMarkersEnded) SwitchMarkers(static_cast<MarkerPair>(value), false);
+    if (const auto marker = m_view->GetActiveMarker(); notice == BScanMarkerMoved && marker) {
+        const auto pair = static_cast<MarkerPair>(*marker / 2);
+        ShowMarkerTexts(pair, MarkerTexts::Of(*m_view, pair));
+    }
+}
+
+// --- Zoom
+
+void CDLGT_BScanPP::Zoom(int button) {
+    EndTool();
+    if (button == m_zoomButton) return;
+    const auto factor = static_cast<float>(button - IdZoom1 + 1);
+    LatchZoom(button, factor);
+    UiHost::BeginWait();
+    if (button != IdZoom1) m_view->StoreViewCentre();
+    m_view->SetZoom(factor, true);
+    UiHost::EndWait();
+}
+
+void CDLGT_BScanPP::LatchZoom(int button, float factor) {
+    m_zoomButton = button;
+    m_boxFactor = factor;
+    ShowZoom();
+}
+
+void CDLGT_BScanPP::ShowZoom() {
+    const int latched = m_view->GetCursorMode() == CursorZoomBox ? int{IdZoomBox} : m_zoomButton;
+    for (CSmallButton& button : m_zoom) button.SetLatched(button.GetId() == latched);
+    const bool withFactor = m_zoomButton == IdZoomBox && m_view->GetCursorMode() != CursorZoomBox;
+    m_zoom.back().SetText(withFactor ? FormatNumber("X%3.1f", m_boxFactor) : QString());
+    m_zoom.back().SetIcon(withFactor ? 0 : IconZoomBox, 14, 14);
+}
+
+void CDLGT_BScanPP::Flip() {
+    UiHost::BeginWait();
+    m_view->StoreViewCentre();
+    m_setup->ToggleFlipped();
+    m_view->ReapplyZoom();
+    UiHost::EndWait();
+}

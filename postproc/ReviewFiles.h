@@ -1,0 +1,26 @@
+// The questions of File > Open and File > Save in a review. The window owns one; the folder follows the chosen files.
+#pragma once
+
+#include <QString>
+
+class CWnd;
+
+class ReviewFiles {
+ public:
+    struct Kind {
+        QString extension;
+        QString filter;  // as a FileQuestion's
+        QString prefix;  // proposed names are "PP-", this and a number
+    };
+
+    explicit ReviewFiles(QString folder) : m_folder(std::move(folder)) {}
+
+    // The path; empty when the question was cancelled, or the window was closed meanwhile.
+    QString AskToOpen(CWnd& window, const Kind& kind) { return Ask(window, kind, true); }
+    QString AskToSave(CWnd& window, const Kind& kind) { return Ask(window, kind, false); }
+
+ private:
+    QString Ask(CWnd& window, const Kind& kind, bool open);
+
+    QString m_folder;
+};

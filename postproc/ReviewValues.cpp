@@ -1,0 +1,25 @@
+#include "postproc/ReviewValues.h"
+
+#include "base/LDBReader.h"
+#include "setup/ScanSetup.h"
+#include "ui/ColorRepresentation.h"
+
+QString FormatReviewLength(const ScanSetup& setup, float length) {
+    return setup.IsMetric() ? FormatNumber("%3.1f ", length) + LangText(Text::Millimetres)
+                            : FormatNumber("%4.2f ", length) + LangText(Text::Inches);
+}
+
+QString FormatFilterLevel(const ScanSetup& setup, bool dac, int level) {
+    if (level >= FilterOff) return LangText(Text::Off);
+    const CColorRepresentation& colors = *setup.GetColorRepresentation();
+    const double decibels =
+        CColorRepresentation::DecibelAt(dac, dac ? colors.GetMinDbDac() : colors.GetMinDb(),
+                                        dac ? colors.GetMaxDbDac() : colors.GetMaxDb(), level / double{FilterOff});
+    return FormatNumber("%2.1f ", decibels) + LangText(Text::Decibel);
+}
+
+void LimitGainAround(ScanSetup& setup, float recordedGain) {
+    CPulrecParam& gain = *setup.GetPulrec()->GetItem(CPulrec::Gain);
+    gain.SetMax(recordedGain + GetMaxGainIncrease(), true);
+    gain.SetMin(recordedGain - GetMaxGainDecrease(), true);
+}

@@ -1,0 +1,37 @@
+#include "postproc/ReviewWindow.h"
+
+#include "base/Messages.h"
+#include "platform/Paths.h"
+#include "platform/UiHost.h"
+
+void CReviewWindow::Exit() {
+    const WindowHandle window = Handle();
+    if (MayLeave(true) && window.IsWindow()) EndDialog(DialogOk);
+}
+
+void CReviewWindow::ShowTitle(const QString& caption, const QString& path) {
+    SetText(caption + QStringLiteral(" - ") + Paths::FileName(path));
+}
+
+void CReviewWindow::FillScreen(bool fill) {
+    if (fill == m_frame.has_value()) return;
+    const Frame wanted = m_frame.value_or(Frame{{QPoint(), UiHost::ScreenSize()}, {}, false});
+    m_frame = fill ? std::optional(Frame{RectInParent(), GetClientMargins(), IsMovable()}) : std::nullopt;
+    SetMovable(true);
+    SetClientMargins(wanted.margins);
+    MoveWindow(wanted.place);
+    SetMovable(wanted.movable);
+}
+
+LResult CReviewWindow::OnMessage(int message, WParam first, LParam second) {
+    if (message == WMU_KEY) {
+        if (IsInputAllowed()) OnKey(static_cast<int>(first));
+        return 0;
+    }
+    if (message == WMU_CLOSE_DIALOG) {
+        const WindowHandle window = Handle();
+        MayLeave(false);
+        if (!window.IsWindow()) return 0;
+    }
+    return CDialogNC::OnMessage(message, first, second);
+}

@@ -1,0 +1,32 @@
+// What all review windows have alike: the ways out, each with the question about unsaved work, and the whole screen
+// for a full view. The browser starts them through CPPThread; each reads its file in OnInitDialog.
+#pragma once
+
+#include "base/DialogNC.h"
+
+class CReviewWindow : public CDialogNC {
+ public:
+    using CDialogNC::CDialogNC;
+
+    void OnOK() override {}
+    void OnCancel() override { Exit(); }
+
+ protected:
+    // Asks about unsaved work (MayLeaveUnsaved). Without Cancel the window closes whatever the answer.
+    virtual bool MayLeave(bool /*withCancel*/) { return true; }
+    virtual void OnKey(int /*a KeyCode*/) {}
+    void Exit();
+
+    void ShowTitle(const QString& caption, const QString& path);  // "Sector Scan - Weld.msb"
+    void FillScreen(bool fill);                                   // without caption and border; OnSize follows
+
+    LResult OnMessage(int message, WParam first, LParam second) override;
+
+ private:
+    struct Frame {
+        QRect place;
+        QMargins margins;
+        bool movable;
+    };
+    std::optional<Frame> m_frame;  // to come back to, while the screen is filled
+};
