@@ -91,10 +91,9 @@ const DialogTemplate& CDLGT_BScanPP::GetTemplate() {
 
 void CDLGT_BScanPP::DoDataExchange() {
     const std::pair<int, CWnd*> controls[] = {
-        {IdView, m_view.get()},    {IdMenu, &m_menu},           {IdAScan, &m_aScan},
-        {IdReadouts, &m_readouts}, {IdFilterBar, &m_filterBar}, {IdCoupling, &m_coupling},
-        {IdFlank, &m_flank},       {IdDac, &m_dac},             {IdPaint, &m_paint},
-        {IdPages, &m_pages},       {IdSkipFilter, &m_skipFilter}};
+        {IdView, m_view.get()},      {IdMenu, &m_menu},         {IdAScan, &m_aScan},          {IdReadouts, &m_readouts},
+        {IdFilterBar, &m_filterBar}, {IdCoupling, &m_coupling}, {IdFlank, &m_flank},          {IdDac, &m_dac},
+        {IdPaint, &m_paint},         {IdPages, &m_pages},       {IdSkipFilter, &m_skipFilter}};
     for (const auto& [id, control] : controls) Bind(id, *control);
     for (int i = 0; i < ParamCount; ++i) Bind(IdFirstParam + i, m_params[i]);
     for (int i = 0; i < std::ssize(m_zoom); ++i) Bind(IdZoom1 + i, m_zoom[i]);
@@ -104,7 +103,8 @@ void CDLGT_BScanPP::DressControls() {
     for (const Control& control : Controls) {
         CWnd& window = *GetChild(control.id);
         if (control.text) window.SetText(LangText(*control.text));
-        if (control.kind == ControlKind::CheckBox || control.kind == ControlKind::ComboBox) window.setFont(DialogFont());
+        if (control.kind == ControlKind::CheckBox || control.kind == ControlKind::ComboBox)
+            window.setFont(DialogFont());
         if (auto* label = dynamic_cast<CStatic*>(&window)) {
             label->setFont(DialogBoldFont());
             if (IsValueField(control.id)) label->SetAlignment(Qt::AlignCenter);
@@ -185,7 +185,7 @@ void CDLGT_BScanPP::MakeMenu() {
     addSwitch(Text::Thickness, CmdThicknessOn);
     addSwitch(Text::Width, CmdWidthOn);
     m_menu.SetRows(rows);
-    m_menu.Enable(CmdPrintMenu, AppState::Get().printerAvailable);
+    m_menu.Enable(CmdPrintMenu, !ReportPrinter().isEmpty());
 }
 
 void CDLGT_BScanPP::ShowSnapshotMenu() {

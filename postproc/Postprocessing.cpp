@@ -113,7 +113,8 @@ void CDLG_Postprocessing::SetActive(bool active) {
 // --- Commands
 
 bool CDLG_Postprocessing::MayOpen() const {
-    return !m_files.GetChosenPath().isEmpty() && !IsCScanReviewOpen();
+    const Viewer* viewer = FindViewer(m_files.GetChosenPath());
+    return viewer && !IsCScanReviewOpen() && !(viewer->make == MakeBScanSetReview && IsBScanSetReviewOpen());
 }
 
 void CDLG_Postprocessing::OnOpen() {

@@ -13,6 +13,11 @@ OwnedWindow<CBaseDialog> MakePaletteEditor(const QString& path) {
 
 constexpr Viewer Viewers[] = {
     {"crs", Text::ResultFiles, MakeCScanReview},        // C-scan result
+    {"bsr", Text::SetFiles, MakeBScanSetReview},        // B-scan set
+    {"bsd", Text::BScan, MakeBScanSetReview},           // the same
+    {"msb", Text::PlateScanFiles, MakeBScanReview},     // B-scan of a plate
+    {"tkm", Text::PipeScanFiles, MakeBScanReview},      // of a pipe
+    {"asb", Text::JointScanFiles, MakeBScanReview},     // of an asymmetric weld
     {"kclr", Text::ColorFiles, MakePaletteEditor},      // palette
     {"par", Text::PulrecFiles, MakePulrecReview},       // set-up for a plate
     {"prt", Text::PulrecFiles, MakePulrecReview},       // for a pipe

@@ -208,3 +208,9 @@ void CSubMenu::MoveMark(int direction) {
     }
     Invalidate();
 }
+
+std::vector<const MENUBAR_ITEM*> CSubMenu::GetOpenItems() const {
+    std::vector<const MENUBAR_ITEM*> items;
+    for (const Panel& panel : m_panels) items.push_back(panel.owner);
+    return items;
+}

@@ -17,6 +17,8 @@ class CSubMenu : public CWnd {
     void Open(CWnd& topWindow, MENUBAR_ITEM& item, const QRect& place);
     void Refresh();  // an item changed while it is open
 
+    std::vector<const MENUBAR_ITEM*> GetOpenItems() const;  // whose popups are seen, from the bar outwards
+
  protected:
     void OnPaint(QPainter& painter) override;
     void OnLButtonDown(QPoint point) override;

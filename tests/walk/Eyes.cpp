@@ -19,6 +19,7 @@
 
 // This is a second copy of the platform layer, whose tables are empty: only plain getters may be called.
 #include "platform/Window.h"
+#include "ui/MyMenuBar.h"
 
 namespace {
 
@@ -57,6 +58,13 @@ class View {
         if (const auto* list = qobject_cast<const QAbstractItemView*>(&widget)) AddCells(*list);
         if (const auto* menu = qobject_cast<const QMenu*>(&widget)) AddActions(*menu);
         if (const auto* bar = qobject_cast<const QMenuBar*>(&widget)) AddActions(*bar);
+        if (const auto* bar = dynamic_cast<const CMyMenuBar*>(&widget)) {
+            for (int n = 0; const MENUBAR_ITEM* item = bar->GetItem(nullptr, n); ++n) AddItem(*bar, *item);
+        }
+        if (const auto* popups = dynamic_cast<const CSubMenu*>(&widget)) {
+            for (const MENUBAR_ITEM* open : popups->GetOpenItems())
+                for (const auto& item : open->items) AddItem(*popups, *item);
+        }
         for (const QWidget* child : widget.findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
             if (!child->isWindow()) Add(*child);
         }
@@ -74,6 +82,9 @@ class View {
             }
             if (qobject_cast<const QTreeView*>(&list)) AddCells(list, model->index(row, 0, parent));
         }
+    }
+    void AddItem(const CWnd& menu, const MENUBAR_ITEM& item) {
+        if (item.visible) AddLine(menu, item.rect, item.caption, item.enabled);
     }
     template <class Menu>
     void AddActions(const Menu& menu) {
