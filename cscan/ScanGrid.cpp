@@ -87,6 +87,11 @@ CScanGrid MakeScanGrid(const CSetupHub& hub, float scanLength) {
     return grid;
 }
 
+float GetOwnDepthStart(const CScanGrid& grid, const ScanSetup& setup) {
+    const CGeometryColl* weld = setup.GetGeometry();
+    return grid.depthStart - (weld && weld->GetProbePlate() == Plate::East ? ValueOf(*weld, WeldValue::HighLow) : 0);
+}
+
 std::span<const int16_t> GetShownSamples(std::span<const PositionRecord> records, int line) {
     if (line < 0 || line >= std::ssize(records)) return {};
     if (!records[size_t(line)].present && !records[size_t(line)].filled) return {};

@@ -21,11 +21,11 @@ TechniqueHead MakeHead(const CScanHead& result, const CTechniqueCScanMap& strip)
 }
 
 // Only the settings can tell the gain of the recording from the present one.
-std::optional<MapSettings> MakeSettings(const CPulrec& pulrec, const CScanGrid& grid) {
+std::optional<MapSettings> MakeSettings(const CPulrec& pulrec, const CScanVolume& volume) {
     if (!pulrec.IsGainChangeOn()) return std::nullopt;
     return MapSettings{.recordedGain = pulrec.GetValue(CPulrec::Gain) - pulrec.GetGainChangeDb(),
-                       .depthWindowStart = grid.depthStart,
-                       .depthWindowEnd = grid.depthStart + grid.depthExtent};
+                       .depthWindowStart = volume.depthStart,
+                       .depthWindowEnd = volume.depthStart + volume.depthExtent};
 }
 
 }  // namespace
@@ -36,10 +36,11 @@ WriteResult SaveStripFile(const QString& path, const CScanRecord& scan, const CB
     ScanSetup& setup = *own->GetScanSetup();
     CScanVolume volume = MakeScanVolume(scan.grid);
     volume.indexStart = setup.GetSide() == 1 ? scan.grid.westIndexStart : scan.grid.eastIndexStart;
+    volume.depthStart = GetOwnDepthStart(scan.grid, setup);
 
     FileWriter file(path);
     WriteTechniqueFile(file, TechniqueSource::Strip, setup, MakeHead(scan.head, *own), volume,
-                       own->GetPositionRecords(), MakeSettings(*setup.GetPulrec(), scan.grid));
+                       own->GetPositionRecords(), MakeSettings(*setup.GetPulrec(), volume));
     views.WriteViewState(setup, file);
     return file.Commit();
 }

@@ -1,6 +1,5 @@
 #include "cscan/TechniqueCScanMap.h"
 
-#include "base/Numbers.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -12,10 +11,6 @@ void KeepLower(uint8_t& kept, uint8_t level) {
 void KeepLower(std::span<uint8_t> kept, std::span<const uint8_t> levels) {
     const size_t count = std::min(kept.size(), levels.size());
     for (size_t i = 0; i < count; ++i) KeepLower(kept[i], levels[i]);
-}
-
-int NearestCell(float place, float size, int count) {
-    return std::clamp(RoundHalfAway(double(place / size)), 0, count - 1);
 }
 
 }  // namespace
@@ -68,12 +63,13 @@ std::optional<int> CTechniqueCScanMap::FindIndexCell(float place) const {
     const bool isWest = GetSide() == 1;
     const float start = isWest ? grid.westIndexStart : grid.eastIndexStart;
     if (!(place >= start && place <= start + grid.indexExtent)) return std::nullopt;
-    const int cell = NearestCell(place - start, grid.indexCellSize, grid.indexCellCount);
+    const int cell = CScanVolume::CellAt((place - start) / grid.indexCellSize, grid.indexCellCount);
     return isWest ? cell : grid.indexCellCount - 1 - cell;
 }
 
 void CTechniqueCScanMap::ProjectLine(int line) {
     const CScanGrid& grid = GetGrid();
+    const float depthStart = GetOwnDepthStart(grid, *GetScanSetup());
     const auto samples = GetLineSamples(line);
     for (int beam = 0; beam < m_finder->GetBeamCount(); ++beam)
         for (const HIT_RECORD& hit : m_finder->Find(beam, samples)) {
@@ -81,11 +77,11 @@ void CTechniqueCScanMap::ProjectLine(int line) {
             if (!index) continue;
             const size_t place = RowStart(line) + size_t(*index);
             if (hit.kind == HitCrossing) {
-                KeepLower(m_distances[place], GetDistanceLevel(hit.depth, grid.depthStart, grid.depthExtent));
+                KeepLower(m_distances[place], GetDistanceLevel(hit.depth, depthStart, grid.depthExtent));
                 continue;
             }
             const uint8_t level = m_finder->GetLevel(beam, hit, m_dacMode);
-            const int depth = NearestCell(hit.depth - grid.depthStart, grid.depthCellSize, grid.depthCellCount);
+            const int depth = CScanVolume::CellAt((hit.depth - depthStart) / grid.depthCellSize, grid.depthCellCount);
             KeepLower(m_volume.At(line, *index, depth), level);
             KeepLower(m_amplitudes[place], level);
         }

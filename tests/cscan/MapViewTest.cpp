@@ -109,7 +109,8 @@ TEST(MapView, TheFlawLiesAtItsPlaceInAllThreeViewsAndInsideTheWeld) {
         const double centre = screen.setup->GetGeometry()->GetProbeToCentre();
         const QPointF flaw = screen.FindStrongest(25);
         EXPECT_NEAR(flaw.x(), centre + (strip ? -1 : 1) * SampleFlaw::Across * mm, 1.5 * mm);
-        EXPECT_NEAR(flaw.y(), SampleFlaw::Depth * mm, 1.5 * mm);
+        const double surface = strip ? screen.setup->GetGeometry()->Get(WeldValue::HighLow).value_or(0) : 0;
+        EXPECT_NEAR(surface + flaw.y(), SampleFlaw::Depth * mm, 1.5 * mm);
 
         const uint8_t level = *std::ranges::min_element(screen.volume.cells);
         const QRgb color = screen.map.GetColors().GetPlain()[level];

@@ -140,7 +140,9 @@ BeamRecord::Receiver BeamRecord::GetReceiver() const {
     if (!band) {
         return {};
     }
-    return {band->base + (Byte(GainFineAt) - 1) / FineStepsPerDb, Word(DelayAt), (Word(CellSizeAt) + 1) / 2.0};
+    // The remainder is spread over the cells, so the samples fill the whole window.
+    const int window = Byte(CellsAt) * (Word(CellSizeAt) + 1) + Byte(RemainderAt);
+    return {band->base + (Byte(GainFineAt) - 1) / FineStepsPerDb, Word(DelayAt), double(window) / GetSampleCount()};
 }
 
 int BeamRecord::GetSampleCount() const {

@@ -37,6 +37,8 @@ class BeamRecord {
     Receiver GetReceiver() const;
     int GetSampleCount() const;
 
+    bool operator==(const BeamRecord&) const = default;
+
  private:
     bool HasTiming() const;
     bool HasReceiver() const;

@@ -22,7 +22,7 @@ int Echo(int index, int centre, int height, int width) {
 
 FrameSource::FrameSource(const Settings& settings) : m_settings(settings), m_random(settings.seed) {}
 
-QByteArray FrameSource::MakeSamples(const BeamTables& tables, int frame) {
+QByteArray FrameSource::MakeSamples(const BeamTables& tables, int frame, double place) {
     const std::vector<uint16_t>& counts = tables.GetSampleCounts();
     const std::vector<bool>& rf = tables.GetRfBeams();
     qsizetype total = 0;
@@ -31,6 +31,10 @@ QByteArray FrameSource::MakeSamples(const BeamTables& tables, int frame) {
     }
     QByteArray payload(total * 2, Qt::Uninitialized);
     auto* sample = reinterpret_cast<int16_t*>(payload.data());
+    if (m_settings.scene.GetPart() && !m_settings.plate) {
+        ListenToScene(tables, place, sample);
+        return payload;
+    }
     for (int beam = 0; beam < int(counts.size()); ++beam) {
         const bool isSigned = rf[size_t(beam)];
         const BeamRecord::Receiver receiver = tables.GetRecords()[size_t(beam)].GetReceiver();
@@ -44,6 +48,21 @@ QByteArray FrameSource::MakeSamples(const BeamTables& tables, int frame) {
         }
     }
     return payload;
+}
+
+void FrameSource::ListenToScene(const BeamTables& tables, double place, int16_t* sample) {
+    if (!m_echoes || m_echoes->GetRevision() != m_settings.scene.GetRevision()) {
+        m_echoes.emplace(m_settings.scene, m_settings.model->elements);
+    }
+    for (size_t beam = 0; beam < tables.GetSampleCounts().size(); ++beam) {
+        const bool isSigned = tables.GetRfBeams()[beam];
+        const std::vector<int16_t>& echoes = m_echoes->Listen(beam, tables.GetRecords()[beam], isSigned, place);
+        const size_t heard = m_settings.couplingLost ? 0 : echoes.size();
+        for (size_t i = 0, count = tables.GetSampleCounts()[beam]; i < count; ++i) {
+            const int echo = i < heard ? echoes[i] : 0, noise = int(m_random() % 9);
+            *sample++ = int16_t(isSigned ? std::clamp(echo + noise - 4, -511, 511) : std::max(echo, noise));
+        }
+    }
 }
 
 int16_t FrameSource::GetWeldSample(int beam, int index, bool rf) {

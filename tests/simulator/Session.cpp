@@ -304,7 +304,8 @@ bool Session::IsCongested(qsizetype frameSize) const {
 }
 
 void Session::SendPaFrame() {
-    QByteArray payload = m_source.MakeSamples(m_instrument->GetBeams(), m_frame);
+    const Encoders::Reading reading = m_encoders.Read();
+    QByteArray payload = m_source.MakeSamples(m_instrument->GetBeams(), m_frame, m_settings.travel.GetPlace());
     if (IsCongested(payload.size())) {
         ++m_dropped;
         ++m_droppedInAll;
@@ -314,7 +315,6 @@ void Session::SendPaFrame() {
     const uint32_t code = m_settings.frameCode != 0 ? m_settings.frameCode : chosen;
     if (code == EncoderSamples) {
         Put(payload, int32_t(m_settings.encoder ? 1 : 0));
-        const Encoders::Reading reading = m_encoders.Read();
         Put(payload, reading.position);
         Put(payload, reading.ticks);
     }

@@ -57,6 +57,15 @@ bool TakeModel(Settings& settings, const QString& text) {
     return false;
 }
 
+bool TakePattern(Settings& settings, const QString& text) {
+    settings.scene.RemovePart();
+    return Choice(&Settings::weld, "ramp", "weld").take(settings, text);
+}
+
+Option OfScene(bool (Scene::*take)(const QString&)) {
+    return {false, [=](Settings& settings, const QString& text) { return (settings.scene.*take)(text); }};
+}
+
 Option Motion(void (Travel::*set)(double)) {
     return {false, [=](Settings& settings, const QString& text) {
                 bool ok = false;
@@ -76,7 +85,11 @@ const std::map<QString, Option>& Options() {
         {"name", {false, [](Settings& settings, const QString& text) { return settings.name = text, true; }}},
         {"busy", Switch(&Settings::busy)},
         {"option-byte", Number(&Settings::optionByte, 0, 255)},
-        {"pattern", Choice(&Settings::weld, "ramp", "weld")},
+        {"pattern", {false, TakePattern}},
+        {"weld", OfScene(&Scene::TakePart)},
+        {"probe", OfScene(&Scene::TakeProbe)},
+        {"reflector", OfScene(&Scene::TakeReflector)},
+        {"crack", OfScene(&Scene::TakeCrack)},
         {"plate", Switch(&Settings::plate)},
         {"coupling", Choice(&Settings::couplingLost, "good", "lost")},
         {"conv-channels", Number(&Settings::convChannels, 0, 8)},
@@ -121,6 +134,9 @@ QString Settings::ParseArguments(const QStringList& arguments) {
         if (!error.isEmpty()) {
             return error;
         }
+    }
+    if (!scene.GetPart() && !scene.GetReflectors().empty()) {
+        return QStringLiteral("reflectors need a weld");
     }
     if (oldPort && model->oldUdpPort == 0) {
         return QStringLiteral("this model has no old port");

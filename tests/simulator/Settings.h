@@ -7,6 +7,7 @@
 #include <cstdint>
 
 #include "Faults.h"
+#include "Scene.h"
 #include "Travel.h"
 
 namespace sim {
@@ -26,7 +27,8 @@ struct Settings {
     bool busy = false;
     int optionByte = 0;
     bool weld = false;   // else the ramp
-    bool plate = false;  // before both: echoes of a plate at their true times, as high as the gain makes them
+    Scene scene;         // before both, when it has a part
+    bool plate = false;  // before all: echoes of a plate at their true times, as high as the gain makes them
     bool couplingLost = false;
     int convChannels = 0;
     uint32_t seed = 1;

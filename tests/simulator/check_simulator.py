@@ -377,6 +377,43 @@ def check_breaches(program):
     simulator.finish(1)
 
 
-for check in (check_direct, check_queued, check_encoders, check_breaches):
+def check_scene(program):
+    """One element of each probe as a TOFD pair: times and signs worked out here."""
+    simulator = Simulator(program, "--weld", "plate:30", "--probe", "both:distance=10", "--crack", "0,12,21,12,20")
+    simulator.ask("position 25")
+    simulator.open()
+    wave = dict(cells=200, size=8, delay=1800, rest=100)  # 17 microseconds from 18 on
+    pair = record(emit=(1,), receive=(0,) * 32 + (1,), gain=(4, 30, 103), **wave)
+    simulator.send(0x1000, pack("H", 1))
+    simulator.send(0x1003, pair)
+    simulator.send(0x1001, pack("H", 400))
+    simulator.send(0x1008, pack("hi", 0, 1))
+    simulator.send(0x1010, pack("H", 2))
+
+    def listen():
+        simulator.send(0x1030)
+        return struct.unpack("<400h", simulator.await_frame(0x1000))
+
+    def peak_at(samples, depth):
+        x, y = 42 - 4.85 * math.cos(math.radians(30.9)), 5.3 + 4.85 * math.sin(math.radians(30.9))
+        way = min(math.hypot(x - e / 100, y) / 2.35 + math.hypot(e / 100, depth) / 5.89 for e in range(1000, 4200))
+        index = int((2 * way + 0.3 - 18) / 17 * 400)
+        peak = max(range(index - 6, index + 7), key=lambda i: abs(samples[i]))
+        expect(abs(peak - index) <= 1 or abs(samples[peak]) < 10, f"the time of depth {depth}: {peak}, not {index}")
+        return samples[peak]
+
+    samples = listen()
+    for depth, sign in ((0, 1), (12, -1), (21, 1), (30, -1)):
+        expect(peak_at(samples, depth) * sign > 30, f"sign and height of the echo from {depth}: {peak_at(samples, depth)}")
+    simulator.ask("position 32.5")
+    samples = listen()
+    expect(abs(peak_at(samples, 12)) < 10 < peak_at(samples, 0), "behind the crack only the part is heard")
+    for wrong in ("weld pipe:20x12", "weld joint:20", "reflector 1", "crack 1,2,3,4", "probe west:pitch=0", "probe up:angle=3"):
+        expect(simulator.ask(wrong).startswith("error"), wrong)
+    simulator.leave()
+    simulator.finish(0)
+
+
+for check in (check_direct, check_queued, check_scene, check_encoders, check_breaches):
     check(sys.argv[1])
 print("ok")

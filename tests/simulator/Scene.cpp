@@ -1,0 +1,130 @@
+#include "Scene.h"
+
+#include <QStringList>
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace sim {
+
+namespace {
+
+constexpr double MmPerInch = 25.4;
+
+const std::map<QString, double Probe::*> ProbeValues = {{"distance", &Probe::distance}, {"length", &Probe::length},
+                                                        {"height", &Probe::height},     {"angle", &Probe::angle},
+                                                        {"offset", &Probe::offset},     {"pitch", &Probe::pitch},
+                                                        {"velocity", &Probe::velocity}, {"delay", &Probe::delay}};
+
+// Empty unless all of them are numbers.
+std::vector<double> ReadNumbers(const QString& text, QChar separator) {
+    std::vector<double> numbers;
+    for (const QString& word : text.split(separator)) {
+        bool ok = false;
+        numbers.push_back(word.toDouble(&ok));
+        if (!ok || !std::isfinite(numbers.back())) {
+            return {};
+        }
+    }
+    return numbers;
+}
+
+// As the program's starter files for this part describe it.
+Probe MakeStarterProbe(const Part& part, Side side) {
+    const double grid = part.GetGrid();
+    const double wanted = part.radius ? 1.7 * part.thickness[side] - 8 : 1.9 * part.thickness[side] - 17;
+    const double distance = part.GetCapWidth() / 2 + std::max(0.0, std::floor(wanted / grid + 1e-6) * grid);
+    return part.radius ? Probe{distance, 20, 3, 30.9, 2.5, 0.5, 2350, 0.3}
+                       : Probe{distance, 32, 5.3, 30.9, 4.85, 0.8, 2350, 0.3};
+}
+
+}  // namespace
+
+double Part::GetGrid() const {
+    return inches ? MmPerInch / 100 : 1;
+}
+
+double Part::GetCapWidth() const {
+    return std::round((1.15 * (thickness[West] + thickness[East]) / 2 + 3) / GetGrid()) * GetGrid();
+}
+
+bool Scene::TakePart(const QString& text) {
+    const QString kind = text.section(':', 0, 0);
+    const bool isPipe = kind == "pipe", inches = text.endsWith("in");
+    std::vector<double> sizes = ReadNumbers(text.chopped(inches ? 2 : 0).section(':', 1), isPipe ? 'x' : '/');
+    const size_t count = kind == "plate" ? 1 : 2;
+    if ((!isPipe && kind != "plate" && kind != "joint") || sizes.size() != count ||
+        *std::min_element(sizes.begin(), sizes.end()) <= 0 || (isPipe && sizes[0] <= 2 * sizes[1])) {
+        return false;
+    }
+    for (double& size : sizes) {
+        size *= inches ? MmPerInch : 1;
+    }
+    m_part = isPipe ? Part{{sizes[1], sizes[1]}, sizes[0] / 2, inches} : Part{{sizes[0], sizes.back()}, {}, inches};
+    ++m_revision;
+    return true;
+}
+
+bool Scene::TakeProbe(const QString& text) {
+    const QString sides = text.section(':', 0, 0);
+    if (sides != "west" && sides != "east" && sides != "both") {
+        return false;
+    }
+    auto values = m_probeValues;
+    for (const QString& item : text.section(':', 1).split(',')) {
+        const QString name = item.section('=', 0, 0);
+        const std::vector<double> value = ReadNumbers(item.section('=', 1), ',');
+        if (!ProbeValues.contains(name) || value.empty() || (value[0] <= 0 && name != "distance")) {
+            return false;
+        }
+        for (const Side side : {West, East}) {
+            if (sides != (side == West ? "east" : "west")) {
+                values[side][name] = value[0];
+            }
+        }
+    }
+    m_probeValues = values;
+    ++m_revision;
+    return true;
+}
+
+bool Scene::TakeReflector(const QString& text) {
+    if (text != "off") {
+        return TakeFlaw(text, {-1});
+    }
+    m_reflectors.clear();
+    ++m_revision;
+    return true;
+}
+
+// Sound that bends round the upper tip is turned over, as by a wall; round the lower one it isn't.
+bool Scene::TakeCrack(const QString& text) {
+    return TakeFlaw(text, {-1, 1});
+}
+
+// The place across the weld, a depth for each sign, then length and start or nothing.
+bool Scene::TakeFlaw(const QString& text, const std::vector<int>& signs) {
+    const std::vector<double> numbers = ReadNumbers(text, ',');
+    const size_t lengthAt = 1 + signs.size();
+    const bool hasEnds = numbers.size() == lengthAt + 2 && numbers[lengthAt] > 0;
+    if (!hasEnds && numbers.size() != lengthAt) {
+        return false;
+    }
+    constexpr double Endless = std::numeric_limits<double>::infinity();
+    const double from = hasEnds ? numbers.back() : -Endless, to = hasEnds ? from + numbers[lengthAt] : Endless;
+    for (size_t i = 0; i < signs.size(); ++i) {
+        m_reflectors.push_back({{numbers[0], numbers[1 + i]}, signs[i], from, to});
+    }
+    ++m_revision;
+    return true;
+}
+
+Probe Scene::GetProbe(Side side) const {
+    Probe probe = MakeStarterProbe(*m_part, side);
+    for (const auto& [name, value] : m_probeValues[side]) {
+        probe.*ProbeValues.at(name) = value;
+    }
+    return probe;
+}
+
+}  // namespace sim
