@@ -1,0 +1,24 @@
+// The 3D view: the echoes of a scan as a body inside the outline of its weld. The map review and the defect table open
+// it; nothing else of this room is meant for others. It only reads what it is given.
+#pragma once
+
+#include "cscan/ScanVolume.h"
+#include "platform/Color.h"
+
+class CWnd;
+class ScanSetup;
+
+struct View3DTask {
+    ScanSetup& setup;
+    const CScanVolume& volume;
+    Palette colors{};          // of the levels, as on the map
+    int threshold = 252;       // the weakest level shown; any value, limited to 0 to 252
+    bool distance = false;     // the mapping at the start
+    bool marginShown = false;  // the volume begins at the plate margin, not at the weld
+    bool flipped = false;      // seen from the other side
+    int first = 0, last = 0;   // positions, the last one exclusive; an empty, reversed or too long range is mended
+    const CellBox* defect = nullptr;  // shown in full colour, everything else pale
+};
+
+// Over the grey layer; returns when the view was closed.
+void ShowVolume(CWnd* parent, const View3DTask& task);
