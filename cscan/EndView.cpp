@@ -55,14 +55,8 @@ void CCTL_EndView::SetSmooth(bool on) {
     Redraw(Levels);
 }
 
-void CCTL_EndView::SetPalette(int type, int colors, int origin, int interval) {
-    const ScanSetup* setup = m_volume ? m_setup : nullptr;
-    m_colors.Build(setup, setup && setup->GetDacMode() == CPulrec::DacOn, type, colors, origin, interval);
-    Redraw(Section);
-}
-
-void CCTL_EndView::SetFilterLevel(int level) {
-    m_colors.SetFilterLevel(level);
+void CCTL_EndView::SetColors(const MapColors& colors) {
+    m_colors = colors;
     Redraw(Section);
 }
 

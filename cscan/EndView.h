@@ -23,9 +23,7 @@ class CCTL_EndView : public CWnd {
 
     void SetMirror(bool withMargin);  // as the map view's GetEndViewMirror
     void SetSmooth(bool on);
-    void SetPalette(int type, int colors, int origin, int interval);
-    void SetCustomPalette(bool on) { m_colors.SetCustom(on); }  // from the next SetPalette on
-    void SetFilterLevel(int level);
+    void SetColors(const MapColors& colors);            // the map view's, with its filter
     void ShowBScanPoint(const SectionPosition* point);  // none takes it away
 
     QImage RenderPicture();  // on white

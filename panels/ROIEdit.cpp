@@ -55,6 +55,7 @@ void CDLG_ROIEdit::BindValue(Value which) {
     m_values[which].SetFlags(CPulrecParam::Enabled | CPulrecParam::CanIncrease | CPulrecParam::CanDecrease);
     m_controls[which].SetLayout(CParamControl::TwoRows);
     m_keys.Add(m_controls[which]);
+    m_controls[which].SetDirectStep(true);
     m_controls[which].SetParam(&m_values[which]);
 }
 

@@ -1,6 +1,7 @@
 #include "postproc/Viewers.h"
 
 #include "platform/Paths.h"
+#include "postproc/MapReview.h"
 #include "postproc/Reviews.h"
 #include "settings/PulrecScreens.h"
 #include "setup/CustomColor.h"
@@ -11,7 +12,14 @@ OwnedWindow<CBaseDialog> MakePaletteEditor(const QString& path) {
     return MakeWindow<CDLG_CustomColor>(CustomColorOptions{.file = path});
 }
 
+OwnedWindow<CBaseDialog> MakeMapViewer(const QString& path) {
+    return MakeMapReview({path});
+}
+
 constexpr Viewer Viewers[] = {
+    {"msc", Text::PlateMapFiles, MakeMapViewer},        // map of one scan of a plate
+    {"tmc", Text::PipeMapFiles, MakeMapViewer},         // of a pipe
+    {"cas", Text::JointScanFiles, MakeMapViewer},       // of an asymmetric weld
     {"crs", Text::ResultFiles, MakeCScanReview},        // C-scan result
     {"bsr", Text::SetFiles, MakeBScanSetReview},        // B-scan set
     {"bsd", Text::BScan, MakeBScanSetReview},           // the same

@@ -66,7 +66,10 @@ void CPaletteChoice::Edit() {
         dac = DoModalOverGrayScreen(&m_screen, chooser) == DialogOk;
         if (!screen.IsWindow()) return;
     }
-    CDLG_CustomColor editor({.setup = m_setups.front(), .dac = dac, .paletteType = colors.GetPaletteNum()}, &m_screen);
+    CustomColorOptions options{.setup = m_setups.front(), .dac = dac, .paletteType = colors.GetPaletteNum()};
+    options.withDepth = depths.has_value();
+    if (depths) std::tie(options.depthStart, options.depthExtent) = *depths;
+    CDLG_CustomColor editor(options, &m_screen);
     const bool accepted = DoModalOverGrayScreen(&m_screen, editor) == DialogOk;
     if (!screen.IsWindow()) return;
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 class CCTLT_BScan;
@@ -26,6 +27,7 @@ class CPaletteChoice {
 
     std::function<void(bool limitsChanged)> apply;  // all set-ups have the colours; other limits need new levels
     std::function<void(bool on)> dataFlow;          // live screens: off before the editor, on after it
+    std::optional<std::pair<float, float>> depths;  // maps: start and extent of the depths that the colours stand for
 
  private:
     CComboBox& List() const;

@@ -27,6 +27,19 @@ inline WriteResult SaveSampleStrip(const QString& path, const CScanRecord& scan,
     return SaveStripFile(path, scan, *scan.strips[strip], views);
 }
 
+// For benchmarks: 150 positions of 80 beams, all with the flaw.
+inline CScanRecord MakeLargeSampleStrip() {
+    CScanRecord scan = MakeSampleRecord({.east = 0, .length = 150, .recorded = false});
+    ScanSetup& setup = *scan.ownSetups[0];
+    setup.GetScanParams()->SetMinAngle(35);
+    setup.GetScanParams()->SetMaxAngle(74.5);
+    setup.GetScanParams()->SetAngleIncByValue(0.5);
+    ComputeShots(setup);
+    MakeStrips(scan);
+    scan.strips[0]->AddLines(0, 149, true, MakeSampleLine(*scan.strips[0], SampleFlaw::FirstLine));
+    return scan;
+}
+
 class MapScreen : public CWnd {
  public:
     struct Options {

@@ -49,7 +49,7 @@ class MapWindow : public MapScreen {
     void SwitchFilter() {
         const int level = map.IsViewModified() ? FilterOff : 128;
         map.SetFilterLevel(level);
-        endView.SetFilterLevel(level);
+        endView.SetColors(map.GetColors());
     }
 
     const std::array<std::pair<const char*, std::function<void()>>, 17> m_actions{{

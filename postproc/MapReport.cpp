@@ -1,0 +1,139 @@
+// Lengths are millimetres.
+#include "postproc/MapReport.h"
+
+#include "ascan/AScanPainter.h"
+#include "base/LDBReader.h"
+#include "bscan/BScan.h"
+#include "cscan/CScan.h"
+#include "cscan/EndView.h"
+#include "panels/GeometryReport.h"
+#include "panels/InstrumentReport.h"
+#include "postproc/MapTexts.h"
+#include "postproc/ReviewReport.h"
+#include "report/ReportParts.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+enum Id { GateStart = 1005, GateThreshold = 1006, EmitSkip = 1027, PipeDiameter = 1046, RcvSkip = 1070 };
+enum { Thickness = 1078, UseThickness = 1080, MinAngle = 1099, MaxAngle = 1100, AngleStep = 1101 };
+
+void AddHeaded(CPrinter& printer, const QString& heading, const QString& text) {
+    printer.SetFontStyle(FontBold);
+    printer.AddText(heading);
+    printer.SetFontStyle(FontRegular);
+    printer.AddText(text);
+}
+
+QString AsParagraphs(const QStringList& lines) {
+    return u'\n' + lines.join(u'\n');
+}
+
+// --- Settings
+
+void PrintDateAndProbe(CPrinter& printer, const MapReportSource& source) {
+    printer.SetFontSize(9);
+    AddHeaded(printer, LangText(Text::ReportDate) + ": ", source.map.GetScanName());
+    if (const QString probe = source.setup.GetProbe()->GetName(); !probe.isEmpty()) {
+        printer.SelectCell(0, 2);
+        printer.SetFontSize(9);
+        AddHeaded(printer, LangText(Text::SelectedProbe), u'\n' + probe);
+    }
+    if (const auto extender = DescribeExtender(source.setup)) printer.AddText(u'\n' + *extender);
+}
+
+// The two cells under "Geometry".
+std::array<QStringList, 2> DescribePart(const ScanSetup& setup) {
+    const bool reflects = setup.GetFocalLaw()->UsesThickness();
+    const QStringList skips = reflects ? ListParams(setup, {EmitSkip, RcvSkip}) : QStringList();
+    if (setup.IsMavronAsym()) return {skips, {}};
+    if (setup.IsCuKind()) return {ListParams(setup, {PipeDiameter, Thickness}), skips};
+    return {reflects ? ListParams(setup, {UseThickness, Thickness}) : ListParams(setup, {UseThickness}), skips};
+}
+
+void PrintSettingsPage(CPrinter& printer, const MapReportSource& source) {
+    const bool lineSelected = source.bScan.GetSelectedLine().has_value();
+    printer.SetFontSize(10);
+    printer.BeginTable({40, 40, 40, 40}, {15, 20, 20, 20, 20});
+    PrintDateAndProbe(printer, source);
+    PrintSettingsRows(printer, source.setup, 1, lineSelected, lineSelected);
+    printer.EndTable();
+
+    const auto part = DescribePart(source.setup);
+    printer.BeginTable({80, 40, 40}, {30});
+    PrintCell(printer, 0, 0, LangText(Text::InspectionParameters),
+              ListParams(source.setup, {MinAngle, MaxAngle, AngleStep}));
+    PrintCell(printer, 0, 1, LangText(Text::Geometry), part[0]);
+    PrintCell(printer, 0, 2, {}, part[1]);
+    printer.EndTable();
+    PrintSignatureAndPath(printer, source.setup);
+    printer.AddPageBreak();
+}
+
+// --- Pictures and readouts
+
+void PrintPictures(CPrinter& printer, const MapReportSource& source) {
+    constexpr float EndWidth = 41, MapWidth = 118, BScanWidth = 150;
+    const QImage end = source.endView.RenderPicture(), map = source.map.RenderPicture(false);
+    const auto heightOf = [](const QImage& picture, float width) {
+        return width * float(picture.height()) / float(std::max(picture.width(), 1));
+    };
+    printer.SetFontSize(2);
+    // A cell cuts its picture, and the map's shape is that of its window.
+    printer.BeginTable({EndWidth, 122}, {std::max(heightOf(end, 2 * EndWidth), heightOf(map, MapWidth) + 1)},
+                       PrintCentred);
+    PrintPicture(printer, end, EndWidth);
+    printer.SelectCell(0, 1);
+    PrintPicture(printer, map, MapWidth);
+    printer.EndTable();
+    if (!source.map.GetCursorColumn()) return;
+    PrintPicture(printer, source.bScan.CreateViewBitmap(), BScanWidth);
+    printer.NewParagraph();
+}
+
+void PrintFilters(CPrinter& printer, const MapReportSource& source) {
+    QStringList region = ListParams(source.setup, {GateStart, GateThreshold});
+    if (const int leg = source.map.GetSkipFilter(); leg > 0)
+        region << LangText(Text::SelectedSkip) + FormatNumber("=%1.1f", leg / 2.0);
+    AddHeaded(printer, LangText(Text::Roi), AsParagraphs(region) + "\n\n");
+    AddHeaded(printer, LangText(Text::Filtering), ": " + DescribeMapFilter(source.setup, source.map) + "\n\n");
+    if (const auto profile = DescribeProfile(source.setup, source.profile))
+        AddHeaded(printer, profile->name, ": " + profile->place);
+}
+
+void PrintReadouts(CPrinter& printer, const MapReportSource& source) {
+    constexpr float Points = 8, AScanWidth = 50;
+    printer.SetFontSize(Points);
+    printer.BeginTable({55, 55, 55}, {45, 15});
+    printer.SetAlignment(PrintLeft);
+    PrintFilters(printer, source);
+    if (source.bScan.GetSelectedLine() && source.map.GetCursorColumn()) {
+        printer.SelectCell(0, 1);
+        AddHeaded(printer, LangText(Text::MeasurementsLabel), "\n");
+        source.bScan.PrintReadouts(printer, Points);
+        printer.SelectCell(0, 2);
+        PrintPicture(printer, source.aScan.CreatePrintBitmap(), AScanWidth);
+    }
+    int column = 0;
+    for (const auto& [which, name] :
+         {std::pair(MeasureLength, Text::Length), {MeasureIndex, Text::Width}, {MeasureDepth, Text::Height}}) {
+        const QStringList lines = DescribeMeasurement(source.setup, source.map.GetMeasurementPoints(), which);
+        if (lines.isEmpty()) continue;
+        printer.SelectCell(1, column++);
+        printer.SetAlignment(PrintLeft);
+        AddHeaded(printer, LangText(name), AsParagraphs(lines));
+    }
+    printer.EndTable();
+}
+
+}  // namespace
+
+void PrintMapReport(CPrinter& printer, const MapReportSource& source, bool whole) {
+    BeginReviewReport(printer, LangText(Text::PostprocessingReport), 18, whole ? 4 : 3);
+    if (whole) PrintSettingsPage(printer, source);
+    PrintPictures(printer, source);
+    PrintReadouts(printer, source);
+    PrintWeldGeometry(printer, source.setup, {}, true);
+    PrintColorPage(printer, source.bScan,
+                   {{source.volume.depthStart, source.volume.depthStart + source.volume.depthExtent}});
+}

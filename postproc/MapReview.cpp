@@ -1,0 +1,276 @@
+// Life, files and the chosen position.
+#include "postproc/MapReview.h"
+
+#include "base/MessageBox.h"
+#include "base/Progress.h"
+#include "bscan/BScanMakers.h"
+#include "bscan/ScanFileKind.h"
+#include "link/Coupling.h"
+#include "platform/File.h"
+#include "platform/Paths.h"
+#include "platform/Registry.h"
+#include "postproc/MapFileKind.h"
+#include "postproc/MapReport.h"
+#include "report/PrintTypeSel.h"
+#include "report/Printer.h"
+#include "setup/ScanSetup.h"
+#include "ui/GrayDlg.h"
+#include "ui/ScanSaveType.h"
+
+namespace {
+
+constexpr int CScanMode = 5;
+constexpr int KeyCodePrint = KeyCodeF1 + 9, KeyCodeOpen = KeyCodeF1 + 10, KeyCodeSave = KeyCodeF12;
+constexpr float LeastGainChange = 0.099f;  // dB: one step of 0.1, whatever its rounding
+const QString AmplitudeSetting = QStringLiteral("Amplitude");
+const QString ProportionalSetting = QStringLiteral("ProportionalView");
+
+std::unique_ptr<ScanSetup> MakeSetupFor(const QString& path) {
+    int kind = KindSector;
+    for (const int other : {KindCurved, KindAsymmetric})
+        if (Paths::Extension(path).toLower() == QLatin1String(GetTechniqueExtension(other))) kind = other;
+    auto setup = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = kind, .mode = CScanMode, .reviewCopy = true});
+    setup->SetReviewFlag(true);
+    return setup;
+}
+
+ReviewFiles::Kind GetMapFiles(const ScanSetup& setup) {
+    const FileQuestion question = MakeMapFileQuestion(setup, false);
+    return {question.extension, question.filter, question.prefix.section(u'-', -1)};
+}
+
+// Those of an asymmetric weld are named after the probe's plate, as its maps are.
+ReviewFiles::Kind GetBScanFiles(const ScanSetup& setup) {
+    const ScanFileKind& kind = GetScanFileKind(setup.GetScanKind());
+    return {kind.extension, kind.GetFilter(), setup.IsMavronAsym() ? GetMapFiles(setup).prefix : kind.prefix};
+}
+
+}  // namespace
+
+OwnedWindow<CBaseDialog> MakeMapReview(const MapReviewTask& task) {
+    return MakeWindow<CDLGT_CScanPP>(task);
+}
+
+// --- Life
+
+CDLGT_CScanPP::CDLGT_CScanPP(MapReviewTask task)
+    : CReviewWindow(GetTemplate()),
+      m_task(std::move(task)),
+      m_small(IsSmallScreenMode()),
+      m_setup(MakeSetupFor(m_task.path)),
+      m_mapFiles(MakeMapFileQuestion(*m_setup, true).folder),
+      m_bScanFiles(m_mapFiles),
+      m_bScan(MakeBScanView(m_setup->GetScanKind())) {
+    m_palette.apply = [this](bool limitsChanged) { ApplyColors(limitsChanged); };
+    m_menu.installEventFilter(this);
+}
+
+CDLGT_CScanPP::~CDLGT_CScanPP() {
+    DestroyWindow();
+    m_menu.removeEventFilter(this);
+}
+
+bool CDLGT_CScanPP::OnInitDialog() {
+    CReviewWindow::OnInitDialog();
+    OpenAsReview({GetLayoutWidth(), GetLayoutHeight()});
+    DressControls();
+    PlaceControls();
+    MakeMenu();
+    BindViews();
+    if (const auto settings = Registry::Open(m_setup->GetBaseRegistryKey())) {
+        m_map.SetAmplitudeMapping(settings->Dword(AmplitudeSetting, 1) == 1);
+        m_map.SetProportionalView(settings->Dword(ProportionalSetting) == 1);
+    }
+    if (!Load(m_task.path, m_task.name.isEmpty() ? m_task.path : m_task.name)) EndDialog(DialogCancel);
+    return false;
+}
+
+void CDLGT_CScanPP::BindViews() {
+    m_setup->SetAScanWindow(&m_aScan);
+    m_bScan->AttachScan(m_setup.get(), 1, false, false);
+    m_bScan->SetAScanPainter(&m_aScan);
+    m_bScan->SetPaintMode(true);
+    m_map.Bind(*m_setup, m_volume, m_profile);
+    m_endView.Bind(*m_setup, m_volume, m_map.GetMeasurementPoints(), m_profile);
+    m_map.SetEndView(&m_endView);
+}
+
+void CDLGT_CScanPP::OnDestroy() {
+    if (std::exchange(m_loaded, false)) {
+        RegistryKey settings = Registry::Create(m_setup->GetBaseRegistryKey());
+        settings.WriteDword(AmplitudeSetting, m_map.IsAmplitudeMapping());
+        settings.WriteDword(ProportionalSetting, m_map.IsProportionalView());
+        m_palette.SaveTouched();
+    }
+    m_setup->SetAScanWindow(nullptr);
+    CReviewWindow::OnDestroy();
+}
+
+void CDLGT_CScanPP::OnKey(int key) {
+    if (key == KeyCodeEscape) Exit();
+    if (key == KeyCodeOpen) AskToOpen();
+    if (key == KeyCodeSave) AskToSave();
+    if (key == KeyCodePrint && m_small) AskWhatToPrint();
+}
+
+// --- Opening
+
+void CDLGT_CScanPP::AskToOpen() {
+    if (const QString path = m_mapFiles.AskToOpen(*this, GetMapFiles(*m_setup)); !path.isEmpty()) Open(path);
+}
+
+bool CDLGT_CScanPP::Open(const QString& path) {
+    m_palette.SaveTouched();
+    return Load(path, path);
+}
+
+bool CDLGT_CScanPP::Load(const QString& path, const QString& name) {
+    FileReader file(path);
+    StartProgress(ProgressLoading, TechniqueFileSteps);
+    const FileResult result = m_map.LoadFile(file);
+    if (result == FileResult::Done) {
+        m_bScan->SetAutoRender(false);
+        m_bScan->ReadViewState(file);
+        PrepareSetup();
+        ShowLoadedScan();
+        Rename(name);
+    }
+    CloseProgress();
+    TellFileResult(this, result);
+    return result == FileResult::Done;
+}
+
+void CDLGT_CScanPP::PrepareSetup() {
+    m_setup->GetShotTable().SetLocked(true);  // turning to a beam must not move the stored samples
+    CPulrec& pulrec = *m_setup->GetPulrec();
+    if (m_setup->GetDacMode() == CPulrec::DacOff) pulrec.SetDacCurve(0);
+    pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display), true, false);
+    CBaseMeasure& measure = *m_setup->GetMeasure();
+    if (measure.GetIntValue(CBaseMeasure::MeasValue) == 0) measure.SetMeasValue(1, false);
+    if (const auto coupling = m_setup->GetCoupling(); coupling && coupling->IsEnabled()) coupling->ApplySettings();
+    FollowGain();
+    m_setup->SetAScanWindow(&m_aScan);  // which hears of curves and gates
+}
+
+// All options are set while the map is hidden, so the echoes are searched once.
+void CDLGT_CScanPP::ShowLoadedScan() {
+    EndTools();
+    m_profile.angle = m_profile.mode == ProfileAngle ? GetSelectedAngle() : std::nullopt;
+    if (m_profile.mode == ProfileAngle && !m_profile.angle) m_profile.mode = ProfileNone;
+    if (m_profile.mode == ProfileDepth) m_map.SetAmplitudeMapping(true);
+    m_palette.depths = {{m_volume.depthStart, m_volume.depthExtent}};
+    SetDac(m_bScan->GetDacMode());
+    SetSkip(m_bScan->GetSkipFilter());
+    SetSmooth(m_task.smooth);
+    m_endView.SetMirror(m_map.GetEndViewMirror());
+    m_endView.Reset();
+    m_map.ShowScan();
+
+    m_bScan->RestoreSavedView();
+    m_bScan->SetAutoRender(true);
+    m_loaded = true;
+    ShowPosition();
+    ShowState();
+}
+
+void CDLGT_CScanPP::Rename(const QString& name) {
+    m_setup->SetName(name);
+    ShowTitle(LangText(Text::CScanPostprocessing), name);
+}
+
+// --- Saving
+
+void CDLGT_CScanPP::AskToSave() {
+    CDLG_ScanSaveType question(this);
+    DoModalOverGrayScreen(this, question);
+    if (!IsWindow() || question.GetChoice() == CDLG_ScanSaveType::None) return;
+    if (question.GetChoice() == CDLG_ScanSaveType::CScan) {
+        if (const QString path = m_mapFiles.AskToSave(*this, GetMapFiles(*m_setup)); !path.isEmpty()) SaveMap(path);
+    } else if (!m_map.GetCursorColumn()) {
+        ShowMessage(this, LangText(Text::ChoosePositionFirst), ProductTitle(), BoxIcon::Error);
+    } else if (const QString path = m_bScanFiles.AskToSave(*this, GetBScanFiles(*m_setup)); !path.isEmpty()) {
+        SaveBScan(path);
+    }
+}
+
+bool CDLGT_CScanPP::SaveMap(const QString& path) {
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    FileWriter file(path);
+    m_map.SaveFile(file);
+    m_bScan->WriteViewState(file);
+    const WriteResult result = file.Commit();
+    QGuiApplication::restoreOverrideCursor();
+    if (result) Rename(path);
+    return CheckSaved(this, result);
+}
+
+// The file holds the samples as they were recorded; its saved view brings the gain change back.
+bool CDLGT_CScanPP::SaveBScan(const QString& path) {
+    const std::vector<QString> noMarkers(3);
+    const ScanSnapshotRecord view = m_bScan->CaptureSnapshot(noMarkers, noMarkers);
+    m_setup->GetPulrec()->SetGainChange(false, 0);
+    ShowPosition();
+    const WriteResult result = m_bScan->SaveToFile(path, m_map.GetRecordedGain(), &view);
+    FollowGain();
+    ShowPosition();
+    return CheckSaved(this, result);
+}
+
+// --- Printing
+
+void CDLGT_CScanPP::AskWhatToPrint() {
+    CDLG_PPPrintSel question(CDLG_PPPrintSel::GraphicsOrReport, this);
+    DoModalOverGrayScreen(this, question);
+    if (question.GetChoice() != CDLG_PPPrintSel::None)
+        Print({ReportTarget::Printer}, question.GetChoice() == CDLG_PPPrintSel::Second);
+}
+
+void CDLGT_CScanPP::Print(const ReportTarget& target, bool whole) {
+    if (!target || !IsWindow()) return;
+    CPrinter printer(target);
+    WriteReport(printer, whole);
+    printer.Print();
+}
+
+void CDLGT_CScanPP::WriteReport(CPrinter& printer, bool whole) {
+    PrintMapReport(printer, {*m_setup, m_volume, m_profile, m_map, m_endView, *m_bScan, m_aScan}, whole);
+}
+
+// --- The chosen position
+
+void CDLGT_CScanPP::FollowGain() {
+    CPulrec& pulrec = *m_setup->GetPulrec();
+    const float change = pulrec.GetValue(CPulrec::Gain) - m_map.GetRecordedGain();
+    const bool changed = std::abs(change) >= LeastGainChange;
+    pulrec.SetGainChange(changed, changed ? change : 0);
+}
+
+void CDLGT_CScanPP::ShowPosition() {
+    std::span<const int16_t> frame = GetShownSamples(m_volume.positions, m_map.GetCursorPositionIndex().value_or(-1));
+    CheckCoupling(frame);
+    if (const CPulrec& pulrec = *m_setup->GetPulrec(); pulrec.IsGainChangeOn()) {
+        m_amplified.resize(frame.size());
+        pulrec.ProcessAScan(m_amplified.data(), frame.data(), static_cast<int>(frame.size()), 0);
+        frame = m_amplified;
+    }
+    m_bScan->TakeDataBlock(frame, false, false);
+}
+
+// The coupling beam is the last shot of a frame.
+void CDLGT_CScanPP::CheckCoupling(std::span<const int16_t> frame) {
+    m_bScan->SetCouplingValue(-1);
+    const auto coupling = m_setup->GetCoupling();
+    if (!coupling || !coupling->IsEnabled()) return;
+    const ShotTable& shots = m_setup->GetShotTable();
+    if (frame.empty() || std::ssize(frame) < shots.GetTotalSamples()) return coupling->SetResult(false);
+    const int shot = shots.GetCount() - 1;
+    const auto samples = frame.subspan(size_t(shots.GetShotOffset(shot)), size_t(shots.GetShotSamples(shot)));
+    coupling->Check(samples);
+    m_bScan->SetCouplingValue(coupling->FindGateBEcho(samples));
+}
+
+std::span<const int16_t> CDLGT_CScanPP::GetChosenAScan() const {
+    const auto position = m_map.GetCursorPositionIndex(), line = m_bScan->GetSelectedLine();
+    if (!position || !line || GetShownSamples(m_volume.positions, *position).empty()) return {};
+    return m_bScan->GetSampleBuffers()[size_t(*line)].samples;
+}

@@ -1,0 +1,281 @@
+// What the commands and the notices of the views do.
+#include "base/MessageBox.h"
+#include "cscan/EchoFinder.h"
+#include "panels/MutableMeasDisplay.h"
+#include "panels/RegionEditor.h"
+#include "panels/SmallDialogs.h"
+#include "postproc/MapReview.h"
+#include "settings/MapDialogs.h"
+#include "setup/CustomColorPalette.h"
+#include "setup/ScanSetup.h"
+#include "ui/GrayDlg.h"
+
+void CDLGT_CScanPP::OnCommand(int id, int code, CWnd* control) {
+    if (!m_loaded) return;
+    if (id == DialogCancel) return CReviewWindow::OnCommand(id, code, control);
+    if (!m_palette.OnCommand(id, code)) {
+        if (code != CmdClicked) return;
+        Run(id);
+    }
+    ShowState();
+}
+
+void CDLGT_CScanPP::Run(int command) {
+    if (command >= CmdAllSkips && command <= CmdAllSkips + MostLegs) return SetSkip(command - CmdAllSkips);
+    const auto showInstrument = [&] {
+        const ScanFacts facts{m_map.GetHead().seconds, m_map.GetHead().encoder};
+        ShowInstrument(
+            this, DescribeSetup(*m_setup, m_setup->GetName(false), m_bScan->GetSelectedLine().has_value(), &facts));
+    };
+    const std::pair<int, std::function<void()>> actions[] = {
+        {CmdOpen, [&] { AskToOpen(); }},
+        {CmdSave, [&] { AskToSave(); }},
+        {CmdPrintGraphics, [&] { Print({ReportTarget::Printer}, false); }},
+        {CmdPrintWhole, [&] { Print({ReportTarget::Printer}, true); }},
+        {CmdWordGraphics, [&] { Print(AskForWordFile(this), false); }},
+        {CmdWordWhole, [&] { Print(AskForWordFile(this), true); }},
+        {CmdExit, [&] { Exit(); }},
+
+        {IdAmplitude, [&] { SetMapping(true); }},
+        {CmdAmplitude, [&] { SetMapping(true); }},
+        {IdDistance, [&] { SetMapping(false); }},
+        {CmdDistance, [&] { SetMapping(false); }},
+        {IdTop, [&] { m_map.SetSmallScreenPage(true); }},
+        {IdSide, [&] { m_map.SetSmallScreenPage(false); }},
+        {CmdInstrument, showInstrument},
+        {CmdProbe, [&] { ShowProbeData(this, *m_setup); }},
+        {CmdGainCorrection, [&] { ShowGainCorrection(this, *m_setup); }},
+        {CmdFlip, [&] { m_map.SetFlip(!m_map.IsFlipped()); }},
+        {CmdProportional, [&] { m_map.SetProportionalView(!m_map.IsProportionalView()); }},
+        {CmdPaint, [&] { SetPaint(!m_bScan->GetPaintMode()); }},
+        {CmdSmooth, [&] { SetSmooth(!m_map.IsSmooth()); }},
+
+        {CmdDacOn, [&] { SetDac(true); }},
+        {CmdDacOff, [&] { SetDac(false); }},
+        {CmdFilterOn, [&] { AskForFilter(); }},
+        {CmdFilterOff,
+         [&] {
+             SetFilter({FilterOff, m_volume.depthStart, m_volume.depthStart + m_volume.depthExtent});
+         }},
+        {CmdProfileIndex, [&] { StartProfile(MapToolIndexProfile); }},
+        {CmdProfileDepth, [&] { StartProfile(MapToolDepthProfile); }},
+        {CmdProfileAngle, [&] { StartProfile(MapToolAngleProfile); }},
+        {CmdProfileOff, [&] { EndProfile(); }},
+        {CmdGainChange, [&] { ChangeGain(); }},
+        {CmdRegion, [&] { EditGate(); }},
+
+        {CmdMarkMapOn, [&] { StartTool(MapToolCursor); }},
+        {CmdMarkMapOff, [&] { UnmarkMap(); }},
+        {CmdMarkBScanOn, [&] { MarkBScan(true); }},
+        {CmdMarkBScanOff, [&] { MarkBScan(false); }},
+        {CmdMeasureLength, [&] { Measure(MapToolLength, MeasureLength); }},
+        {CmdMeasureIndex, [&] { Measure(MapToolIndex, MeasureIndex); }},
+        {CmdMeasureDepth, [&] { Measure(MapToolDepth, MeasureDepth); }},
+        {CmdPolygon, [&] { ClearMeasurements(), StartTool(MapToolPolygon); }},
+        {CmdMeasureOff, [&] { ClearMeasurements(); }},
+    };
+    for (const auto& [id, action] : actions)
+        if (id == command) action();
+}
+
+LResult CDLGT_CScanPP::OnMessage(int message, WParam first, LParam second) {
+    if (!m_loaded) return CReviewWindow::OnMessage(message, first, second);
+    switch (message) {
+        case WMU_CSCAN_POINT:
+            OnMapNotice(static_cast<MapNotice>(first));
+            return 0;
+        case WMU_BSCAN_NOTIFY:
+            if (first == BScanCursorMoved) ShowBScanPoint(second ? &*BScanPosition::From(second) : nullptr);
+            return 0;
+        case WMU_LIST_SELECTED:
+            ShowReadouts();
+            return 0;
+        case WMU_VIEWMENU_TOGGLED:
+            ShowAScanPage(m_panelSwitch.IsAScanShown());
+            return 0;
+        case WMU_ASCAN_DBLCLK:
+            ShowMeasurementDisplay();
+            return 0;
+        case WMU_MEAS_REFRESH:
+            m_bScan->RefreshSelectedLine();
+            return 0;
+        default:
+            return CReviewWindow::OnMessage(message, first, second);
+    }
+}
+
+void CDLGT_CScanPP::OnMapNotice(MapNotice notice) {
+    if (notice == MapCursorPosition || notice == MapCursorRemoved) return ShowPosition();
+    if (notice == MapCursorLength) return;
+    if (notice == MapProfileCancelled) EndProfile();
+    ShowState();
+}
+
+// --- What is shown
+
+void CDLGT_CScanPP::ApplyColors(bool limitsChanged) {
+    ApplySetupColors(*m_bScan);
+    m_bScan->SetFilterLevel(m_bScan->GetFilterLevel());
+    const auto colors = CustomColorPalette::From(*m_setup->GetColorRepresentation(), m_bScan->GetDacMode());
+    m_map.SetCustomPalette(colors.custom);
+    m_map.SetPalette(colors.type, colors.colors, colors.origin, colors.interval);
+    m_map.SetFilterLevel(m_bScan->GetFilterLevel());
+    m_endView.SetColors(m_map.GetColors());
+    if (limitsChanged) m_map.RebuildMap();
+}
+
+void CDLGT_CScanPP::SetDac(bool on) {
+    if (m_map.GetState() == MapShown && m_map.GetDacNormalize() == on) return;
+    m_map.SetDacNormalize(on);
+    m_bScan->SetDacMode(on);
+    m_palette.Show({m_setup.get()}, on);
+}
+
+// 0: all legs.
+void CDLGT_CScanPP::SetSkip(int leg) {
+    m_bScan->SetSkipFilter(leg);
+    m_map.SetSkipFilter(leg > 0 ? leg : EchoFinder::AllSkips);
+}
+
+// The level only hides colours; another depth window needs new levels.
+void CDLGT_CScanPP::SetFilter(const MapFilter& filter) {
+    const bool otherWindow = filter.top != m_map.GetDepthWindowStart() || filter.bottom != m_map.GetDepthWindowEnd();
+    m_map.SetDepthWindowStart(filter.top);
+    m_map.SetDepthWindowEnd(filter.bottom);
+    m_bScan->SetFilterLevel(filter.level);
+    ApplyColors(otherWindow);
+}
+
+void CDLGT_CScanPP::AskForFilter() {
+    const auto filter =
+        AskMapFilter(this, *m_setup,
+                     {m_bScan->GetColorTable(), m_map.GetDacNormalize(), m_volume.depthStart,
+                      m_volume.depthStart + m_volume.depthExtent},
+                     {m_bScan->GetFilterLevel(), m_map.GetDepthWindowStart(), m_map.GetDepthWindowEnd()});
+    if (!filter || !IsWindow()) return;
+    ShowAScanPage(false);
+    SetFilter(*filter);
+}
+
+void CDLGT_CScanPP::ChangeGain() {
+    if (!AskScanGain(this, *m_setup, m_map.GetRecordedGain()) || !IsWindow()) return;
+    FollowGain();
+    m_map.RebuildMap();
+    ShowPosition();
+}
+
+void CDLGT_CScanPP::SetPaint(bool on) {
+    m_bScan->SetPaintMode(on);
+    m_map.SetLinkPaint(on);
+}
+
+// With its new cells the map opens the depth window, and it may have dropped painting; the operator's choices hold.
+void CDLGT_CScanPP::SetSmooth(bool on) {
+    const float top = m_map.GetDepthWindowStart(), bottom = m_map.GetDepthWindowEnd();
+    m_map.SetSmooth(on);
+    const bool paint = m_bScan->GetPaintMode();
+    if (top == m_map.GetDepthWindowStart() && bottom == m_map.GetDepthWindowEnd() && paint == m_map.GetLinkPaint())
+        return;
+    m_map.SetDepthWindowStart(top);
+    m_map.SetDepthWindowEnd(bottom);
+    m_map.SetLinkPaint(paint);
+}
+
+// Only the top view shows distances.
+void CDLGT_CScanPP::SetMapping(bool amplitude) {
+    if (!amplitude) m_map.SetSmallScreenPage(true);
+    m_map.SetAmplitudeMapping(amplitude);
+}
+
+// --- Dialogs on the chosen A-scan
+
+void CDLGT_CScanPP::EditGate() {
+    if (!m_map.GetCursorColumn() || !m_bScan->GetSelectedLine()) {
+        ShowMessage(this, LangText(Text::ChooseAScanForRoi), ProductTitle(), BoxIcon::Error);
+        return;
+    }
+    const std::span<const int16_t> samples = GetChosenAScan();
+    if (samples.empty() || !EditRegion(this, *m_setup, samples) || !IsWindow()) return;
+    m_map.RebuildMap();
+    m_bScan->RefreshSelectedLine();
+}
+
+void CDLGT_CScanPP::ShowMeasurementDisplay() {
+    const std::span<const int16_t> samples = GetChosenAScan();
+    if (samples.empty()) return;
+    CDLG_MutableMeasDisplay display(*this, *m_setup, samples);
+    m_bScan->SetMeasDisp(&display.GetReadout());
+    m_bScan->SetDetailDialogOpen(true);
+    DoModalOverGrayScreen(this, display);
+    m_bScan->SetDetailDialogOpen(false);
+    m_bScan->SetMeasDisp(nullptr);
+    if (IsWindow()) m_bScan->RefreshSelectedLine();
+}
+
+// --- Tools
+
+// A running tool refuses the next one. Where none runs, the same calls would take cursor or beam away.
+void CDLGT_CScanPP::EndTools() {
+    if (const MapTool tool = m_map.GetTool(); tool != MapToolNone) {
+        m_map.SetTool(MapToolNone);
+        if (tool == MapToolCursor) ShowPosition();
+    }
+    if (m_bScan->GetCursorMode() != CursorNone) {
+        m_bScan->BeginCursorMode(CursorNone);
+        ShowBScanPoint(nullptr);
+    }
+}
+
+void CDLGT_CScanPP::StartTool(MapTool tool) {
+    EndTools();
+    m_map.SetTool(tool);
+}
+
+void CDLGT_CScanPP::UnmarkMap() {
+    EndTools();
+    m_map.SetTool(MapToolNone);
+    ShowPosition();
+}
+
+void CDLGT_CScanPP::MarkBScan(bool on) {
+    EndTools();
+    if (on) ShowAScanPage(true);
+    m_bScan->BeginCursorMode(on ? CursorLine : CursorNone);
+    m_bScan->RefreshSelectedLine();
+}
+
+void CDLGT_CScanPP::ShowBScanPoint(const SectionPosition* point) {
+    m_map.ShowBScanPoint(point);
+    m_endView.ShowBScanPoint(point);
+}
+
+void CDLGT_CScanPP::Measure(MapTool tool, Measurement which) {
+    ShowAScanPage(false);
+    m_readoutTabs.SetSelected(which);
+    StartTool(tool);
+}
+
+void CDLGT_CScanPP::ClearMeasurements() {
+    if (m_map.GetTool() == MapToolPolygon) EndTools();
+    for (const Measurement which : {MeasureLength, MeasureIndex, MeasureDepth}) m_map.ClearMeasurement(which);
+}
+
+void CDLGT_CScanPP::StartProfile(MapTool tool) {
+    if (tool == MapToolAngleProfile) m_profile.angle = GetSelectedAngle();
+    if (tool == MapToolDepthProfile) SetMapping(true);  // one depth has no distances
+    StartTool(tool);
+}
+
+void CDLGT_CScanPP::EndProfile() {
+    if (m_map.GetTool() == MapToolIndexProfile || m_map.GetTool() == MapToolDepthProfile) EndTools();
+    m_profile.angle.reset();
+    if (std::exchange(m_profile.mode, ProfileNone) == ProfileAngle) m_map.RebuildMap();
+    m_map.ReprojectImages();
+}
+
+std::optional<float> CDLGT_CScanPP::GetSelectedAngle() const {
+    const std::optional<int> line = m_bScan->GetSelectedLine();
+    if (!line) return std::nullopt;
+    const CScanParamsSector& sector = *m_setup->GetScanParams();
+    return sector.GetMinAngle() + static_cast<float>(*line) * sector.GetAngleIncValue();
+}

@@ -1,0 +1,19 @@
+// The readouts of a map: measurements, filter and profile. The map review shows them and its report prints them.
+#pragma once
+
+#include <QStringList>
+
+#include "cscan/MapSettings.h"
+
+class CCTLT_CScan;
+class ScanSetup;
+
+// First point, second point and their difference, as far as they are set.
+QStringList DescribeMeasurement(const ScanSetup& setup, const MeasurePoints& points, Measurement which);
+
+QString DescribeMapFilter(const ScanSetup& setup, const CCTLT_CScan& map);  // "26.5dB / 2:18mm", or "OFF"
+
+struct ProfileTexts {
+    QString name, place;
+};
+std::optional<ProfileTexts> DescribeProfile(const ScanSetup& setup, const ProfileSettings& profile);

@@ -1,0 +1,320 @@
+#include <gmock/gmock.h>
+
+#include "bscan/BScanMakers.h"
+#include "bscan/ScanFileKind.h"
+#include "panels/MeasDisp.h"
+#include "platform/ComboBox.h"
+#include "platform/Paths.h"
+#include "platform/Registry.h"
+#include "setup/ParamControl.h"
+#include "tests/postproc/MapReviewBench.h"
+#include "tests/report/ReadReport.h"
+#include "tests/settings/Operator.h"
+#include "tests/support/BoxAnswers.h"
+#include "tests/support/FullDisk.h"
+#include "ui/ColorRepresentation.h"
+
+namespace {
+
+using testing::Contains;
+using testing::Not;
+using enum CDLGT_CScanPP::ControlId;
+using enum CDLGT_CScanPP::Command;
+
+QString WriteStrip(SampleRecordOptions options = {}, const QString& name = "Weld") {
+    options.east = 0;
+    const QString path = "C:\\" + name + u'.' + GetTechniqueExtension(options.kind);
+    EXPECT_TRUE(SaveSampleStrip(path, MakeSampleRecord(options)));
+    return path;
+}
+
+QByteArray BytesOf(const QString& path) {
+    QFile file(Paths::ToNative(path));
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+int PeakOf(const CCTLT_BScan& view) {
+    int peak = 0;
+    for (const BScanLine& line : view.GetSampleBuffers()) peak = std::max<int>(peak, std::ranges::max(line.samples));
+    return peak;
+}
+
+int CountEchoCells(const MapReviewBench& bench) {
+    return int(
+        std::ranges::count_if(bench.Map().GetAxes().volume->cells, [](uint8_t level) { return level < NoData; }));
+}
+
+Step SetValue(int id, float value) {
+    return Do([=](CDialog& dialog) { dynamic_cast<CParamControl&>(*dialog.GetChild(id)).GetParam()->SetValue(value); });
+}
+
+void ChangeGain(const MapReviewBench& bench, float dB) {
+    const Operator hand({Do([&](CDialog& dialog) {
+        for (CWnd* child : dialog.GetChildren())
+            if (auto* gain = dynamic_cast<CParamControl*>(child))
+                gain->GetParam()->SetValue(bench.Map().GetRecordedGain() + dB);
+        dialog.OnOK();
+    })});
+    bench.Run(CmdGainChange);
+}
+
+class MapReviewOf : public testing::TestWithParam<std::tuple<int, bool>> {
+    QScopedValueRollback<bool> m_small{AppState::Get().smallScreen, std::get<1>(GetParam())};
+};
+INSTANTIATE_TEST_SUITE_P(Techniques, MapReviewOf,
+                         testing::Combine(testing::Values(KindSector, KindCurved, KindAsymmetric), testing::Bool()));
+
+TEST_P(MapReviewOf, SavedMapAndBScanOpenAsTheyWereShown) {
+    const int kind = std::get<0>(GetParam());
+    const QString path = WriteStrip({.kind = kind}), saved = path + u'.' + GetTechniqueExtension(kind);
+    const QString bScanPath = path + u'.' + GetScanFileKind(kind).extension;
+    const MapReviewBench first({path});
+    ASSERT_TRUE(first.review->IsWindow());
+    for (const CWnd* control : first.review->GetChildren())
+        if (control->IsShownSelf()) {
+            EXPECT_TRUE(first.review->ClientRect().contains(control->RectInParent())) << control->GetId();
+        }
+
+    first.ChooseFlaw();
+    const int recordedPeak = PeakOf(first.BScan());
+    ASSERT_GT(recordedPeak, 100);
+    ChangeGain(first, -6);
+    EXPECT_NEAR(PeakOf(first.BScan()), recordedPeak / 2, 2);
+    first.Run(CmdMeasureLength);
+    first.TapAtLength(30);
+    first.TapAtLength(10);
+    first.Run(CmdAllSkips + 1);
+    first.Run(CmdFlip);
+    first.Map().SetDepthWindowEnd(15);
+    first.Run(CmdSmooth);
+    first.Run(CmdSmooth);
+    ASSERT_TRUE(first.review->SaveMap(saved));
+    ASSERT_TRUE(first.review->SaveBScan(bScanPath));
+    EXPECT_TRUE(first.review->GetText().endsWith(Paths::FileName(saved)));
+    EXPECT_NEAR(PeakOf(first.BScan()), recordedPeak / 2, 2);
+
+    const MapReviewBench second({saved});
+    ASSERT_TRUE(second.review->IsWindow());
+    for (const int id : {IdFirstPoint, IdSecondPoint, IdDifference, IdFilter})
+        EXPECT_EQ(second.TextOf(id), first.TextOf(id));
+    EXPECT_TRUE(second.TextOf(IdFilter).endsWith(":15mm"));
+    EXPECT_NEAR(ParseValueAfterEquals(second.TextOf(IdDifference).replace("= ", "=")), -20, 1);
+    for (const int id : {+CmdMarkMapOn, +CmdMarkBScanOn, +CmdFilterOn, CmdAllSkips + 1})
+        EXPECT_TRUE(second.Entry(id).checked) << id;
+    EXPECT_EQ(PeakOf(second.BScan()), PeakOf(first.BScan()));
+    EXPECT_TRUE(second.Map().RenderPicture(false) == first.Map().RenderPicture(false));
+
+    ScanSetup setup({.kind = kind, .mode = 4, .reviewCopy = true});
+    const auto view = MakeBScanView(kind);
+    view->AttachScan(&setup, 1, false, false);
+    ASSERT_EQ(view->LoadFromFile(bScanPath), FileResult::Done);
+    EXPECT_EQ(PeakOf(*view), recordedPeak);
+    EXPECT_FLOAT_EQ(view->GetSavedViewRecord()->gain, view->GetReferenceGain() - 6);
+}
+
+TEST(MapReview, RefusedFilesLeaveTheOpenScanAlone) {
+    const QString path = WriteStrip(), pipe = WriteStrip({.kind = KindCurved}),
+                  inch = WriteStrip({.unit = UnitInch}, "Inch");
+    const MapReviewBench bench({path, "C:\\Results\\West - Seam 7"});
+    bench.ChooseFlaw();
+    const QImage before = bench.review->Render();
+    EXPECT_EQ(bench.review->GetText(), "CScan Postprocessing - West - Seam 7");
+
+    const auto refuses = [&](const QString& file, Text reason) {
+        const BoxAnswers box({"OK"});
+        EXPECT_FALSE(bench.review->Open(file));
+        EXPECT_EQ(box.texts, QStringList{LangText(reason)});
+        EXPECT_TRUE(bench.review->Render() == before);
+    };
+    const QByteArray bytes = BytesOf(path);
+    for (const qsizetype size : {qsizetype(0), qsizetype(40), qsizetype(900), bytes.size() / 2, bytes.size() - 1}) {
+        QFile cut(Paths::ToNative("C:\\Cut.msc"));
+        ASSERT_TRUE(cut.open(QFile::WriteOnly) && cut.write(bytes.left(size)) == size && cut.flush());
+        refuses("C:\\Cut.msc", Text::WrongOrCorruptFile);
+    }
+    refuses(pipe, Text::WrongOrCorruptFile);
+    refuses(inch, Text(126));
+
+    const BoxAnswers box({"OK"});
+    EXPECT_FALSE(MapReviewBench({"C:\\Cut.msc"}).review->IsWindow());
+}
+
+TEST(MapReview, AnotherFileReplacesScanMarksAndRunningTool) {
+    const QString other = WriteStrip({.length = 80, .step = 5}, "Other");
+    const MapReviewBench bench({WriteStrip()}), fresh({other});
+    bench.ChooseFlaw();
+    ChangeGain(bench, 6);
+    bench.Run(CmdProfileAngle);
+    bench.Run(CmdMeasureLength);
+    ASSERT_TRUE(bench.review->Open(other));
+    EXPECT_EQ(bench.Map().GetTool(), MapToolNone);
+    EXPECT_EQ(bench.review->GetText(), fresh.review->GetText());
+    EXPECT_FALSE(bench.Shows(IdProfile));
+    for (const MapReviewBench* each : {&bench, &fresh}) each->ChooseFlaw();
+    EXPECT_TRUE(bench.Map().RenderPicture(false) == fresh.Map().RenderPicture(false));
+    EXPECT_TRUE(bench.BScan().CreateViewBitmap() == fresh.BScan().CreateViewBitmap());
+}
+
+TEST(MapReview, FullDiskKeepsTheOlderFileAndTheName) {
+    const QString older = WriteStrip({}, "Older");
+    const QByteArray bytes = BytesOf(older);
+    const MapReviewBench bench({WriteStrip()});
+    bench.ChooseFlaw();
+    const BoxAnswers box({"OK", "OK"});
+    const FullDisk disk(500);
+    EXPECT_FALSE(bench.review->SaveMap(older));
+    EXPECT_FALSE(bench.review->SaveBScan(older));
+    EXPECT_TRUE(box.texts.value(0).startsWith(LangText(Text::FileNotSaved)));
+    EXPECT_EQ(BytesOf(older), bytes);
+    EXPECT_TRUE(bench.review->GetText().endsWith("Weld.msc"));
+}
+
+TEST(MapReview, EachToolStartsWhileAnyOtherRunsAndOffEndsIt) {
+    struct Tool {
+        int on, off;
+        MapTool ofMap;
+    };
+    const Tool tools[] = {
+        {CmdMarkMapOn, CmdMarkMapOff, MapToolCursor},          {CmdMarkBScanOn, CmdMarkBScanOff, MapToolNone},
+        {CmdMeasureLength, CmdMeasureOff, MapToolLength},      {CmdMeasureIndex, CmdMeasureOff, MapToolIndex},
+        {CmdMeasureDepth, CmdMeasureOff, MapToolDepth},        {CmdPolygon, CmdMeasureOff, MapToolPolygon},
+        {CmdProfileIndex, CmdProfileOff, MapToolIndexProfile}, {CmdProfileDepth, CmdProfileOff, MapToolDepthProfile}};
+    const MapReviewBench bench({WriteStrip()});
+    for (const Tool& running : tools) {
+        for (const Tool& next : tools) {
+            SCOPED_TRACE(testing::Message() << running.on << " then " << next.on);
+            bench.ChooseFlaw();
+            bench.Run(running.on);
+            bench.Run(next.on);
+            EXPECT_EQ(bench.Map().GetTool(), next.ofMap);
+            EXPECT_EQ(bench.BScan().GetCursorMode(), next.ofMap == MapToolNone ? CursorLine : CursorNone);
+            EXPECT_EQ(bench.Map().IsCursorMarked(), running.on != CmdMarkMapOn && next.on != CmdMarkMapOn);
+            bench.Run(next.off);
+            EXPECT_EQ(bench.Map().GetTool(), MapToolNone);
+            EXPECT_EQ(bench.BScan().GetCursorMode(), CursorNone);
+            EXPECT_EQ(bench.TextOf(IdFirstPoint), "");
+            bench.Run(CmdProfileOff);
+        }
+    }
+}
+
+TEST(MapReview, ProfilesRuleMappingAndMenu) {
+    const MapReviewBench bench({WriteStrip()});
+    const int allEchoes = CountEchoCells(bench);
+    EXPECT_FALSE(bench.Entry(CmdProfileAngle).enabled);
+    bench.Run(IdDistance);
+    bench.Run(CmdProfileDepth);
+    EXPECT_TRUE(bench.Map().IsAmplitudeMapping());
+    EXPECT_FALSE(bench.review->GetChild(IdDistance)->IsEnabledSelf());
+    EXPECT_TRUE(bench.TextOf(IdProfile).startsWith("Y = "));
+
+    bench.ChooseFlaw();
+    bench.Run(CmdProfileAngle);
+    EXPECT_EQ(bench.TextOf(IdProfile), QString("Angle = %1.0°").arg(40 + 2 * *bench.BScan().GetSelectedLine()));
+    EXPECT_THAT(CountEchoCells(bench), testing::AllOf(testing::Gt(0), testing::Lt(allEchoes)));
+    EXPECT_TRUE(bench.review->GetChild(IdDistance)->IsEnabledSelf());
+    EXPECT_FALSE(bench.Entry(CmdMarkBScanMenu).enabled);
+
+    bench.Run(CmdProfileOff);
+    EXPECT_EQ(CountEchoCells(bench), allEchoes);
+    EXPECT_TRUE(bench.Entry(CmdMarkBScanMenu).enabled);
+    EXPECT_FALSE(bench.Shows(IdProfile));
+}
+
+TEST(MapReview, SmallScreenBringsWhatAToolNeeds) {
+    const QScopedValueRollback small(AppState::Get().smallScreen, true);
+    const MapReviewBench bench({WriteStrip()});
+    bench.Run(CmdMarkBScanOn);
+    EXPECT_TRUE(bench.Shows(IdAScan) && !bench.Shows(IdFirstPoint));
+    bench.Run(CmdMeasureDepth);
+    EXPECT_TRUE(!bench.Shows(IdAScan) && bench.Shows(IdFirstPoint));
+    EXPECT_TRUE(bench.Get<CSmallButton>(IdSide).IsLatched());
+    EXPECT_TRUE(bench.TextOf(IdFirstPoint).startsWith("Dg = "));
+    bench.Run(CmdDistance);
+    EXPECT_TRUE(bench.Get<CSmallButton>(IdTop).IsLatched());
+    EXPECT_TRUE(bench.Entry(CmdDistance).checked);
+    EXPECT_EQ(bench.TextOf(IdFirstPoint), "");
+}
+
+TEST(MapReview, RegionDecidesWhatTheMapShowsAndTheMeasurementDisplayDoesNot) {
+    constexpr int IdThreshold = 1018;
+    const MapReviewBench bench({WriteStrip()});
+    {
+        const BoxAnswers box({"OK"});
+        bench.Run(CmdRegion);
+        EXPECT_EQ(box.texts, QStringList{LangText(Text::ChooseAScanForRoi)});
+    }
+    bench.ChooseFlaw();
+    const int allEchoes = CountEchoCells(bench);
+    const QImage aScan = bench.Get<CAScanPainter>(IdAScan).CreatePrintBitmap();
+    {
+        const Operator hand(
+            {SetValue(IdThreshold, 95), Do([](CDialog& dialog) {
+                 EXPECT_NEAR(ParseNumber(dynamic_cast<CCTL_MeasDisp&>(*dialog.GetChild(1023)).GetValues()[5]), 55, 15);
+             }),
+             Tap("Close"), SetValue(IdThreshold, 95), Tap("Cancel")});
+        bench.review->Send(WMU_ASCAN_DBLCLK);
+        bench.Run(CmdRegion);
+    }
+    EXPECT_EQ(CountEchoCells(bench), allEchoes);
+    EXPECT_TRUE(bench.Get<CAScanPainter>(IdAScan).CreatePrintBitmap() == aScan);
+
+    const Operator hand({SetValue(IdThreshold, 95), Tap("Apply")});
+    bench.Run(CmdRegion);
+    EXPECT_EQ(CountEchoCells(bench), 0);
+}
+
+TEST(MapReview, KeepsItsViewSettingsButColoursOnlyWhenChosen) {
+    const QString path = WriteStrip();
+    const auto keptPalette = [](const QString& key) {
+        CColorRepresentation colors;
+        colors.LoadFromRegistry(key);
+        return colors.GetPaletteNum();
+    };
+    QString key;
+    {
+        const MapReviewBench bench({path});
+        key = bench.Setup().GetBaseRegistryKey();
+        bench.Setup().GetColorRepresentation()->SetPaletteNum(2);  // as a file may bring it
+        bench.Run(IdDistance);
+        bench.Run(CmdProportional);
+    }
+    EXPECT_EQ(keptPalette(key), PaletteColdToHot);
+    {
+        const MapReviewBench bench({path});
+        EXPECT_TRUE(bench.Get<CButton>(IdDistance).IsChecked() && bench.Map().IsProportionalView());
+        const QImage end = bench.Get<CCTL_EndView>(IdEndView).RenderPicture();
+        bench.Get<CComboBox>(IdColoring).Select(3);
+        bench.review->SendCommand(IdColoring, CmdSelectionChanged);
+        EXPECT_EQ(bench.BScan().GetPaletteType(), 3);
+        EXPECT_FALSE(bench.Get<CCTL_EndView>(IdEndView).RenderPicture() == end);
+    }
+    EXPECT_EQ(keptPalette(key), 3);
+}
+
+TEST(MapReview, ReportHoldsWhatIsShown) {
+    const MapReviewBench bench({WriteStrip()});
+    const auto startsWith = [](const char* text) {
+        return testing::Truly([=](const QString& line) { return line.startsWith(text); });
+    };
+    CPrinter bare({}), graphics({}), whole({});
+    bench.review->WriteReport(bare, true);
+    EXPECT_THAT(BodyLines(bare), Contains("Date: 5-Mar-2024 09:30"));
+    EXPECT_THAT(BodyLines(bare), Not(Contains(startsWith("Range"))));
+
+    bench.ChooseFlaw();
+    bench.Run(CmdAllSkips + 1);
+    bench.Run(CmdMeasureIndex);
+    for (const int y : {20, 60}) bench.Tap(bench.Map(), bench.Map().GetAxes().top.topLeft() + QPoint(50, y));
+    bench.review->WriteReport(whole, true);
+    bench.review->WriteReport(graphics, false);
+    EXPECT_THAT(BodyLines(whole), Contains(startsWith("Range")));
+    EXPECT_EQ(PicturesOf(whole).size(), PicturesOf(bare).size() + 2);
+    EXPECT_EQ(PageBreaksOf(graphics).size() + 1, PageBreaksOf(whole).size());
+    const report::Table readouts = TablesOf(graphics).at(1);
+    EXPECT_THAT(CellLines(readouts, 0, 0), Contains("Selected Skip=0.5"));
+    EXPECT_EQ(CellLines(readouts, 1, 0), (QStringList{"Width", bench.TextOf(IdFirstPoint), bench.TextOf(IdSecondPoint),
+                                                      bench.TextOf(IdDifference)}));
+}
+
+}  // namespace

@@ -1,0 +1,57 @@
+#include <QTest>
+
+#include "panels/ROIEdit.h"
+#include "panels/RegionEditor.h"
+#include "tests/cscan/SampleRecord.h"
+#include "tests/settings/Operator.h"
+
+namespace {
+
+using enum CDLG_ROIEdit::Value;
+
+CPulrecParam& ValueOf(CDialog& dialog, int which) {
+    return *dynamic_cast<CParamControl&>(*dialog.GetChild(CDLG_ROIEdit::IdFirstValue + which)).GetParam();
+}
+
+const std::vector<int16_t> Samples(SampleChannelLength, 30);
+
+TEST(RegionEditor, GateOfASetupReachesToTheEndOfItsBeam) {
+    const auto setup = MakeSampleSetup(1);
+    const float range = setup->GetPulrec()->GetValue(CPulrec::Range);
+    const Operator hand({Do([&](CDialog& dialog) {
+                             ValueOf(dialog, Start).SetValue(range + 1);
+                             EXPECT_FALSE(FindByText(dialog, "Apply"));
+                         }),
+                         Key(KeyCodeEnter), Do([](CDialog& dialog) { ValueOf(dialog, Start).SetValue(12); }),
+                         Key(KeyCodeF1 + 1), Key(KeyCodeDown), Tap("Apply")});
+    EXPECT_TRUE(EditRegion(nullptr, *setup, Samples));
+    EXPECT_NEAR(
+        setup->GetMeasure()->GetValue(CBaseMeasure::aStart) + setup->GetMeasure()->GetValue(CBaseMeasure::aWidth),
+        range, 0.1);
+    EXPECT_NEAR(setup->GetMeasure()->GetValue(CBaseMeasure::aStart), 12, 0.01);
+}
+
+TEST(RegionEditor, GateOfAChannelIsDraggedAndChangesWithApplyOnly) {
+    const auto channel = MakeSampleChannel(0, 0, UnitMillimetre);
+    const Step drag = Do([](CDialog& dialog) {
+        CWnd* const trace = dialog.GetChild(CDLG_ROIEdit::IdTrace);
+        QTest::mousePress(trace, Qt::LeftButton, {}, {200, 160});
+        QMouseEvent move(QEvent::MouseMove, QPoint(240, 100), trace->ClientToScreen({240, 100}), Qt::NoButton,
+                         Qt::LeftButton, {});
+        QApplication::sendEvent(trace, &move);
+        QTest::mouseRelease(trace, Qt::LeftButton, {}, {240, 100});
+    });
+    const Step tooWide = Do([](CDialog& dialog) {
+        ValueOf(dialog, Width).SetValue(65);
+        EXPECT_FALSE(FindByText(dialog, "Apply"));
+    });
+    const Operator hand({drag, tooWide, Key(KeyCodeEscape), drag, Tap("Apply")});
+    EXPECT_FALSE(EditRegion(nullptr, *channel, Samples));
+    EXPECT_EQ(channel->GetValue(CConvPulrec::aStart), 30);
+    EXPECT_TRUE(EditRegion(nullptr, *channel, Samples));
+    EXPECT_NEAR(channel->GetValue(CConvPulrec::aStart), 40, 0.5);
+    EXPECT_EQ(channel->GetValue(CConvPulrec::aWidth), 40);
+    EXPECT_NEAR(channel->GetGateResult(0)->level, 50, 3);
+}
+
+}  // namespace
