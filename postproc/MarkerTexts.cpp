@@ -5,7 +5,7 @@
 MarkerTexts MarkerTexts::Of(const CCTLT_BScan& view, MarkerPair pair) {
     const ScanSnapshotRecord::Marker &green = view.GetMarkers()[2 * pair], &red = view.GetMarkers()[2 * pair + 1];
     const auto text = [&](bool set, const QString& name, float value) {
-        return set ? name.arg(pair == ThicknessPair ? u'D' : u'X') + QStringLiteral(" = ") +
+        return set ? name.arg(QChar(pair == ThicknessPair ? u'D' : u'X')) + QStringLiteral(" = ") +
                          FormatReviewLength(*view.GetSetup(), value)
                    : QString();
     };

@@ -65,7 +65,10 @@ class View {
             for (const MENUBAR_ITEM* open : popups->GetOpenItems())
                 for (const auto& item : open->items) AddItem(*popups, *item);
         }
-        for (const QWidget* child : widget.findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+        QWidgetList children = widget.findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
+        std::stable_partition(children.begin(), children.end(),  // an open menu lies in front
+                              [](const QWidget* child) { return dynamic_cast<const CSubMenu*>(child); });
+        for (const QWidget* child : children) {
             if (!child->isWindow()) Add(*child);
         }
     }
