@@ -41,7 +41,8 @@ void Resize(benchmark::State& state) {
     bench.review->SetMovable(true);
     int step = 0;
     for (auto _ : state) {
-        bench.review->MoveWindow(0, 0, 900 + ++step % 50, 700 + step % 50);
+        step = (step + 1) % 50;
+        bench.review->MoveWindow(0, 0, 900 + step, 700 + step);
         benchmark::DoNotOptimize(bench.review->Render());
     }
 }
