@@ -221,6 +221,37 @@ TEST(MapReview, ProfilesRuleMappingAndMenu) {
     EXPECT_FALSE(bench.Shows(IdProfile));
 }
 
+TEST(MapReview, FilterAndDacReachAllViewsAndTheReadout) {
+    CScanRecord scan = MakeSampleRecord({.east = 0});
+    CPulrec& pulrec = *scan.ownSetups[0]->GetPulrec();
+    const MapReviewBench plain({WriteStrip()});
+    EXPECT_FALSE(plain.Entry(CmdDacMenu).enabled);
+    pulrec.ForceItemValue(CPulrec::DacMode, CPulrec::DacOn);
+    ASSERT_TRUE(SaveSampleStrip("C:\\Dac.msc", scan));
+
+    const MapReviewBench bench({"C:\\Dac.msc"});
+    ASSERT_TRUE(bench.Entry(CmdDacMenu).enabled);
+    bench.ChooseFlaw();
+    const auto pictures = [&] {
+        return std::array{bench.Map().RenderPicture(false), bench.BScan().CreateViewBitmap(),
+                          bench.Get<CCTL_EndView>(IdEndView).RenderPicture()};
+    };
+    const auto unfiltered = pictures();
+    bench.BScan().SetFilterLevel(0);  // the dialog starts from it
+    const Operator hand({Tap("Apply")});
+    bench.Run(CmdFilterOn);
+    EXPECT_TRUE(bench.TextOf(IdFilter).startsWith("42.0dB / "));
+    for (size_t view = 0; view < unfiltered.size(); ++view) EXPECT_FALSE(pictures()[view] == unfiltered[view]) << view;
+
+    bench.Run(CmdDacOn);
+    EXPECT_TRUE(bench.Map().GetDacNormalize() && bench.BScan().GetDacMode() && bench.Entry(CmdDacOn).checked);
+    EXPECT_NEAR(ParseNumber(bench.TextOf(IdFilter)), bench.Setup().GetColorRepresentation()->GetMaxDbDac(), 0.1);
+    bench.Run(CmdDacOff);
+    bench.Run(CmdFilterOff);
+    EXPECT_EQ(bench.TextOf(IdFilter), "OFF");
+    EXPECT_TRUE(pictures() == unfiltered);
+}
+
 TEST(MapReview, SmallScreenBringsWhatAToolNeeds) {
     const QScopedValueRollback small(AppState::Get().smallScreen, true);
     const MapReviewBench bench({WriteStrip()});
