@@ -111,10 +111,6 @@ void CAScanPainter2::SetCursorLines(float first, float second) {
     Reshow();
 }
 
-void CAScanPainter2::SetSelection(float start, float width) {
-    if (m_canvas.IsSmall() && m_canvas.IsRF()) m_selection = {start, width};
-}
-
 void CAScanPainter2::SetZoomed(bool zoomed) {
     if (m_canvas.IsSmall() && m_canvas.IsRF()) m_zoomed = zoomed;
 }

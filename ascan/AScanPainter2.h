@@ -24,10 +24,7 @@ class CAScanPainter2 : public CAScanWindow, public CAScanView2 {
     void SetCaption(const QString& caption);
     void SetColorScheme(int scheme);  // 0 to 3; when the window is made it takes the one from the settings
 
-    // The part that the TOFD views have chosen; it is not drawn. Kept only by the small RF display.
-    void SetSelection(float start, float width);
     void SetZoomed(bool zoomed);
-    std::pair<float, float> GetSelection() const { return m_selection; }
     bool IsZoomed() const { return m_zoomed; }
 
     QImage CreatePrintBitmap() override;
@@ -44,6 +41,5 @@ class CAScanPainter2 : public CAScanWindow, public CAScanView2 {
     void DrawCaption();
 
     QString m_caption;
-    std::pair<float, float> m_selection{0, 0};
     bool m_zoomed = false;
 };

@@ -108,7 +108,9 @@ void CAScanWindow::ShowPointer(GatePart part) {
     if (m_pointer == part) return;
     m_pointer = part;
     constexpr int MovePointer = 164, OrdinaryPointer = 165, StretchPointer = 166;
-    setCursor(LoadPointer(part == GatePart::None ? OrdinaryPointer : part == GatePart::Body ? MovePointer : StretchPointer));
+    setCursor(LoadPointer(part == GatePart::None   ? OrdinaryPointer
+                          : part == GatePart::Body ? MovePointer
+                                                   : StretchPointer));
 }
 
 bool CAScanWindow::event(QEvent* event) {

@@ -42,7 +42,6 @@ struct AppState {
     WindowHandle keyTarget;         // hears the instrument's keys
     bool swallowEnter = true;       // off while a multi-line edit has the focus
     bool captureArrowKeys = false;  // of the active dialog
-    bool fileDialogOpen = false;    // of the active dialog
     int fileDialogKeyMode = 0;      // 1 while an Open dialog runs, 2 in its small form: only F11 counts, and confirms
 
     // --- Screens
@@ -75,9 +74,6 @@ inline bool IsInstrumentMode() {
 }
 inline bool IsPcMode() {
     return !IsInstrumentMode();
-}
-inline bool UseVistaFileDialogs() {
-    return IsPcMode();
 }
 inline bool IsSmallScreenMode() {
     return AppState::Get().smallScreen;

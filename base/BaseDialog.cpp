@@ -23,11 +23,6 @@ int CBaseDialog::DoModalTracked(CWnd* parent) {
     return result;
 }
 
-void CBaseDialog::SetFileDialogOpen(bool open) {
-    m_fileDialogOpen = open;
-    AppState::Get().fileDialogOpen = open;
-}
-
 void CBaseDialog::SetCaptureArrowKeys(bool capture) {
     m_captureArrowKeys = capture;
     AppState::Get().captureArrowKeys = capture;
@@ -37,7 +32,6 @@ void CBaseDialog::TakeKeys(bool take) {
     AppState& state = AppState::Get();
     if (take) {
         state.keyTarget = Handle();
-        state.fileDialogOpen = m_fileDialogOpen;
         state.captureArrowKeys = m_captureArrowKeys;
     } else if (state.keyTarget == Handle()) {
         state.keyTarget = {};

@@ -17,8 +17,6 @@ class CBaseDialog : public CDialog {
     void SetInOwnThread(bool own) { m_inOwnThread = own; }
     void SetPassedOver(bool passed) { m_passedOver = passed; }  // its frame closes it
 
-    // Around each file dialog that it runs: the keys then belong to the file dialog.
-    void SetFileDialogOpen(bool open);
     // While set, arrow keys do nothing but arrive as WMU_KEY.
     void SetCaptureArrowKeys(bool capture);
 
@@ -36,6 +34,5 @@ class CBaseDialog : public CDialog {
     bool m_modal = false;
     bool m_inOwnThread = false;
     bool m_passedOver = false;
-    bool m_fileDialogOpen = false;
     bool m_captureArrowKeys = false;
 };

@@ -17,8 +17,7 @@ void CChildDialog::TakeParentSize() {
     const CWnd* const parent = GetParentWindow();
     if (!parent || IsTopLevel()) return;
     const QSize room = parent->ClientRect().size();
-    const QSize size =
-        m_keepOwnSize ? RectInParent().size() : room;
+    const QSize size = m_keepOwnSize ? RectInParent().size() : room;
     MoveWindow((room.width() - size.width()) / 2, (room.height() - size.height()) / 2, size.width(), size.height());
 }
 

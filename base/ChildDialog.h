@@ -25,7 +25,6 @@ class CChildDialog : public CBaseDialog {
     // The window around the screen became active or inactive: the screen hears the keys then.
     virtual void SetActive(bool active) { TakeKeys(active); }
     void SetScreenTitle(const QString& title);  // follows the product title in the main window's caption
-    const QString& GetScreenTitle() const { return m_title; }
     // Ends the screen: 1 back, 2 next, 3 alternative. It takes no more input until the main dialog has changed it.
     void SwitchScreen(int choice);
 

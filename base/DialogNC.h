@@ -50,7 +50,7 @@ class CDialogNC : public CBaseDialog {
     bool m_movable = true;
     bool m_captionPending = false;
     quint32 m_parts;
-    QRect m_pressedBox;  // where the finger came down; null: on no box
+    QRect m_pressedBox;      // where the finger came down; null: on no box
     bool m_boxHeld = false;  // and it is still there
     bool m_dragging = false;
     Qt::Edges m_draggedEdges;  // none: the whole window

@@ -71,7 +71,6 @@ bool HandleKey(const UiHost::Key& key) {
         if (key.down && !key.repeated) ConfirmFileDialog();
         return true;
     }
-    if (state.fileDialogOpen) return false;
 
     const auto hooked = FindKey(key.code);
     // Without a window that hears keys a dialog ends by Enter and Escape as usual.

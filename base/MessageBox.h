@@ -17,7 +17,7 @@ int ShowMessage(CWnd* owner, const QString& text, const QString& caption, BoxIco
 void ShowUpdateMessage(CWnd* owner, Text text, BoxIcon icon);
 // A question under the product title; true for Yes. Where Yes destroys something, Enter must answer BoxNo.
 bool AskYesNo(CWnd* owner, const QString& text, BoxButton onEnter = BoxYes);
-// Unsaved work: asks `question` with Yes (the default), No and, if allowed, Cancel; Yes saves. True: go on. False: stay,
-// because of Cancel or because saving failed (`save` has told why). Without Cancel a failed save brings the question
-// again.
+// Unsaved work: asks `question` with Yes (the default), No and, if allowed, Cancel; Yes saves. True: go on. False:
+// stay, because of Cancel or because saving failed (`save` has told why). Without Cancel a failed save brings the
+// question again.
 bool MayLeaveUnsaved(CWnd* owner, Text question, const std::function<bool()>& save, bool withCancel = true);

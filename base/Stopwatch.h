@@ -15,7 +15,6 @@ class Stopwatch {
     void Sample() {  // before Start: nothing
         if (m_start) m_sample = SystemInfo::CounterMicroseconds();
     }
-    int64_t GetElapsedMs() const { return m_start && m_sample ? (*m_sample - *m_start) / 1000 : 0; }
 
  private:
     std::optional<int64_t> m_start;

@@ -7,11 +7,11 @@
 
 namespace {
 
-constexpr double RayLength = 10000;  // mm
-constexpr double NearestHit = 0.0005;    // hits nearer than this belong to the start point
+constexpr double RayLength = 10000;        // mm
+constexpr double NearestHit = 0.0005;      // hits nearer than this belong to the start point
 constexpr double NearestHitOnSame = 0.05;  // the same on the segment that reflected the last leg
-constexpr double VerticalWidth = 0.01;    // largest extent in x of a line that counts as vertical
-constexpr double OnLine = 0.001;     // a point this near lies on the line
+constexpr double VerticalWidth = 0.01;     // largest extent in x of a line that counts as vertical
+constexpr double OnLine = 0.001;           // a point this near lies on the line
 
 }  // namespace
 
@@ -28,10 +28,6 @@ struct CGeoContour::Ray {
 
     bool Reaches(const Vector3D& p) const { return PointInSegmentBox(p, start, end, false); }
 };
-
-void CGeoContour::Reserve(int count) {
-    if (count > 0) m_segments.reserve(static_cast<size_t>(count));
-}
 
 void CGeoContour::Add(Segment segment, int group, bool marked) {
     segment.marked = marked;
@@ -108,7 +104,8 @@ int CGeoContour::Trace(int leg, const Vector3D& start, double& direction, Vector
     Vector3D bestHit, candidate;
     for (int i = 0; i < GetCount(); ++i) {
         const Segment& segment = m_segments[static_cast<size_t>(i)];
-        if (!accept(segment) || !Meets(segment, ray, i == sameSegment ? NearestHitOnSame : NearestHit, candidate)) continue;
+        if (!accept(segment) || !Meets(segment, ray, i == sameSegment ? NearestHitOnSame : NearestHit, candidate))
+            continue;
         if (best != NoHit && !IsNearer(start, candidate, bestHit)) continue;
         best = i;
         bestHit = candidate;

@@ -13,7 +13,6 @@ class CGeoContour {
     static constexpr int NoHit = -1;
 
     void Clear() { m_segments.clear(); }
-    void Reserve(int count);
     int GetCount() const { return static_cast<int>(m_segments.size()); }
 
     // Straight lines. An end that is not closed lets the line run on beyond it for ever.

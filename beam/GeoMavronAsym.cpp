@@ -15,12 +15,19 @@ using enum Plate;
 using namespace WeldRows;
 
 constexpr std::pair<WeldValue, int> CommonPlaces[] = {
-    {WeldValue::ProbePos, G::ProbePos}, {WeldValue::SidesSpace, G::SidesSpace}, {WeldValue::HighLow, G::HighLow},
+    {WeldValue::ProbePos, G::ProbePos},
+    {WeldValue::SidesSpace, G::SidesSpace},
+    {WeldValue::HighLow, G::HighLow},
     {WeldValue::ExtendedROI, G::ExtendedROI},
 };
 constexpr std::pair<WeldValue, int> WestPlaces[] = {
-    {WeldValue::Thickness, G::WestThickness}, {WeldValue::CapWidth, G::WestCapWeldWidth}, {WeldValue::RootWidth, G::WestRootWeldWidth},
-{WeldValue::CapOffset, G::WestCapOffset}, {WeldValue::RootOffset, G::WestRootOffset}, {WeldValue::BevelT, G::WestBevelT}, {WeldValue::BevelN, G::WestBevelN}, {WeldValue::BevelC, G::WestBevelC}, {WeldValue::BevelG, G::WestBevelG}, {WeldValue::BevelAlpha, G::WestBevelAlpha}, {WeldValue::BevelBeta, G::WestBevelBeta}, {WeldValue::BevelGamma, G::WestBevelGamma}, {WeldValue::BevelTheta, G::WestBevelTheta}, {WeldValue::HazOffset, G::WestHazOffset}, 
+    {WeldValue::Thickness, G::WestThickness},     {WeldValue::CapWidth, G::WestCapWeldWidth},
+    {WeldValue::RootWidth, G::WestRootWeldWidth}, {WeldValue::CapOffset, G::WestCapOffset},
+    {WeldValue::RootOffset, G::WestRootOffset},   {WeldValue::BevelT, G::WestBevelT},
+    {WeldValue::BevelN, G::WestBevelN},           {WeldValue::BevelC, G::WestBevelC},
+    {WeldValue::BevelG, G::WestBevelG},           {WeldValue::BevelAlpha, G::WestBevelAlpha},
+    {WeldValue::BevelBeta, G::WestBevelBeta},     {WeldValue::BevelGamma, G::WestBevelGamma},
+    {WeldValue::BevelTheta, G::WestBevelTheta},   {WeldValue::HazOffset, G::WestHazOffset},
 };
 
 constexpr int ProbePlaceId = 1106;
@@ -42,9 +49,11 @@ void CGeoMavronAsym::SetDefaults() {
     CreateItems(ItemCount);
     DefineRows({
         ProbePosRow(ProbePos),
-        ChoiceRow(ProbePlace, ProbePlaceId, "ProbePlace", Text::ScanningSurface, {LangText(Text::WestPlate), LangText(Text::EastPlate)}, ParamRow::Wraps),
+        ChoiceRow(ProbePlace, ProbePlaceId, "ProbePlace", Text::ScanningSurface,
+                  {LangText(Text::WestPlate), LangText(Text::EastPlate)}, ParamRow::Wraps),
         LengthRow(SidesSpace, 1132, "SidesSpace", "P", {0, 100, 0, 1, PosSteps, 1}, {0, 4, 0, 2, PosStepsInch, 1}),
-        LengthRow(HighLow, 1133, "HighLow", Text::SidesHighLow, {-100, 100, 0, 1, OffsetSteps, 1}, {-4, 4, 0, 2, PosStepsInch, 1}),
+        LengthRow(HighLow, 1133, "HighLow", Text::SidesHighLow, {-100, 100, 0, 1, OffsetSteps, 1},
+                  {-4, 4, 0, 2, PosStepsInch, 1}),
         BevelSwitchRow(BevelOn),
         ExtendedROIRow(ExtendedROI),
     });
@@ -57,20 +66,28 @@ void CGeoMavronAsym::DefinePlate(Plate plate) {
     const ParamScale width{0, 150, 10, 1, WidthSteps, 2};
     const ParamScale widthInch{0, 6, 0.4f, 2, {0.01f, 0.05f, 0.1f, 0.2f, 0.5f, 1}, 2};
     ParamRow rows[] = {
-        LengthRow(WestThickness, 1134, "Thickness", label(Text::WestWallThickness, Text::EastWallThickness), {2.8f, 300, 30, 1, WidthSteps, 4}, {0.1f, 12, 1, 2, PosStepsInch, 4}),
-        LengthRow(WestCapWeldWidth, 1136, "CapWeldWidth", label(Text::WestWallTopWeldWidth, Text::EastWallTopWeldWidth), width, widthInch),
-        LengthRow(WestRootWeldWidth, 1138, "RootWeldWidth", label(Text::WestWallBottomWeldWidth, Text::EastWallBottomWeldWidth), width, widthInch),
-        LengthRow(WestCapOffset, 1140, "CapOffset", label(Text::WestWallCapOffset, Text::EastWallCapOffset), {-10, 80, 10, 1, OffsetSteps, 3}, {-0.4f, 3.2f, 0.5f, 2, OffsetStepsInch, 3}),
-        LengthRow(WestRootOffset, 1142, "RootOffset", label(Text::WestWallRootOffset, Text::EastWallRootOffset), {-10, 30, 10, 1, OffsetSteps, 3}, {-0.4f, 1.2f, 0.5f, 2, OffsetStepsInch, 3}),
-        LengthRow(WestBevelT, 1146, "BevelT", "T", {1, 200, 4, 1, BevelSteps, 3}, {0.039f, 8, 0.157f, 3, BevelStepsInch, 3}),
+        LengthRow(WestThickness, 1134, "Thickness", label(Text::WestWallThickness, Text::EastWallThickness),
+                  {2.8f, 300, 30, 1, WidthSteps, 4}, {0.1f, 12, 1, 2, PosStepsInch, 4}),
+        LengthRow(WestCapWeldWidth, 1136, "CapWeldWidth", label(Text::WestWallTopWeldWidth, Text::EastWallTopWeldWidth),
+                  width, widthInch),
+        LengthRow(WestRootWeldWidth, 1138, "RootWeldWidth",
+                  label(Text::WestWallBottomWeldWidth, Text::EastWallBottomWeldWidth), width, widthInch),
+        LengthRow(WestCapOffset, 1140, "CapOffset", label(Text::WestWallCapOffset, Text::EastWallCapOffset),
+                  {-10, 80, 10, 1, OffsetSteps, 3}, {-0.4f, 3.2f, 0.5f, 2, OffsetStepsInch, 3}),
+        LengthRow(WestRootOffset, 1142, "RootOffset", label(Text::WestWallRootOffset, Text::EastWallRootOffset),
+                  {-10, 30, 10, 1, OffsetSteps, 3}, {-0.4f, 1.2f, 0.5f, 2, OffsetStepsInch, 3}),
+        LengthRow(WestBevelT, 1146, "BevelT", "T", {1, 200, 4, 1, BevelSteps, 3},
+                  {0.039f, 8, 0.157f, 3, BevelStepsInch, 3}),
         LengthRow(WestBevelN, 1144, "BevelN", "N", {0, 200, 17, 1, BevelSteps, 3}, {0, 8, 0.67f, 3, BevelStepsInch, 3}),
-        LengthRow(WestBevelC, 1148, "BevelC", "C", {1, 200, 4, 1, BevelSteps, 2}, {0.039f, 8, 0.157f, 3, BevelStepsInch, 2}),
+        LengthRow(WestBevelC, 1148, "BevelC", "C", {1, 200, 4, 1, BevelSteps, 2},
+                  {0.039f, 8, 0.157f, 3, BevelStepsInch, 2}),
         LengthRow(WestBevelG, 1150, "BevelG", "G", {0, 200, 17, 1, BevelSteps, 2}, {0, 8, 0.67f, 3, BevelStepsInch, 2}),
         AngleRow(WestBevelAlpha, 1152, "BevelAlpha", "α", -60, 60, 4),
         AngleRow(WestBevelBeta, 1154, "BevelBeta", "β", -45, 45, 5),
         AngleRow(WestBevelGamma, 1156, "BevelGamma", "γ", -45, 45, 5),
         AngleRow(WestBevelTheta, 1158, "BevelTheta", "θ", -60, 60, 10),
-        LengthRow(WestHazOffset, 1160, "HazOffset", label(Text::WestWallHaz, Text::EastWallHaz), {0, 50, 20, 1, OffsetSteps, 3}, {0, 2, 0.75f, 2, OffsetStepsInch, 3}),
+        LengthRow(WestHazOffset, 1160, "HazOffset", label(Text::WestWallHaz, Text::EastWallHaz),
+                  {0, 50, 20, 1, OffsetSteps, 3}, {0, 2, 0.75f, 2, OffsetStepsInch, 3}),
     };
     for (ParamRow& row : rows) {
         row.index = Of(plate, row.index);
@@ -286,8 +303,7 @@ bool CGeoMavronAsym::IsBevelValid() const {
     const auto points = [](const std::array<Vector3D, 6>& profile) {
         return std::vector<Vector3D>(profile.begin(), profile.end());
     };
-    const std::vector<Vector3D> polylines[] = {line(0, 4), line(2, 6), points(m_profiles[0]),
-                                               points(m_profiles[1])};
+    const std::vector<Vector3D> polylines[] = {line(0, 4), line(2, 6), points(m_profiles[0]), points(m_profiles[1])};
     if (PolylinesCross(polylines)) return false;
 
     for (const Plate plate : BothPlates) {
@@ -301,8 +317,7 @@ bool CGeoMavronAsym::IsBevelValid() const {
             const bool insideCap = side * (cap.x - point.x) > Tolerance;
             const bool insideRoot = side * (root.x - point.x) > Tolerance;
             if (PlateValue(plate, WestCapOffset) < 0 && insideCap && point.y > capTop.y + Tolerance) return false;
-            if (PlateValue(plate, WestRootOffset) < 0 && insideRoot && point.y < rootBottom.y - Tolerance)
-                return false;
+            if (PlateValue(plate, WestRootOffset) < 0 && insideRoot && point.y < rootBottom.y - Tolerance) return false;
         }
     }
     return true;
@@ -310,8 +325,9 @@ bool CGeoMavronAsym::IsBevelValid() const {
 
 std::optional<WeldExtent> CGeoMavronAsym::GetTwoSidedViewExtent(std::optional<float> probePos) const {
     const ScanSetup& setup = *GetOwner();
-    const double room =
-        setup.IsReviewCopy() ? LeastRoom : (probePos.value_or(GetProbePos()) + setup.GetProbe()->GetW2()) * UnitLength();
+    const double room = setup.IsReviewCopy()
+                            ? LeastRoom
+                            : (probePos.value_or(GetProbePos()) + setup.GetProbe()->GetW2()) * UnitLength();
     const auto reach = [&](Plate plate) {
         const auto length = [&](int westItem) { return PlateValue(plate, westItem) * UnitLength(); };
         const double cap = length(WestCapWeldWidth), root = length(WestRootWeldWidth);
@@ -319,5 +335,5 @@ std::optional<WeldExtent> CGeoMavronAsym::GetTwoSidedViewExtent(std::optional<fl
     };
     const auto& c = m_corners;
     return WeldExtent{Point(-reach(West), std::max({c[0].y, c[1].y, c[4].y, c[5].y})),
-Point(reach(East), std::min({c[2].y, c[3].y, c[6].y, c[7].y}))};
+                      Point(reach(East), std::min({c[2].y, c[3].y, c[6].y, c[7].y}))};
 }

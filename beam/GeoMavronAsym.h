@@ -16,7 +16,7 @@ class CGeoMavronAsym : public CGeometryColl {
         ProbePlace,
         SidesSpace,
         HighLow,
-        Spare,       // never defined, but four bytes in files
+        Spare,  // never defined, but four bytes in files
         BevelOn,
         WestThickness,
         WestCapWeldWidth,
@@ -60,7 +60,9 @@ class CGeoMavronAsym : public CGeometryColl {
     bool IsBevelValid() const override;
 
     std::span<const Vector3D> GetOutlineCorners() const override { return m_corners; }
-    std::span<const Vector3D> GetBevelProfile(Plate plate) const override { return m_profiles[static_cast<size_t>(plate)]; }
+    std::span<const Vector3D> GetBevelProfile(Plate plate) const override {
+        return m_profiles[static_cast<size_t>(plate)];
+    }
     std::optional<WeldExtent> GetTwoSidedViewExtent(std::optional<float> probePos) const override;
 
     void SwapSides();     // the plates change places, the probe stays on its own

@@ -96,8 +96,7 @@ void AddAsymmetricJoint(CGeoContour& contour, const AsymmetricWeld& weld) {
     const PlanePoint nearCap{out * near.capWidth, nearTop};
     const PlanePoint farCap{-out * far.capWidth, farTop};
     AddSurfaceFrom(contour, nearCap, out);
-    if (std::abs(near.capOffset) < FlatCap && std::abs(far.capOffset) < FlatCap &&
-        std::abs(weld.highLow) < FlatCap) {
+    if (std::abs(near.capOffset) < FlatCap && std::abs(far.capOffset) < FlatCap && std::abs(weld.highLow) < FlatCap) {
         AddFace(contour, nearCap, {farCap.x, nearCap.y}, WallSurface);
     } else {
         const PlanePoint nearCrown{nearCap.x, nearTop + near.capOffset};
@@ -114,7 +113,8 @@ void AddAsymmetricJoint(CGeoContour& contour, const AsymmetricWeld& weld) {
     const PlanePoint farBottom{farRoot.x, farRoot.y - far.rootOffset};
     AddSurfaceFrom(contour, nearRoot, out);
     AddFace(contour, nearRoot, nearBottom, WeldSurface);
-    AddFace(contour, nearBottom, farBottom, std::abs(nearBottom.y - farBottom.y) < Shortest ? WallSurface : WeldSurface);
+    AddFace(contour, nearBottom, farBottom,
+            std::abs(nearBottom.y - farBottom.y) < Shortest ? WallSurface : WeldSurface);
     AddFace(contour, farBottom, farRoot, WeldSurface);
     AddSurfaceFrom(contour, farRoot, -out);
 }

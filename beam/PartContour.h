@@ -9,7 +9,7 @@
 
 // Groups of the outlines' segments: what a beam does there.
 enum PartSurface : int {
-    WallSurface = 0,          // is reflected
+    WallSurface = 0,   // is reflected
     WeldSurface = 1,   // ends on the weld's cap or root
     OuterSurface = 2,  // ends where it leaves the pipe
     // A pipe's surface between probe and weld: is reflected before the last leg, can't be reached on others.

@@ -7,7 +7,7 @@ namespace {
 
 constexpr int MostLegs = 3;
 constexpr double SectorTolerance = 0.001;  // radians
-constexpr double LeastBore = 0.01;           // mm
+constexpr double LeastBore = 0.01;         // mm
 
 struct Direction {
     double x, y;

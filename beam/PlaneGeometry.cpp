@@ -7,8 +7,8 @@ namespace {
 
 constexpr double BoxTolerance = 0.001;
 constexpr double ArcTolerance = 0.001;    // radians
-constexpr double VerticalWidth = 0.0001;       // largest extent in x of a vertical line
-constexpr double TangentGap = 0.0001;        // a line that misses a circle by less touches it
+constexpr double VerticalWidth = 0.0001;  // largest extent in x of a vertical line
+constexpr double TangentGap = 0.0001;     // a line that misses a circle by less touches it
 constexpr double ParallelSlope = 0.0001;  // lines whose slopes differ by less are parallel
 
 double SquareDistance(const Vector3D& a, const Vector3D& b) {
@@ -150,11 +150,6 @@ bool PointInArcSpan(const Vector3D& p, double startAngle, double endAngle, const
         return angle >= startAngle - ArcTolerance && angle <= endAngle + ArcTolerance;
     }
     return angle <= startAngle + ArcTolerance || angle >= endAngle - ArcTolerance;
-}
-
-bool PointInArcSpanByEnds(const Vector3D& p, const Vector3D& a, const Vector3D& b, const Vector3D& centre, bool major) {
-    const auto [start, end] = std::minmax({ArcAngle(a, centre), ArcAngle(b, centre)});
-    return PointInArcSpan(p, start, end, centre, major);
 }
 
 int IntersectSegments3D(const Vector3D& p1, const Vector3D& p2, const Vector3D& q1, const Vector3D& q2, Vector3D& first,

@@ -43,7 +43,6 @@ double ArcAngle(const Vector3D& p, const Vector3D& centre);
 // True when p, seen from the centre, lies on the arc between two arc angles (start <= end): on its longer part when
 // major is set, else on the shorter one. Tolerance 0.001 rad.
 bool PointInArcSpan(const Vector3D& p, double startAngle, double endAngle, const Vector3D& centre, bool major);
-bool PointInArcSpanByEnds(const Vector3D& p, const Vector3D& a, const Vector3D& b, const Vector3D& centre, bool major);
 
 // Meeting of two segments: 0 none, 1 one point, 2 a common stretch with its two ends. z is taken along the first one.
 int IntersectSegments3D(const Vector3D& p1, const Vector3D& p2, const Vector3D& q1, const Vector3D& q2, Vector3D& first,

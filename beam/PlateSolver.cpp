@@ -7,7 +7,7 @@ namespace {
 
 constexpr int MostLegs = 6;
 constexpr double FarthestReach = 100000;  // mm
-constexpr double Touching = 0.0001;  // mm: an element on the part itself
+constexpr double Touching = 0.0001;       // mm: an element on the part itself
 
 // Entry point of the quickest way from an element above the surface y = 0 to a point below it. Along the surface the
 // travel time has one minimum, between the two; its slope changes sign there.

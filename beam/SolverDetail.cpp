@@ -16,7 +16,8 @@ ElementWindow CutWindow(const WedgeProbe& probe, const BeamSide& side) {
 }
 
 bool solver::IsPossible(const WedgeProbe& probe, const BeamSide& side, const ElementWindow& window, double velocity) {
-    if (window.count < 1 || !std::isfinite(side.focalDepth) || !(std::abs(side.incidence) < FlattestAngle)) return false;
+    if (window.count < 1 || !std::isfinite(side.focalDepth) || !(std::abs(side.incidence) < FlattestAngle))
+        return false;
     if (!(probe.wedgeVelocity > 0 && velocity > 0)) return false;
     if (!std::isfinite(probe.wedgeVelocity) || !std::isfinite(velocity)) return false;
     if (!(std::abs(probe.wedgeVelocity / velocity * std::sin(ToRadians(side.incidence))) < 1)) return false;

@@ -7,7 +7,7 @@
 
 namespace solver {
 
-inline constexpr double LeastDepth = 0.1;    // mm: a focus nearer to the surface can't be steered
+inline constexpr double LeastDepth = 0.1;  // mm: a focus nearer to the surface can't be steered
 inline constexpr double EntryStop = 1e-7;  // mm
 
 inline double Distance(const PlanePoint& a, const PlanePoint& b) {

@@ -94,7 +94,7 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     void RefreshAngles();  // sines and cosines, after values came from elsewhere
 
     void Unfreeze();
-    void UpdateWeld();  // its limits follow thickness, diameter and skip
+    void UpdateWeld();                                      // its limits follow thickness, diameter and skip
     void StepVelocity(int index, float oldValue, bool up);  // the pulser-receiver's range follows
 
  private:
@@ -112,9 +112,9 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     void SetFocalDepth(int side, float value, bool apply);
     void SetIncidence(int side, float value, bool apply);
     void SetSkip(int side, float value, bool apply);
-    void Follow(int index, bool apply);  // mirrors and recomputes when asked to
-    std::optional<int> TwinOf(int index) const;         // the same item of the other side
-    void Mirror(int index);              // to the other side, unless the law is dual
+    void Follow(int index, bool apply);          // mirrors and recomputes when asked to
+    std::optional<int> TwinOf(int index) const;  // the same item of the other side
+    void Mirror(int index);                      // to the other side, unless the law is dual
     void SetAndMirror(int index, float value);
     void ReceiveLikeEmitting();
     float LimitDepth(float value) const;

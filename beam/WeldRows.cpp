@@ -14,11 +14,13 @@ ParamRow AngleRow(int index, int id, QString name, ParamLabel label, float least
 }
 
 ParamRow ProbePosRow(int index) {
-    return LengthRow(index, 1086, "ProbePos", Text::ProbePosition, {0, 200, 40, 1, PosSteps, 4}, {0, 8, 2, 2, PosStepsInch, 4});
+    return LengthRow(index, 1086, "ProbePos", Text::ProbePosition, {0, 200, 40, 1, PosSteps, 4},
+                     {0, 8, 2, 2, PosStepsInch, 4});
 }
 
 ParamRow ExtendedROIRow(int index) {
-    return LengthRow(index, 1162, "ExtendedROI", Text::ExtendedRoi, {0, 100, 0, 1, {0.1f, 0.5f, 1, 2, 5, 10, 20}, 3}, {0, 4, 0, 2, OffsetStepsInch, 3});
+    return LengthRow(index, 1162, "ExtendedROI", Text::ExtendedRoi, {0, 100, 0, 1, {0.1f, 0.5f, 1, 2, 5, 10, 20}, 3},
+                     {0, 4, 0, 2, OffsetStepsInch, 3});
 }
 
 ParamRow BevelSwitchRow(int index) {

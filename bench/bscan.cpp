@@ -102,10 +102,7 @@ void OverlapOfSix(benchmark::State& state) {
         benchmark::DoNotOptimize(bench.overlap->GetImageBitmap());
     }
 }
-BENCHMARK(OverlapOfSix)
-    ->ArgNames({"kind", "width"})
-    ->ArgsProduct({Kinds, {300, 600}})
-    ->Unit(benchmark::kMillisecond);
+BENCHMARK(OverlapOfSix)->ArgNames({"kind", "width"})->ArgsProduct({Kinds, {300, 600}})->Unit(benchmark::kMillisecond);
 
 void SaveOrLoad(benchmark::State& state) {
     const QString path = "C:\\scan.msb";

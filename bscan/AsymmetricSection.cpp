@@ -72,12 +72,9 @@ SectionFrame LayOutAsymmetric(const ScanSetup& setup, QSize image) {
 void DrawAsymmetricWeld(const AsymmetricSection& weld, const SectionFrame& frame, SectionLayers& layers) {
     const Side &west = weld.west, &east = weld.east;
     const auto across = [&](QPointF Side::*edge, QPointF Side::*crown) {
-        return std::vector<QPoint>{{-1, frame.Y((west.*edge).y())},
-                                   frame.At(west.*edge),
-                                   frame.At(west.*crown),
-                                   frame.At(east.*crown),
-                                   frame.At(east.*edge),
-                                   {frame.Image().width(), frame.Y((east.*edge).y())}};
+        return std::vector<QPoint>{
+            {-1, frame.Y((west.*edge).y())}, frame.At(west.*edge), frame.At(west.*crown),
+            frame.At(east.*crown),           frame.At(east.*edge), {frame.Image().width(), frame.Y((east.*edge).y())}};
     };
     std::vector<QPoint> top = across(&Side::capEdge, &Side::capTop);
     const std::vector<QPoint> bottom = across(&Side::rootEdge, &Side::rootBottom);

@@ -55,8 +55,6 @@ class CCTLT_BScan : public CWnd {
     void SetAutoRender(bool on) { m_autoRender = on; }
     void SetStretchToFit(bool on) { m_stretchToFit = on; }          // on: a resize stretches the picture as it is
     void SetDetailDialogOpen(bool on) { m_detailDialogOpen = on; }  // on: gate A is the dialog's, also in C-scans
-    void SetActivated(bool on) { m_activated = on; }                // a mark for the owner
-    bool IsActivated() const { return m_activated; }
 
     // --- Samples
     void AllocateLines(int count);  // zeros, as many as the set-up's shots have now
@@ -213,7 +211,7 @@ class CCTLT_BScan : public CWnd {
     QPointer<CCTL_CouplingDisp> m_couplingDisp;
     bool m_fullViewOnDoubleClick = false, m_pickOnClick = false;
     bool m_drawing = true, m_reviewMode = false, m_autoRender = false, m_stretchToFit = false;
-    bool m_detailDialogOpen = false, m_activated = false;
+    bool m_detailDialogOpen = false;
 
     std::vector<BScanLine> m_lines;
     float m_referenceGain = 30;

@@ -53,10 +53,6 @@ void CCTL_BScanSCrollableList::StoreScanSettings() {
     for (const auto& tile : m_scans) tile->GetScanSetup().SaveViewState();
 }
 
-void CCTL_BScanSCrollableList::BindNotifyWindows() {
-    for (const auto& tile : m_scans) tile->BindNotifyWindow();
-}
-
 void CCTL_BScanSCrollableList::SetUseDac(bool on) {
     for (const auto& tile : m_scans)
         if (HasDacCurve(*tile)) tile->GetView().SetDacMode(on);
@@ -71,10 +67,6 @@ void CCTL_BScanSCrollableList::SetPaletteForMode(int type, int colors, int origi
         view.SetCustomPalette(custom);
         view.SetPalette(type, colors, origin, interval);
     }
-}
-
-void CCTL_BScanSCrollableList::SetUseScanPaletteAll(bool on) {
-    for (const auto& tile : m_scans) tile->GetView().SetCustomPalette(on);
 }
 
 const Palette* CCTL_BScanSCrollableList::FindColorTable(bool withDacCurve) const {

@@ -35,7 +35,8 @@ void CCTLT_BScan::BuildImage() {
     m_image = {};
     m_layers = {};
     const QSize view = m_viewport.View();
-    if (!m_drawing || !HasSection(m_setup.Get(), GetSectionKind()) || std::min(view.width(), view.height()) < SmallestSection)
+    if (!m_drawing || !HasSection(m_setup.Get(), GetSectionKind()) ||
+        std::min(view.width(), view.height()) < SmallestSection)
         return;
 
     const SectionFrame& frame = m_frame.emplace(LayOut(m_viewport.Image()));

@@ -50,11 +50,9 @@ class CCTL_BScanSCrollableList : public CWnd {
     void SetReviewMode(bool on) { m_review = on; }
     void ActivateAll();
     void StoreScanSettings();
-    void BindNotifyWindows();  // after a dialog has listened to the pulser-receivers
-    void SetUseDac(bool on);   // for the scans that have a DAC curve
+    void SetUseDac(bool on);  // for the scans that have a DAC curve
     // For the views that show levels over the DAC curve (`dac`), or for all others.
     void SetPaletteForMode(int type, int colors, int origin, int interval, bool custom, bool dac);
-    void SetUseScanPaletteAll(bool on);
     // Of the first scan with a DAC curve, and without one. None: there is no such scan.
     const Palette* GetDacColorTable() const { return FindColorTable(true); }
     const Palette* GetLinearColorTable() const { return FindColorTable(false); }

@@ -1,5 +1,6 @@
-// The section of a pipe with a symmetric weld: its measures, its place in a picture and its drawing, for the curved view
-// and its overlap. The weld's centre line is at x = 0, the top of the outer surface at y = 0, the probe at positive x.
+// The section of a pipe with a symmetric weld: its measures, its place in a picture and its drawing, for the curved
+// view and its overlap. The weld's centre line is at x = 0, the top of the outer surface at y = 0, the probe at
+// positive x.
 #pragma once
 
 #include "bscan/SectionDrawing.h"

@@ -122,7 +122,6 @@ void CCTL_ScanObject::Activate(bool review) {
     m_view->SetAutoRender(review);
     m_view->RestoreSavedView();
     if (!review || !m_view->GetSelectedLine()) m_view->BeginCursorMode(CursorNone);
-    m_view->SetActivated(true);
     m_setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1, true);
 }
 

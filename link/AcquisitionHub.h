@@ -57,7 +57,6 @@ class AcquisitionHub : public CSetupHub {
     void UnlinkCoupling(CAppendShots* beam);
     void ClearCouplingList();
     const std::vector<CAppendShots*>& GetCouplingList() const { return m_couplings; }
-    int GetCouplingCount() const { return int(m_couplings.size()); }
 
     // --- Pulse-echo channels
     // The slot, or -1 when both are taken; the channel is then deleted.

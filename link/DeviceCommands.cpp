@@ -11,7 +11,6 @@ struct IndexRange {
 };
 
 constexpr IndexRange CommandRanges[] = {{0, 15, false}, {24, 39, false}, {48, 50, true}};
-constexpr IndexRange DataRanges[] = {{0, 2, false}, {5, 12, false}, {13, 15, true}};
 
 int WireCode(int index, std::span<const IndexRange> ranges, int queuedBase) {
     constexpr int DirectBase = 0x1000;
@@ -27,8 +26,4 @@ int WireCode(int index, std::span<const IndexRange> ranges, int queuedBase) {
 
 int ConvParamWireCode(int index) {
     return WireCode(index, CommandRanges, 0x3000);
-}
-
-int DataRequestWireCode(int kind) {
-    return WireCode(kind, DataRanges, 0x4000);
 }

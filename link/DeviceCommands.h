@@ -63,8 +63,7 @@ enum ConvCommandIndex {
 // What a conventional data frame carries.
 enum ConvFormatFlag { ConvHasSamples = 1, ConvHasValue = 2, ConvHasPosition = 4 };
 
-int ConvParamWireCode(int index);   // -1: no such command in the present mode
-int DataRequestWireCode(int kind);  // -1: no such kind of data in the present mode
+int ConvParamWireCode(int index);  // -1: no such command in the present mode
 
 // Over the command socket in queued mode, else over the conventional link; nothing happens without one. `code` comes
 // from ConvParamWireCode.

@@ -14,7 +14,7 @@ const DialogTemplate Template = {222, "", QSize(612, 300), Items};
 
 constexpr int IdBar = 4663;
 constexpr int BarLeft = 594, BarWidth = 30;
-constexpr int LineStep = 50;          // pixels
+constexpr int LineStep = 50;           // pixels
 constexpr QSize AroundViewer(20, 85);  // frame, margins and OK
 }  // namespace
 

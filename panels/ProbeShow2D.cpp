@@ -1,8 +1,8 @@
 #include "panels/ProbeShow2D.h"
 
+#include "base/FileResult.h"
 #include "base/FileTag.h"
 #include "base/LDBReader.h"
-#include "base/FileResult.h"
 #include "panels/SetupPictures.h"
 #include "platform/File.h"
 #include "platform/Paths.h"

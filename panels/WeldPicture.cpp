@@ -6,10 +6,10 @@
 #include "setup/ScanSetup.h"
 
 namespace {
-constexpr int TextBand = 25;        // pixels above the weld
-constexpr double SideRoom = 20;     // mm of plate beside a symmetric weld, both sides together
+constexpr int TextBand = 25;         // pixels above the weld
+constexpr double SideRoom = 20;      // mm of plate beside a symmetric weld, both sides together
 constexpr double VerticalRoom = 10;  // mm above and below, together
-constexpr double FarOut = 1e4;      // mm; plates run on to the picture's edges
+constexpr double FarOut = 1e4;       // mm; plates run on to the picture's edges
 
 // In millimetres: x from the weld's centre line, y upwards from the surface.
 struct WeldShape {
@@ -71,12 +71,11 @@ WeldShape PipeShape(const CGeometryColl& weld, double radius) {
     QPolygonF side = HalfGroove(weld);
     if (side.isEmpty()) side << root << cap;
     const auto nearer = [](QPointF a, QPointF b) { return a.x() < b.x() ? a : b; };
-    return BothHalves({ArcFrom(nearer(cap, side.last()), std::numbers::pi, radius),
-                       ArcFrom(nearer(root, side.first()), std::numbers::pi, radius),
-                       QPolygonF({cap}) << ArcFrom(capTop, 0, radius),
-                       QPolygonF({root}) << ArcFrom(rootBottom, 0, radius), side},
-                      std::max(capTop.x(), root.x()), std::min(rootBottom.y(), cap.y()),
-                      Millimetres(weld, WeldValue::CapOffset));
+    return BothHalves(
+        {ArcFrom(nearer(cap, side.last()), std::numbers::pi, radius),
+         ArcFrom(nearer(root, side.first()), std::numbers::pi, radius), QPolygonF({cap}) << ArcFrom(capTop, 0, radius),
+         QPolygonF({root}) << ArcFrom(rootBottom, 0, radius), side},
+        std::max(capTop.x(), root.x()), std::min(rootBottom.y(), cap.y()), Millimetres(weld, WeldValue::CapOffset));
 }
 
 WeldShape JointShape(const CGeometryColl& weld) {
@@ -84,8 +83,12 @@ WeldShape JointShape(const CGeometryColl& weld) {
     WeldShape shape;
     for (const size_t west : {0U, 2U}) {  // the surfaces with the cap, the back walls with the root
         const QPointF westEdge = PointOf(corners[west]), eastEdge = PointOf(corners[west + 1]);
-        shape.lines.emplace_back(QList<QPointF>{{-FarOut, westEdge.y()}, westEdge, PointOf(corners[west + 4]),
-                                                PointOf(corners[west + 5]), eastEdge, {FarOut, eastEdge.y()}});
+        shape.lines.emplace_back(QList<QPointF>{{-FarOut, westEdge.y()},
+                                                westEdge,
+                                                PointOf(corners[west + 4]),
+                                                PointOf(corners[west + 5]),
+                                                eastEdge,
+                                                {FarOut, eastEdge.y()}});
     }
     for (const Plate plate : BothPlates) {
         const auto cap = static_cast<size_t>(plate);

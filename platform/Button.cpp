@@ -17,13 +17,12 @@ void CButton::SetCheck(bool checked) {
 
 void CButton::Click() {
     if (!IsEnabledSelf()) return;
-    if (m_autoToggle && m_kind == ButtonKind::CheckBox) SetCheck(!m_checked);
-    if (m_autoToggle && m_kind == ButtonKind::RadioButton) {
+    if (m_kind == ButtonKind::CheckBox) SetCheck(!m_checked);
+    if (m_kind == ButtonKind::RadioButton) {
         if (CWnd* parent = GetParentWindow()) {
             for (CWnd* child : parent->GetChildren()) {
                 auto* other = dynamic_cast<CButton*>(child);
-                if (other != nullptr && other != this && other->m_kind == m_kind &&
-                    other->m_radioGroup == m_radioGroup) {
+                if (other != nullptr && other != this && other->m_kind == m_kind) {
                     other->SetCheck(false);
                 }
             }
@@ -127,7 +126,8 @@ void CButton::PaintMark(QPainter& painter) {
     const int mark = std::min(style()->pixelMetric(QStyle::PM_IndicatorHeight), client.height());
     option.rect = QRect(0, (client.height() - mark) / 2, mark, mark);
     const bool round = m_kind == ButtonKind::RadioButton;
-    style()->drawPrimitive(round ? QStyle::PE_IndicatorRadioButton : QStyle::PE_IndicatorCheckBox, &option, &painter, this);
+    style()->drawPrimitive(round ? QStyle::PE_IndicatorRadioButton : QStyle::PE_IndicatorCheckBox, &option, &painter,
+                           this);
 
     const QRect textRect = client.adjusted(mark + Gap, 0, 0, 0);
     painter.setPen(IsEnabledSelf() ? ToQColor(colors.text) : option.palette.color(QPalette::WindowText));

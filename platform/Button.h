@@ -17,12 +17,9 @@ class CButton : public CWnd {
 
     bool IsChecked() const { return m_checked; }
     void SetCheck(bool checked);  // silent; does not change other radio buttons
-    // Without it a click only tells the parent, whose handler sets the check.
-    void SetAutoToggle(bool on) { m_autoToggle = on; }
-    // Radio buttons of one parent and one group exclude each other when the user chooses one.
-    void SetRadioGroup(int group) { m_radioGroup = group; }
 
-    // As if the user had clicked it: toggles and tells the parent. Does nothing while the button is disabled.
+    // As if the user had clicked it: toggles, clears the other radio buttons of its parent, and tells the parent. Does
+    // nothing while the button is disabled.
     virtual void Click();
     bool IsPressed() const { return m_pressed; }
 
@@ -47,8 +44,6 @@ class CButton : public CWnd {
 
     ButtonKind m_kind;
     bool m_checked = false;
-    bool m_autoToggle = true;
     bool m_tracking = false;  // the left button went down here and is still held
     bool m_pressed = false;   // tracking, and the pointer is over the button
-    int m_radioGroup = 0;
 };

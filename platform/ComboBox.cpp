@@ -1,8 +1,8 @@
 #include "platform/ComboBox.h"
 
 #include <QComboBox>
-#include <QScrollBar>
 #include <QListView>
+#include <QScrollBar>
 
 namespace {
 

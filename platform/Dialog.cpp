@@ -100,12 +100,6 @@ void CDialog::Bind(int id, CWnd& control) {
     CreateItem(*found);
 }
 
-quint32 CDialog::GetItemFlags(int id) const {
-    const auto found = std::find_if(m_template.items.begin(), m_template.items.end(),
-                                    [id](const DialogItem& item) { return item.id == id; });
-    return found == m_template.items.end() ? 0 : found->flags;
-}
-
 void CDialog::FocusFirst() {
     for (CWnd* child : std::vector<CWnd*>(GetChildren())) {
         if (child->IsShownSelf() && child->IsEnabledSelf() && child->focusPolicy() != Qt::NoFocus) {

@@ -75,8 +75,6 @@ class CDialog : public CWnd {
     // In DoDataExchange: makes `control` the window of that template item, with its caption and flags. The windows are
     // made in the order of the template when DoDataExchange is done. Ids that occur twice are bound in their order.
     void Bind(int id, CWnd& control);
-    // The template's flags of an item, for controls that treat "disabled" as a look.
-    quint32 GetItemFlags(int id) const;
 
     void SetItemText(int id, const QString& text);
     QString GetItemText(int id) const;

@@ -46,11 +46,6 @@ void CEdit::ApplyLimit() {
     }
 }
 
-void CEdit::SetReadOnly(bool readOnly) {
-    if (m_line != nullptr) m_line->setReadOnly(readOnly);
-    if (m_lines != nullptr) m_lines->setReadOnly(readOnly);
-}
-
 void CEdit::SetPassword(bool hidden) {
     if (m_line != nullptr) m_line->setEchoMode(hidden ? QLineEdit::Password : QLineEdit::Normal);
 }

@@ -15,7 +15,6 @@ class CEdit : public CQtControl {
     void SetMultiLine(bool multiLine);  // Enter starts a new line there; keeps the text
     // Longest text that can be typed, in characters; 0: any. Text set by code is never cut.
     void SetLimit(int characters);
-    void SetReadOnly(bool readOnly);
     void SetPassword(bool hidden);  // one line only
 
     void Select(int start, int end);  // end -1: to the end of the text

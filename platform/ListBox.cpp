@@ -47,14 +47,6 @@ qintptr CListBox::GetItemData(int index) const {
     return item != nullptr ? item->data(Qt::UserRole).value<qintptr>() : 0;
 }
 
-int CListBox::FindPrefix(const QString& prefix, int after) const {
-    for (int i = 1; i <= GetCount(); ++i) {
-        const int index = (std::max(after, -1) + i) % GetCount();
-        if (GetItemText(index).startsWith(prefix, Qt::CaseInsensitive)) return index;
-    }
-    return -1;
-}
-
 int CListBox::GetSelection() const {
     return m_list->currentRow();
 }

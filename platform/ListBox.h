@@ -18,8 +18,6 @@ class CListBox : public CQtControl {
 
     QString GetItemText(int index) const;
     qintptr GetItemData(int index) const;
-    // The first text that starts like this, without case, searched from `after` + 1 round the end; -1: none.
-    int FindPrefix(const QString& prefix, int after = -1) const;
 
     int GetSelection() const;  // -1: none
     void Select(int index);    // scrolls to it

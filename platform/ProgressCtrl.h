@@ -8,12 +8,10 @@ class CProgressCtrl : public CWnd {
     void SetRange(int minimum, int maximum);
     void SetPosition(int position);  // clamped
     int GetPosition() const { return m_position; }
-    void SetStep(int step) { m_step = step; }
-    void StepIt() { SetPosition(m_position + m_step); }
 
  protected:
     void OnPaint(QPainter& painter) override;
 
  private:
-    int m_minimum = 0, m_maximum = 100, m_position = 0, m_step = 10;
+    int m_minimum = 0, m_maximum = 100, m_position = 0;
 };

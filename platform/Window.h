@@ -83,7 +83,6 @@ class CWnd : public QWidget {
 
     // --- Tree
     int GetId() const { return m_id; }
-    void SetId(int id) { m_id = id; }
     CWnd* GetParentWindow() const;  // also of a top-level window that was created with a parent (its owner)
     CWnd* GetTopWindow();
     CWnd* GetChild(int id) const;  // the first one with that id: ids are not unique

@@ -1,4 +1,5 @@
-// How writing a file ended. Whatever saves something hands it up to the window that tells the operator (`TellNotSaved`).
+// How writing a file ended. Whatever saves something hands it up to the window that tells the operator
+// (`TellNotSaved`).
 #pragma once
 
 #include <QString>

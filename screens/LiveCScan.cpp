@@ -87,9 +87,10 @@ CDLG_CScan::CDLG_CScan(CWnd* parent, Machine machine) : CLiveScreen(Template, pa
 
 void CDLG_CScan::DoDataExchange() {
     m_plan.Bind();
-    const std::pair<int, CWnd*> controls[] = {{IdAScan, &m_aScan},         {IdStrips, &m_strips},     {IdPosition, &m_position},
-                                              {IdAmplitude, &m_amplitude}, {IdDistance, &m_distance}, {IdClose, &m_close},
-                                              {IdSave, &m_save},           {IdMark, &m_mark},         {IdStart, &m_start}};
+    const std::pair<int, CWnd*> controls[] = {
+        {IdAScan, &m_aScan},         {IdStrips, &m_strips},     {IdPosition, &m_position},
+        {IdAmplitude, &m_amplitude}, {IdDistance, &m_distance}, {IdClose, &m_close},
+        {IdSave, &m_save},           {IdMark, &m_mark},         {IdStart, &m_start}};
     for (const auto& [id, control] : controls) Bind(id, *control);
 }
 

@@ -236,7 +236,7 @@ bool CScanViews::OnMessage(int message, WParam wParam, LParam lParam) {
 }
 
 QString FormatScanPosition(char letter, float millimetres, bool inch) {
-    const QString number =
-        inch ? QString::number(RoundHalfAway(millimetres / 0.254) / 100.0, 'f', 2) : QString::number(RoundHalfAway(millimetres));
+    const QString number = inch ? QString::number(RoundHalfAway(millimetres / 0.254) / 100.0, 'f', 2)
+                                : QString::number(RoundHalfAway(millimetres));
     return QStringLiteral("%1 = %2 %3").arg(QChar(letter), number, LangText(inch ? Text::Inches : Text::Millimetres));
 }

@@ -10,7 +10,6 @@ class CBaseProbe : public CParamCollection {
 
     const QString& GetName() const { return m_name; }
     void SetProbeName(const QString& name) { m_name = name; }
-    int GetProbeKind() const { return 1; }  // 1: on an inclined wedge
 
     int GetActualElementCount() const { return m_actualElements; }
     void SetActualElementCount(int count);              // 8 to 64, others are ignored

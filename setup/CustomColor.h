@@ -28,11 +28,9 @@ class CDLG_CustomColor : public CDialogNC {
 
     // Before the run, for screens that keep a custom flag of their own; otherwise everything comes from the set-up.
     void SetCustomFlag(bool on) { m_palette.custom = on; }
-    void SetCustomColorCount(int count) { m_palette.customCount = count; }
     void SetColorTable(const ColorTable& table) { m_palette.table = table; }
 
     // After OK, when the set-up has the new colours. Cancel leaves the set-up as it was.
-    bool GetCustomFlag() const { return m_palette.custom; }
     int GetPaletteNum() const { return m_palette.type; }
 
     void OnOK() override;

@@ -16,7 +16,7 @@ class CBaseFocalLaw : public CParamCollection {
  public:
     using CParamCollection::CParamCollection;
 
-    virtual void Recalculate() = 0;                    // delays and paths, then sampling, timing and gates of the set-up
+    virtual void Recalculate() = 0;                // delays and paths, then sampling, timing and gates of the set-up
     virtual void UpdateRayPath(bool rebuild) = 0;  // stores the current ray's path; rebuild: the contour first
     virtual void BuildPartContour(CGeoContour& appendTo) const = 0;
     // Does the beam enter the part behind the wedge's front? Without `entryOnly` the law must also be computed.
@@ -83,7 +83,6 @@ class CBaseFocalLaw2D : public CBaseFocalLaw {
     const Path& GetEdgeRay1(int side) const { return m_sides[side ? 1 : 0].edge1; }
     const Path& GetEdgeRay2(int side) const { return m_sides[side ? 1 : 0].edge2; }  // enters nearest to the front
     float GetMaterialPath() const { return m_materialPath; }  // mm in the part, both ways for a dual law
-    const std::vector<float>& GetLegLengths() const { return m_legLengths; }  // from entry 2 on
 
  protected:
     struct LawSide {

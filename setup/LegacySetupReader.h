@@ -15,6 +15,4 @@ class CLegacySetupReader {
     // Neither the file nor the set-up changes unless the result is Converted.
     Result ConvertSectorBScanFile(const QString&) { return Unreadable; }
     Result ConvertCuBScanFile(const QString&) { return Unreadable; }
-    Result ConvertCuPulrecFile(const QString&) { return Unreadable; }
-    Result ConvertIncPulrecFile(const QString&) { return Unreadable; }
 };

@@ -31,6 +31,6 @@ float EntryPoint(const ScanSetup& setup, int rayIndex) {
 SoundProjection CMeasureCU::ProjectRay(int ray, float degrees) const {
     const ScanSetup& setup = *GetOwner();
     const CBaseFocalLaw2D& law = *setup.GetFocalLaw();
-    return SoundProjection::OnPipe(degrees, EntryPoint(setup, ray) / setup.ToMillimetres(1),
-                                   law.GetThickness(), law.GetDiameter().value_or(0), GetLegCount());
+    return SoundProjection::OnPipe(degrees, EntryPoint(setup, ray) / setup.ToMillimetres(1), law.GetThickness(),
+                                   law.GetDiameter().value_or(0), GetLegCount());
 }

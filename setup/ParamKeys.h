@@ -1,5 +1,5 @@
-// The instrument's keys for a dialog's row of parameter controls: F1, F2 ... choose one, its key again changes its step,
-// the arrows step it. The dialog owns this beside the controls and hands it its messages.
+// The instrument's keys for a dialog's row of parameter controls: F1, F2 ... choose one, its key again changes its
+// step, the arrows step it. The dialog owns this beside the controls and hands it its messages.
 #pragma once
 
 #include <optional>

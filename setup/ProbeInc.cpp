@@ -338,10 +338,6 @@ void CProbeInc::LoadStored() {
     ComputeElementPositions();
 }
 
-void CProbeInc::DeleteFlipElementsValue() {
-    if (auto key = Registry::Open(ProbeKey())) key->DeleteValue(QStringLiteral("FlipElements"));
-}
-
 // --- The operator's probe files
 
 bool CProbeInc::SaveProbeFile(const QString& path) const {

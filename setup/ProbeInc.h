@@ -52,15 +52,12 @@ class CProbeInc : public CBaseProbe {
     void SetProbeAngle(float value, bool recompute) { SetAndCompute(ProbeAngle, value, recompute); }
     void SetProbeOffset(float value, bool recompute) { SetAndCompute(ProbeOffset, value, recompute); }
     void SetElementPitch(float value, bool recompute) { SetAndCompute(ProbePitch, value, recompute); }
-    void SetProtectorDelay(float value, bool = false) { SetItemValue(ProtectorDelay, value); }
     void SetProbeU(float value, bool = false) { SetItemValue(ProbeU, value); }
     void SetW1(float value, bool recompute) { SetAndCompute(W1, value, recompute); }
     void SetW2(float value, bool recompute) { SetAndCompute(W2, value, recompute); }
-    void SetWedgeVel(float value, bool = false) { SetItemValue(WedgeVel, value); }
 
     bool GetFlipElements() const { return m_flip; }
     void SetFlipElements(bool flip) { m_flip = flip; }  // positions follow with ComputeElementPositions
-    static void DeleteFlipElementsValue();
 
     void ComputeElementPositions();
     float GetElementX(int element) const;  // mm; 0 at or beyond the element count

@@ -97,9 +97,6 @@ class CPulrec : public CParamCollection, public PulserModes {
     void SetPulseWidth(int ns, bool recompute);
     void SetRange(float range, bool recompute);
     void SetReject(int percent, bool send, bool propagate);
-    void SetCurve1(int dB) { SetItemValue(Curve1, static_cast<float>(dB)); }
-    void SetCurve2(int dB) { SetItemValue(Curve2, static_cast<float>(dB)); }
-    void SetCurve3(int dB) { SetItemValue(Curve3, static_cast<float>(dB)); }
     void SetCurveValue(int curve, int dB);  // curve 0-2; only while the DAC curve is in use
     void SetDacPointCount(int count);
 
@@ -140,12 +137,9 @@ class CPulrec : public CParamCollection, public PulserModes {
     void UpdateFftLimits(bool apply);
     bool IsFftAllowed() const;
     std::array<FFT_MARKER, 3>& GetFftMarkers() { return m_fftMarkers; }
-    int GetFftMeasure() const { return m_fftMeasure; }
-    void SetFftMeasure(int measure) { m_fftMeasure = measure; }
 
     void AttachPainter(CAScanView* window);  // called by ScanSetup::SetAScanWindow; none detaches
-    void SetSecondPainter(CAScanView* window) { m_secondWindow = window; }
-    CAScanView* GetPainter() const;  // the window to draw in now: none while a batch runs
+    CAScanView* GetPainter() const;          // the window to draw in now: none while a batch runs
 
     // --- DAC and TCG
     // Which of the DAC items can be changed, and how far: follows mode, display and gate A.
@@ -155,7 +149,6 @@ class CPulrec : public CParamCollection, public PulserModes {
     void BuildEnvelope(int count, std::span<const DAC_POINT> points, Trace& curve) const;  // another table and curve
     void BuildDbPerMmPoints();
     bool RecordDacPoint();  // from the echo in gate A; false: refused
-    int GetMaxDacAmplitude() const { return GetHighestPoint(GetIntValue(DacPoints)); }
     const DacTable& GetDacPoints() const { return m_dacPoints; }
     void SetDacPoints(const DacTable& points, int count = -1);        // -1: as many as there were
     const int16_t* GetDacCurve() const { return m_dacCurve.data(); }  // the DAC curve, 400 samples
@@ -226,7 +219,6 @@ class CPulrec : public CParamCollection, public PulserModes {
 
     WindowHandle m_notify;
     AScanRef<CAScanView> m_window;
-    AScanRef<CAScanView> m_secondWindow;
     int m_batch = 0;
     bool m_recordHeld = false;  // to be sent when the batch ends
 

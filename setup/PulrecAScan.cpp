@@ -51,7 +51,6 @@ void CPulrec::SetFreezeMode(int mode, bool restoring) {
     Send(PulserCommand::FreezeMode, Payload().Add<int16_t>(static_cast<int16_t>(mode)));
     OnParameterChanged(IdFreeze);
     if (CAScanView* window = GetPainter()) window->SetRawState(mode);
-    if (m_secondWindow) m_secondWindow->SetRawState(mode);
 }
 
 // A frozen trace can be scaled only so far before its saturated samples would lie.
@@ -202,20 +201,15 @@ void CPulrec::RefreshWindows() {
         if (m_freezeMode == FreezeFrozen) ShowTrace();
         window->SetRawState(m_freezeMode);
     }
-    if (m_secondWindow && m_batch == 0) {
-        m_secondWindow->SetDisplayMode(DisplayFft);  // it shows the spectrum, whatever the display
-        m_secondWindow->SetCurvesVisible(false);
-    }
     ShowLabels();
 }
 
 void CPulrec::ShowLabels() {
-    const CPulrecParam* readout = Measure().GetItem(CBaseMeasure::MeasValue);
-    for (CAScanView* window : {m_window.Get(), m_secondWindow.Get()}) {
-        if (!window || m_batch > 0) continue;
-        if (readout) window->SetReadoutLabel(readout->GetValueText());
-        window->SetGainLabel(GetItem(Gain)->GetValueText());
-    }
+    CAScanView* window = GetPainter();
+    if (!window) return;
+    if (const CPulrecParam* readout = Measure().GetItem(CBaseMeasure::MeasValue))
+        window->SetReadoutLabel(readout->GetValueText());
+    window->SetGainLabel(GetItem(Gain)->GetValueText());
 }
 
 void CPulrec::ShowTrace() {

@@ -325,11 +325,3 @@ void ScanSetup::SaveToRegistry(const QString& path) {
     key.WriteBinary(GainTable, gains.Bytes());
     m_colors->SaveToRegistry(GetBaseRegistryKey());
 }
-
-void ScanSetup::ReloadFromRegistry() {
-    const auto key = m_registryKey.isEmpty() ? std::nullopt : Registry::Open(m_registryKey);
-    if (!key) return;
-    const std::array<CParamCollection*, 3> parts{m_pulrec.get(), m_measure.get(), m_law.get()};
-    for (CParamCollection* part : parts) part->LoadFromRegistry(*key);
-    for (CParamCollection* part : parts) part->Update(true);
-}

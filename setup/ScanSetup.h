@@ -151,7 +151,6 @@ class ScanSetup : public CAScanSource {
     QString GetOwnRegistryKey() const;
     QString GetRegistryKey() const { return m_registryKey; }  // where the values came from; empty: nowhere
     void SaveToRegistry(const QString& key = {});             // empty: the own key
-    void ReloadFromRegistry();                                // pulser-receiver, measure and law
     void UpdateAll();                                         // after a file has replaced the values of the parts
 
  private:

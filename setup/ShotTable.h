@@ -22,7 +22,6 @@ class ShotTable {
     int GetTotalSamples() const { return m_total; }
     int16_t GetShotSamples(int shot) const;  // 0 out of range
     int32_t GetShotOffset(int shot) const;   // 0 out of range
-    std::span<const int32_t> GetOffsets() const { return m_offsets; }
 
     void SetCurrentShot(int shot) { m_current = shot; }  // not checked
     int GetCurrentShot() const { return m_current; }

@@ -5,9 +5,9 @@
 #include <optional>
 
 #include "base/DialogNC.h"
+#include "base/Texts.h"
 #include "ui/VKBTarget.h"
 #include "ui/VirtualKB.h"
-#include "base/Texts.h"
 
 class CDLG_EncName : public CDialogNC {
  public:

@@ -59,10 +59,6 @@ CFileDialogEx::CFileDialogEx(FileQuestion question, CWnd* parent)
     if (m_extensions.isEmpty()) m_extensions += m_question.extension.isEmpty() ? "*" : m_question.extension;
 }
 
-QString CFileDialogEx::GetFileName() const {
-    return Paths::FileName(m_path);
-}
-
 void CFileDialogEx::DoDataExchange() {
     Bind(IdFolders, m_folders);
     Bind(IdFiles, m_files);

@@ -25,7 +25,6 @@ class CFileDialogEx : public CDialogNC {
     explicit CFileDialogEx(FileQuestion question, CWnd* parent = nullptr);
     ~CFileDialogEx() override { DestroyWindow(); }
     QString GetPathName() const { return m_path; }  // after OK
-    QString GetFileName() const;
 
  protected:
     void DoDataExchange() override;

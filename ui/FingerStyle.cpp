@@ -99,7 +99,8 @@ void DrawEditFrame(QPainter& painter, const QStyleOption& option) {
 // The list's frame is the outer line, and the last heading runs on into the empty rest.
 void DrawHeading(QPainter& painter, const QStyleOption& option) {
     const auto* section = qstyleoption_cast<const QStyleOptionHeader*>(&option);
-    const bool last = !section || section->position == QStyleOptionHeader::End || section->position == QStyleOptionHeader::OnlyOneSection;
+    const bool last = !section || section->position == QStyleOptionHeader::End ||
+                      section->position == QStyleOptionHeader::OnlyOneSection;
     painter.save();
     painter.setClipRect(option.rect, Qt::IntersectClip);
     TouchStyle::DrawFace(painter, option.rect.adjusted(-1, -1, last ? 1 : 0, 0), FaceOf(option), true);
@@ -185,7 +186,8 @@ class FingerStyle : public QProxyStyle {
             const double points = QFontInfo(painter->font()).pixelSize() * 72.0 / 96;
             return TouchStyle::DrawCaption(*painter, button->rect, {button->text, {}, {}, points}, FaceOf(*button));
         }
-        if (const auto* box = qstyleoption_cast<const QStyleOptionComboBox*>(option); box && element == CE_ComboBoxLabel)
+        if (const auto* box = qstyleoption_cast<const QStyleOptionComboBox*>(option);
+            box && element == CE_ComboBoxLabel)
             return DrawComboText(*painter, *box, widget);
         QProxyStyle::drawControl(element, option, painter, widget);
     }

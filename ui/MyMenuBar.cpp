@@ -3,8 +3,8 @@
 #include "ui/TouchStyle.h"
 
 namespace {
-constexpr int ItemMargin = 8;      // left and right of a caption
-constexpr int SmallestMargin = 4;  // when the bar is too narrow
+constexpr int ItemMargin = 8;                // left and right of a caption
+constexpr int SmallestMargin = 4;            // when the bar is too narrow
 constexpr double FontPoints[] = {10, 9, 8};  // the first one with which all captions fit
 constexpr QMargins RoomAbove(0, CMyMenuBar::Height, 0, 0);
 }  // namespace
@@ -101,10 +101,6 @@ void CMyMenuBar::ShowItem(MENUBAR_ITEM* item, bool show) {
 
 void CMyMenuBar::CheckItemAt(MENUBAR_ITEM* popup, int position, bool check) {
     if (popup) CheckItem(GetItem(popup, position), check);
-}
-
-void CMyMenuBar::ShowItemAt(MENUBAR_ITEM* popup, int position, bool show) {
-    if (popup) ShowItem(GetItem(popup, position), show);
 }
 
 void CMyMenuBar::Changed(const MENUBAR_ITEM& item) {

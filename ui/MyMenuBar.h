@@ -27,12 +27,10 @@ class CMyMenuBar : public CCtlT_Base {
     void CheckItem(MENUBAR_ITEM* item, bool check);
     void ShowItem(MENUBAR_ITEM* item, bool show);
     void CheckItemAt(MENUBAR_ITEM* popup, int position, bool check);  // nothing without a popup
-    void ShowItemAt(MENUBAR_ITEM* popup, int position, bool show);    // nothing without a popup
 
     // The item's own flag, whatever its popup's is; false for none.
     bool IsItemEnabled(const MENUBAR_ITEM* item) const { return item && item->enabled; }
     bool IsItemChecked(const MENUBAR_ITEM* item) const { return item && item->checked; }
-    bool IsItemVisible(const MENUBAR_ITEM* item) const { return item && item->visible; }
 
     void Close();  // the open popups
 

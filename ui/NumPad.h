@@ -36,7 +36,7 @@ class CDLG_NumPad : public CDialogNC {
     double m_value = 0;
     int m_decimals = 0;
     QString m_text;
-    bool m_typed = false;  // the text is the operator's, not the value shown at the start
+    bool m_typed = false;       // the text is the operator's, not the value shown at the start
     bool m_signChosen = false;  // the operator has turned the sign of that value
     std::vector<OwnedWindow<CSmallButton>> m_keys;
 };

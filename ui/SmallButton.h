@@ -14,7 +14,6 @@ class CSmallButton : public CButton {
     // Drawn at that size beside or above the caption, whichever fits; number 0 or an empty picture removes it.
     void SetIcon(int number, int width, int height);
     void SetIcon(const QPixmap& icon, int width, int height);
-    const QPixmap& GetIcon() const { return m_caption.icon; }
     void SetFontSize(double points);  // 8 when never set
 
     void SetLatched(bool latched);  // only a look: a press doesn't change it

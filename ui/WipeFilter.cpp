@@ -50,7 +50,8 @@ class WipeFilter : public QObject {
         if (m_scroller) m_scroller->stop();
         // After a wipe a quick tap is the first one, whatever the system counts.
         const bool second = std::exchange(m_tapped, false) && event.type() == QEvent::MouseButtonDblClick;
-        m_touch = Touch{event.position(), event.timestamp(), second ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, gliding};
+        m_touch = Touch{event.position(), event.timestamp(),
+                        second ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, gliding};
         return true;
     }
 

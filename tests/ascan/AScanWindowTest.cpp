@@ -95,16 +95,16 @@ TEST_P(GateDrag, GivesTheMeasureTheNewGate) {
 
 // Small: columns 40 to 119, row 89, RF row 104. Large: columns 80 to 239, row 119.
 const DragCase Drags[] = {{"body", true, 0, {80, 89}, {{90, 89}}, "1 0.250 -1.000 40"},
-                           {"body to the top", true, 0, {80, 89}, {{80, 0}}, "1 0.200 -1.000 95"},
-                           {"body to the bottom", true, 0, {80, 89}, {{80, 149}}, "1 0.200 -1.000 5"},
-                           {"start", true, 0, {40, 88}, {{60, 20}}, "1 0.302 0.298 40"},
-                           {"end", false, 0, {240, 119}, {{300, 119}}, "1 0.200 0.549 40"},
-                           {"end across the start", false, 0, {239, 119}, {{40, 119}}, "1 0.100 0.100 40"},
-                           {"RF body across the centre", true, AScanRF, {80, 104}, {{80, 73}}, "1 0.200 -1.000 5"},
-                           {"pointer beyond the small window", true, 0, {119, 89}, {{390, 89}}, "1 0.200 0.800 40"},
-                           {"tap", true, 0, {80, 89}, {}, ""},
-                           {"there and back", true, 0, {80, 89}, {{90, 50}, {80, 89}}, ""},
-                           {"beside the gate", true, 0, {80, 95}, {{90, 95}}, ""}};
+                          {"body to the top", true, 0, {80, 89}, {{80, 0}}, "1 0.200 -1.000 95"},
+                          {"body to the bottom", true, 0, {80, 89}, {{80, 149}}, "1 0.200 -1.000 5"},
+                          {"start", true, 0, {40, 88}, {{60, 20}}, "1 0.302 0.298 40"},
+                          {"end", false, 0, {240, 119}, {{300, 119}}, "1 0.200 0.549 40"},
+                          {"end across the start", false, 0, {239, 119}, {{40, 119}}, "1 0.100 0.100 40"},
+                          {"RF body across the centre", true, AScanRF, {80, 104}, {{80, 73}}, "1 0.200 -1.000 5"},
+                          {"pointer beyond the small window", true, 0, {119, 89}, {{390, 89}}, "1 0.200 0.800 40"},
+                          {"tap", true, 0, {80, 89}, {}, ""},
+                          {"there and back", true, 0, {80, 89}, {{90, 50}, {80, 89}}, ""},
+                          {"beside the gate", true, 0, {80, 95}, {{90, 95}}, ""}};
 INSTANTIATE_TEST_SUITE_P(Table, GateDrag, testing::ValuesIn(Drags));
 
 TEST(AScanWindow, FingerTakesTheNearestGate) {

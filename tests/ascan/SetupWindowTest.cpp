@@ -50,7 +50,8 @@ TEST(SetupWindow, ShowsTheCurveOfEveryMode) {
     const auto shown = [&] {
         tile.window.ShowRawAScan(trace.data(), CPulrec::TraceSize);
         const QImage picture = tile.window.Render();
-        return std::string(Count(picture, CurveColor) > 300 ? "c" : "") + (Count(picture, FirstCopyColor) > 200 ? "+" : "");
+        return std::string(Count(picture, CurveColor) > 300 ? "c" : "") +
+               (Count(picture, FirstCopyColor) > 200 ? "+" : "");
     };
     CPulrec& pulrec = world.Pulrec();
     pulrec.Increase(CPulrec::DacMode);

@@ -41,7 +41,6 @@ class KeyHook : public testing::Test {
         state.captureArrowKeys = false;
         state.swallowEnter = true;
         state.fileDialogKeyMode = 0;
-        state.fileDialogOpen = false;
     }
     Target target;
 };
@@ -92,9 +91,6 @@ TEST_F(KeyHook, AKeyHeldWhileAnotherScreenOpensDoesNothingThere) {
 
 TEST_F(KeyHook, KeepsStillForFileDialogsAndWithoutATarget) {
     AppState& state = AppState::Get();
-    state.fileDialogOpen = true;
-    QTest::keyClick(&target, Qt::Key_Escape);
-    state.fileDialogOpen = false;
     state.fileDialogKeyMode = 1;
     QTest::keyClick(&target, Qt::Key_F2);
     QTest::keyClick(&target, Qt::Key_F11);  // confirms, if there is a dialog

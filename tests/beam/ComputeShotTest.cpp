@@ -1,6 +1,5 @@
-#include "beam/ComputeShot.h"
-
 #include "TestSetup.h"
+#include "beam/ComputeShot.h"
 
 namespace {
 
@@ -31,7 +30,8 @@ class ComputeShotTest : public SetupTest {
 
 // Each shot against a set-up that has only ever had this one beam.
 TEST_F(ComputeShotTest, EachShotIsTheBeamOfItsAngle) {
-    for (const auto& [kind, mode] : {std::pair{KindSector, CPulrec::DacOn}, {KindCurved, CPulrec::DacTcg}, {KindAsymmetric, CPulrec::DacOff}}) {
+    for (const auto& [kind, mode] :
+         {std::pair{KindSector, CPulrec::DacOn}, {KindCurved, CPulrec::DacTcg}, {KindAsymmetric, CPulrec::DacOff}}) {
         const auto setup = MakeSector(kind, {40, 70, 1});
         UseCurve(*setup->GetPulrec(), mode);
         setup->GetPulrec()->SetGain(30, true);
@@ -87,7 +87,8 @@ TEST_F(ComputeShotTest, TheFinestStepOfTheWidestSectorIsCoarsenedFirst) {
     for (const Case& c : cases) {
         std::vector<std::unique_ptr<ScanSetup>> owned;
         std::vector<ScanSetup*> places{nullptr};
-        for (const Sector& sector : c.sectors) places.push_back(owned.emplace_back(MakeSector(KindSector, sector)).get());
+        for (const Sector& sector : c.sectors)
+            places.push_back(owned.emplace_back(MakeSector(KindSector, sector)).get());
         LimitBeams(places);
         std::vector<float> steps;
         for (const auto& setup : owned) steps.push_back(setup->GetScanParams()->GetAngleIncValue());

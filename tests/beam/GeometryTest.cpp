@@ -89,7 +89,8 @@ TEST_F(GeometryTest, LoadedBevelHeightsAreBroughtInOrder) {
         g.GetItem(CGeoMavron::BevelT)->SetLoadedValue(c.t);
         g.GetItem(CGeoMavron::BevelN)->SetLoadedValue(c.n);
         g.Update(true);
-        EXPECT_EQ(std::tuple(*g.Get(WeldValue::BevelC), *g.Get(WeldValue::BevelT), *g.Get(WeldValue::BevelN)), std::tuple(c.cAfter, c.tAfter, c.nAfter));
+        EXPECT_EQ(std::tuple(*g.Get(WeldValue::BevelC), *g.Get(WeldValue::BevelT), *g.Get(WeldValue::BevelN)),
+                  std::tuple(c.cAfter, c.tAfter, c.nAfter));
         for (const int item : {CGeoMavron::BevelC, CGeoMavron::BevelT, CGeoMavron::BevelN}) {
             EXPECT_LE(g.GetItem(item)->GetMin(), g.GetItem(item)->GetMax()) << item;
         }
@@ -169,7 +170,8 @@ TEST_F(GeometryTest, AsymmetricOutlineInBothUnits) {
     const double w2 = metric->GetProbe()->GetW2();
     const auto [a, b] = metric->GetGeometry()->GetTwoSidedViewExtent().value();
     ExpectPoints(std::array{a, b}, {{-(10 + 40 + w2), 10}, {10 + 40 + w2, -40}});
-    EXPECT_NEAR(inch->GetGeometry()->GetTwoSidedViewExtent(4).value().rightBottom.x, 10.16 + 4 * 25.4 + inch->GetProbe()->GetW2() * 25.4, 1e-2);
+    EXPECT_NEAR(inch->GetGeometry()->GetTwoSidedViewExtent(4).value().rightBottom.x,
+                10.16 + 4 * 25.4 + inch->GetProbe()->GetW2() * 25.4, 1e-2);
 }
 
 TEST_F(GeometryTest, TheProbesPlateGivesTheLawItsThickness) {
@@ -298,7 +300,8 @@ TEST_F(GeometryTest, CopiesAreEqual) {
         CGeometryColl& weld = *source->GetGeometry();
         const float mm = 1 / source->ToMillimetres(1);
         source->GetFocalLaw()->SetThickness(between(5, 90) * mm, true);
-        for (const auto& [value, plate] : AllValues()) weld.Set(value, between(-10, 70) * (IsAngle(value) ? 0.3f : mm), plate);
+        for (const auto& [value, plate] : AllValues())
+            weld.Set(value, between(-10, 70) * (IsAngle(value) ? 0.3f : mm), plate);
         if (round % 5 < 2) {  // over a flush weld
             source->GetFocalLaw()->SetEmitSkip(0.5f, true);
             for (const Plate plate : BothPlates) weld.Set(WeldValue::CapOffset, 0, plate);

@@ -83,7 +83,8 @@ Vector3D Place(const ScanSetup& setup, double x, double y) {
         return point(p.x, p.y);
     }
     if (!setup.IsMavronAsym()) return point(x, y);
-    if (g.GetProbePlate() == Plate::East) return point(x + g.GetProbePos() + *g.Get(WeldValue::CapWidth, Plate::East), y - *g.Get(WeldValue::HighLow));
+    if (g.GetProbePlate() == Plate::East)
+        return point(x + g.GetProbePos() + *g.Get(WeldValue::CapWidth, Plate::East), y - *g.Get(WeldValue::HighLow));
     return point(-x - g.GetProbePos() - *g.Get(WeldValue::CapWidth, Plate::West), y);
 }
 

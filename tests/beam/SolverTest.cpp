@@ -7,7 +7,7 @@
 namespace {
 
 constexpr double Steel = 3255;
-constexpr double SearchStep = 0.5;     // mm
+constexpr double SearchStep = 0.5;      // mm
 constexpr double TimeTolerance = 2e-5;  // µs: stored delays are float
 
 double Distance(const PlanePoint& a, const PlanePoint& b) {

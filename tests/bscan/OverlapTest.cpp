@@ -46,7 +46,8 @@ TEST(OverlapImage, NoPeakIsLostOrMovedAtAnyScale) {
         overlap.Start({161, 90}, ours);
         overlap.Add({&source, {}, theirs});
 
-        const QPointF away = peak - theirs.origin, expected = ours.origin + QPointF(mirror * away.x(), away.y()) * scale;
+        const QPointF away = peak - theirs.origin,
+                      expected = ours.origin + QPointF(mirror * away.x(), away.y()) * scale;
         EXPECT_EQ(overlap.Image().Get(RoundHalfAway(expected.x()), RoundHalfAway(expected.y())), 7) << round;
         EXPECT_LE(std::ranges::count(overlap.Image().Bytes(), 7), std::pow(std::ceil(scale) + 1, 2)) << round;
         EXPECT_EQ(overlap.Image().Get(0, 0), BlankByte) << "beside the source";
@@ -64,7 +65,8 @@ TEST(Overlap, TheStrongestEnabledSourceColoursAPixel) {
         CCTLT_BScan &west = bench.Add(MakeSampleScan({.kind = kind, .side = 1})),
                     &east = bench.Add(MakeSampleScan({.kind = kind, .side = 2}));
         const double centre = kind == KindSector ? -18 : 0;
-        west.TakeDataBlock(MakeEchoFrame(*west.GetSetup(), {centre + (kind == KindAsymmetric ? -6 : 6), -14}), false, false);
+        west.TakeDataBlock(MakeEchoFrame(*west.GetSetup(), {centre + (kind == KindAsymmetric ? -6 : 6), -14}), false,
+                           false);
         east.TakeDataBlock(MakeEchoFrame(*east.GetSetup(), {centre + 9, -9}), false, false);
         bench.overlap->Render().save(TestHome::KeptFolder() + QString("/bscan-overlap-%1.png").arg(kind));
 
@@ -102,9 +104,10 @@ TEST(Overlap, AnEchoStaysInItsPlaceWhateverItsViewShows) {
     const QPointF reflector = PointOnRay(ray, 0.3);
     view.SetPaintMode(false);
     const auto expectInPlace = [&](const char* what) {
-        view.TakeDataBlock(MakeFrame(*view.GetSetup(), [](int shot, double at) {
-                               return shot == 8 && std::abs(at - 0.3) < 0.004 ? 1023 : 100;
-                           }), false, false);
+        view.TakeDataBlock(
+            MakeFrame(*view.GetSetup(),
+                      [](int shot, double at) { return shot == 8 && std::abs(at - 0.3) < 0.004 ? 1023 : 100; }),
+            false, false);
         bench.overlap->Compose();
         EXPECT_NEAR(PeakOf(bench).x(), -18 - reflector.x(), 0.5) << what;
         EXPECT_NEAR(PeakOf(bench).y(), reflector.y(), 0.5) << what;

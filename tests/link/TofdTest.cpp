@@ -13,14 +13,29 @@ QByteArray Pack(Fields... fields) {
 }
 
 // The numbers in them differ from the stored ones.
-const QStringList Texts = {"Probe Delay=7.5 us", "Delay=2 us", "Gain=41.5 dB", "Velocity=5920 m/s", "Width=100 ns",
-                           "Range=45 mm", "", "", "Filter=OFF", "mm", "Start=1", "Aperture=16", "Angle=60", "Start=17",
-                           "Aperture=8", "Angle=61", "Reject=0%"};
+const QStringList Texts = {"Probe Delay=7.5 us",
+                           "Delay=2 us",
+                           "Gain=41.5 dB",
+                           "Velocity=5920 m/s",
+                           "Width=100 ns",
+                           "Range=45 mm",
+                           "",
+                           "",
+                           "Filter=OFF",
+                           "mm",
+                           "Start=1",
+                           "Aperture=16",
+                           "Angle=60",
+                           "Start=17",
+                           "Aperture=8",
+                           "Angle=61",
+                           "Reject=0%"};
 
 QByteArray PackTexts(int count) {
     QByteArray bytes;
     for (const QString& text : Texts.first(count)) {
-        bytes += Pack(uint16_t(text.size() + 1)) + QByteArray(reinterpret_cast<const char*>(text.utf16()), 2 * text.size() + 2);
+        bytes += Pack(uint16_t(text.size() + 1)) +
+                 QByteArray(reinterpret_cast<const char*>(text.utf16()), 2 * text.size() + 2);
     }
     return bytes;
 }

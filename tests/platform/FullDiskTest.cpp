@@ -1,5 +1,3 @@
-#include "tests/support/FullDisk.h"
-
 #include <gtest/gtest.h>
 
 #include <QDir>
@@ -10,6 +8,7 @@
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "platform/ZipStore.h"
+#include "tests/support/FullDisk.h"
 #include "tests/support/TestHome.h"
 
 namespace {

@@ -11,7 +11,9 @@ constexpr int64_t Second = 1'000'000, Begin = 77 * Second;
 constexpr ScanPlan ByTime{false, 50, 10, 3}, ByEncoder{true, 150, 10, 3};
 
 INCOMING_DATA FrameAt(float position) {
-    return {.samples = {int16_t(std::isfinite(position) ? position : 0)}, .encoderAvailable = 1, .encoderPosition = position};
+    return {.samples = {int16_t(std::isfinite(position) ? position : 0)},
+            .encoderAvailable = 1,
+            .encoderPosition = position};
 }
 
 // The positions at which frames are stored, each with its own samples.
@@ -78,12 +80,11 @@ TEST(ScanRecorder, TheClockEndsWhatNoFrameWill) {
 }
 
 TEST(ScanRecorder, AnEncoderScanStoresAllButWildValues) {
-    const std::pair<Positions, Positions> cases[] = {
-        {{7, 6, 4.9f, 8}, {4.9f, 8}},                      // waits for the start
-        {{0, 20, 40, 25, -2}, {0, 20, 40, 25, -2}},        // there and back
-        {{0, 10, 900, 11, -800, 12}, {0, 10, 11, 12}},     // lone values
-        {{0, 45, 90, 135, 136}, {0, 45, 90, 135, 136}},    // slow frames
-        {{NAN, 0, INFINITY, 50, NAN, 51}, {0, 50, 51}}};  // no numbers
+    const std::pair<Positions, Positions> cases[] = {{{7, 6, 4.9f, 8}, {4.9f, 8}},                // waits for the start
+                                                     {{0, 20, 40, 25, -2}, {0, 20, 40, 25, -2}},  // there and back
+                                                     {{0, 10, 900, 11, -800, 12}, {0, 10, 11, 12}},    // lone values
+                                                     {{0, 45, 90, 135, 136}, {0, 45, 90, 135, 136}},   // slow frames
+                                                     {{NAN, 0, INFINITY, 50, NAN, 51}, {0, 50, 51}}};  // no numbers
     for (const auto& [sent, stored] : cases) {
         CScanRecorder recorder;
         recorder.Start(ByEncoder, Begin);

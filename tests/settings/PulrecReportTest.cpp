@@ -45,8 +45,8 @@ TEST_F(PulrecReportTest, ReadoutsFollowGatesPulserAndDac) {
 
 TEST_F(PulrecReportTest, SettingsNameCurvesAndPart) {
     const auto plate = Make(KindSector);
-    plate->GetPulrec()->SetCurve1(3);
-    plate->GetPulrec()->SetCurve3(-2);
+    plate->GetPulrec()->SetItemValue(CPulrec::Curve1, 3);
+    plate->GetPulrec()->SetItemValue(CPulrec::Curve3, -2);
     report::Table table = TablesFor(*plate).back();
     EXPECT_EQ(Cell(table, 0, 0), "BASICS:|Gain=30 dB|Reject=0%|US Velocity=3255 m/s");
     EXPECT_EQ(Cell(table, 3, 0), "DAC/TCG:|DAC Mode=OFF|Curve 1=OFF|Curve 3=OFF");
