@@ -94,7 +94,7 @@ QString MakeNumberedFileName(const QString& folder, const QString& prefix, const
     const int digits = static_cast<int>(std::max<qsizetype>(4, 8 - prefix.size()));
     for (int number = start;; ++number) {
         const QString digitText = QString::number(number).rightJustified(digits, u'0');
-        const QString path = Paths::Join(folder, prefix + digitText + u'.' + extension);
+        QString path = Paths::Join(folder, prefix + digitText + u'.' + extension);
         if (!Paths::FileExists(path) && !Paths::FolderExists(path)) return path;
     }
 }

@@ -52,7 +52,7 @@ PlateSection PlateSection::FromProbe(const ScanSetup& setup) {
 SectionFrame LayOutPlate(const PlateSection& plate, QSize image, bool flipped) {
     const QSizeF content = plate.Content(), world = FitWorld(image, content, FreeHeight);
     const double mmPerPixel = world.height() / image.height();
-    const double lifted = world.width() > content.width() ? FreeHeight / 2 * mmPerPixel : 0;
+    const double lifted = world.width() > content.width() ? FreeHeight / 2.0 * mmPerPixel : 0;
     const double above = (world.height() - lifted - content.height()) / 2 + plate.cap;
     const int originY = std::max(RoundHalfAway(above * (image.height() - 1) / world.height()),
                                  RoundHalfAway(plate.cap / mmPerPixel + RulerHeight));

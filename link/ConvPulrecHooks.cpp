@@ -108,53 +108,53 @@ struct CConvPulrec::StepRule {
 
 std::span<const CConvPulrec::StepRule> CConvPulrec::GetStepRules() {
     using C = CConvPulrec;
-    constexpr bool unfreezes = true;
-    constexpr bool notifies = true;
-    constexpr auto nothing = [](C&, float) {};
-    constexpr auto band = [](C& c, float) { c.OnFilterBandChanged(); };
-    constexpr auto window = [](C& c, float) { c.OnWindowChanged(); };
-    constexpr auto gates = [](C& c, float) { c.UpdateGateMarkers(BothGates); };
-    constexpr auto gateSwitch = [](C& c, float) { c.OnGateSwitched(); };
-    constexpr auto curves = [](C& c, float) { c.ShowCurves(); };
-    constexpr auto geometry = [](C& c, float) { c.FollowGeometry(); };
-    static constexpr StepRule rules[] = {
-        {LowCut, band, unfreezes},
-        {HighCut, band, unfreezes},
-        {Filter, [](C& c, float) { c.OnFilterSwitched(); }, unfreezes},
-        {PulseWidth, nothing, unfreezes},
-        {Reject, nothing, unfreezes},
-        {Prf, nothing, unfreezes, notifies},
-        {PulserMode, nothing, unfreezes, notifies},
-        {FiringLevel, nothing, unfreezes, notifies},
-        {Gain, [](C& c, float) { c.OnGainChanged(); }, !unfreezes, notifies},
-        {UsVelocity, [](C& c, float) { c.OnVelocityChanged(); }, unfreezes, notifies},
-        {ProbeDelay, window, unfreezes, notifies},
-        {Range, window, unfreezes},
-        {DisplayDelay, window, unfreezes},
-        {Display, [](C& c, float old) { c.OnDisplayChanged(RoundHalfAway(double(old))); }, !unfreezes, notifies},
-        {aSwitch, gateSwitch},
-        {aStart, gates},
-        {aWidth, gates},
-        {aThreshold, gates},
-        {bSwitch, gateSwitch},
-        {bStart, gates},
-        {bWidth, gates},
-        {bThreshold, gates},
-        {AlarmSwitchA, nothing, !unfreezes, notifies},
-        {AlarmSwitchB, nothing, !unfreezes, notifies},
-        {MeasValue, [](C& c, float) { c.OnReadoutChanged(); }, !unfreezes, notifies},
-        {MeasMode, [](C& c, float) { c.OnMeasModeChanged(); }, !unfreezes, notifies},
+    constexpr bool Unfreezes = true;
+    constexpr bool Notifies = true;
+    constexpr auto Nothing = [](C&, float) {};
+    constexpr auto Band = [](C& c, float) { c.OnFilterBandChanged(); };
+    constexpr auto Window = [](C& c, float) { c.OnWindowChanged(); };
+    constexpr auto Gates = [](C& c, float) { c.UpdateGateMarkers(BothGates); };
+    constexpr auto GateSwitch = [](C& c, float) { c.OnGateSwitched(); };
+    constexpr auto Curves = [](C& c, float) { c.ShowCurves(); };
+    constexpr auto Geometry = [](C& c, float) { c.FollowGeometry(); };
+    static constexpr StepRule Rules[] = {
+        {LowCut, Band, Unfreezes},
+        {HighCut, Band, Unfreezes},
+        {Filter, [](C& c, float) { c.OnFilterSwitched(); }, Unfreezes},
+        {PulseWidth, Nothing, Unfreezes},
+        {Reject, Nothing, Unfreezes},
+        {Prf, Nothing, Unfreezes, Notifies},
+        {PulserMode, Nothing, Unfreezes, Notifies},
+        {FiringLevel, Nothing, Unfreezes, Notifies},
+        {Gain, [](C& c, float) { c.OnGainChanged(); }, !Unfreezes, Notifies},
+        {UsVelocity, [](C& c, float) { c.OnVelocityChanged(); }, Unfreezes, Notifies},
+        {ProbeDelay, Window, Unfreezes, Notifies},
+        {Range, Window, Unfreezes},
+        {DisplayDelay, Window, Unfreezes},
+        {Display, [](C& c, float old) { c.OnDisplayChanged(RoundHalfAway(double(old))); }, !Unfreezes, Notifies},
+        {aSwitch, GateSwitch},
+        {aStart, Gates},
+        {aWidth, Gates},
+        {aThreshold, Gates},
+        {bSwitch, GateSwitch},
+        {bStart, Gates},
+        {bWidth, Gates},
+        {bThreshold, Gates},
+        {AlarmSwitchA, Nothing, !Unfreezes, Notifies},
+        {AlarmSwitchB, Nothing, !Unfreezes, Notifies},
+        {MeasValue, [](C& c, float) { c.OnReadoutChanged(); }, !Unfreezes, Notifies},
+        {MeasMode, [](C& c, float) { c.OnMeasModeChanged(); }, !Unfreezes, Notifies},
         {DacPoints, [](C& c, float old) { c.OnDacPointsChanged(RoundHalfAway(double(old))); }},
-        {DacMode, [](C& c, float) { c.OnDacModeChanged(); }, !unfreezes, notifies},
-        {DbPerMm, [](C& c, float old) { c.OnDbPerMmChanged(old > LeastDbPerMm); }, unfreezes},
-        {Curve1, curves},
-        {Curve2, curves},
-        {Curve3, curves},
+        {DacMode, [](C& c, float) { c.OnDacModeChanged(); }, !Unfreezes, Notifies},
+        {DbPerMm, [](C& c, float old) { c.OnDbPerMmChanged(old > LeastDbPerMm); }, Unfreezes},
+        {Curve1, Curves},
+        {Curve2, Curves},
+        {Curve3, Curves},
         {UseThickness, [](C& c, float) { c.OnThicknessSwitched(); }},
-        {UseDiameter, geometry},
-        {Diameter, geometry},
+        {UseDiameter, Geometry},
+        {Diameter, Geometry},
     };
-    return rules;
+    return Rules;
 }
 
 void CConvPulrec::OnAfterStep(int index, float oldValue, bool up) {

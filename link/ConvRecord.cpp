@@ -244,7 +244,8 @@ class Reader {
 
     void Alarm(int isOn, int logic) {
         const int word = m_file.Read<int32_t>();
-        Set(isOn, float(word / 2));
+        const int on = word / 2;
+        Set(isOn, float(on));
         Set(logic, float(word % 2));
     }
 

@@ -67,8 +67,8 @@ std::vector<QHostAddress> GetAddressesOf(const QString& target) {
 }  // namespace
 
 QString InstrumentEntry::GetModelText() const {
-    static constexpr const char* texts[] = {"M900", "M100", "M600", "M600T"};
-    return QString::fromLatin1(texts[size_t(model)]);
+    static constexpr const char* Texts[] = {"M900", "M100", "M600", "M600T"};
+    return QString::fromLatin1(Texts[size_t(model)]);
 }
 
 InstrumentFinder::InstrumentFinder(Options options, std::function<void()> onChange)

@@ -79,7 +79,7 @@ QStringList ApertureLines(const ScanSetup& setup, const ApertureIds& ids, bool l
 }
 
 QString ProbePositionOfSide(const AcquisitionHub& hub, int side, Text name) {
-    const QString head = LangText(name) + u' ';
+    QString head = LangText(name) + u' ';
     for (int i = 0; i < hub.GetSetupCount(); ++i) {
         const ScanSetup& setup = *hub.GetSetup(i);
         if (setup.GetSide() == side && setup.GetGeometry())

@@ -30,7 +30,7 @@ WriteResult SendToQueue(const report::Content& content, const QString& printer) 
     const auto remove = qScopeGuard([&] { Paths::DeleteFile(path); });
     FileWriter file(path);
     file.WriteBytes(report::MakePdf(content));
-    if (const WriteResult written = file.Commit(); !written) return written;
+    if (WriteResult written = file.Commit(); !written) return written;
     QString reason;
     if (!SubmitPdf(printer, path, ProductTitle(), content.page.letter, reason)) return WriteResult::Failed(reason);
     return WriteResult::Done();
@@ -40,7 +40,7 @@ WriteResult SendToQueue(const report::Content& content, const QString& printer) 
 WriteResult Produce(const std::function<WriteResult()>& work) {
     UiHost::BeginWait();
     CFontCollection::Clear();
-    const WriteResult result = work();
+    WriteResult result = work();
     CFontCollection::Clear();
     UiHost::EndWait();
     return result;

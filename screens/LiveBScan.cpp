@@ -152,7 +152,7 @@ WriteResult CDLG_BScan::SaveSet(const QString& path) {
     data.sides = {DescribeCoupling(beams.west.get(), m_tiles.GetList().GetWestCoupling()),
                   DescribeCoupling(beams.east.get(), m_tiles.GetList().GetEastCoupling())};
     data.tofd.swap(beams.tofd);  // lent; no frame is handled meanwhile
-    const WriteResult result = m_tiles.WriteSet(path, data);
+    WriteResult result = m_tiles.WriteSet(path, data);
     data.tofd.swap(beams.tofd);
     return result;
 }

@@ -156,7 +156,7 @@ WriteResult CScanSaver::WriteSet(const QString& path) {
     }
     TakeChannelsAtMarker();
     data.tofd.swap(TofdRecordsOf(m_scan));  // lent; no frame is handled meanwhile
-    const WriteResult result = WriteBScanSet(
+    WriteResult result = WriteBScanSet(
         path, {*m_scan.hub, data, [this](const QString& folder) { return WriteScans(folder); }, !m_scan.IsOpened()});
     data.tofd.swap(TofdRecordsOf(m_scan));
     return result;

@@ -24,7 +24,7 @@ constexpr ReadoutRules Rules{.highestPercent = 130, .zeroIsAHeight = false, .spa
 // --- Items
 
 void CBaseMeasure::SetDefaults() {
-    constexpr unsigned wraps = ParamRow::Wraps;
+    constexpr unsigned Wraps = ParamRow::Wraps;
     const bool pair = GetOwner() && GetOwner()->IsTofdPair();
     m_namedForDual = false;
     CreateItems(pair ? Base + 1 : Base);
@@ -35,15 +35,15 @@ void CBaseMeasure::SetDefaults() {
         GatePathRow({bWidth, 1011, "bWidth"}, Text::BWidth, 20, 0.787f),
         GateLevelRow({aThreshold, 1006, "aThreshold"}, Text::AThreshold, 20),
         GateLevelRow({bThreshold, 1010, "bThreshold"}, Text::BThreshold, 40),
-        ChoiceRow(AlarmLogicA, 1001, "AlarmLogicA", Text::AlarmLogic, GetAlarmLogicNames(), wraps),
-        ChoiceRow(AlarmLogicB, 1002, "AlarmLogicB", Text::AlarmLogic, GetAlarmLogicNames(), wraps),
-        ChoiceRow(AlarmSwitchA, 1003, "AlarmSwitchA", Text::AlarmSwitch, OffOn(), wraps),
-        ChoiceRow(AlarmSwitchB, 1004, "AlarmSwitchB", Text::AlarmSwitch, OffOn(), wraps),
-        ChoiceRow(aSwitch, 1000, "aSwitch", Text::ASwitch, OffOn(), wraps),
-        ChoiceRow(bSwitch, 1009, "bSwitch", Text::BSwitch, OffOn(), wraps),
-        ChoiceRow(MeasMode, 1041, "MeasMode", Text::MeasMode, GetMeasureModeNames(), wraps),
-        ChoiceRow(MeasValue, 1042, "MeasValue", Text::MeasValue, GetReadoutNames(), wraps),
-        ChoiceRow(SetupGate, 1076, "SetupGate", Text::SetupGate, LangTexts({Text::GateA, Text::GateB}), wraps),
+        ChoiceRow(AlarmLogicA, 1001, "AlarmLogicA", Text::AlarmLogic, GetAlarmLogicNames(), Wraps),
+        ChoiceRow(AlarmLogicB, 1002, "AlarmLogicB", Text::AlarmLogic, GetAlarmLogicNames(), Wraps),
+        ChoiceRow(AlarmSwitchA, 1003, "AlarmSwitchA", Text::AlarmSwitch, OffOn(), Wraps),
+        ChoiceRow(AlarmSwitchB, 1004, "AlarmSwitchB", Text::AlarmSwitch, OffOn(), Wraps),
+        ChoiceRow(aSwitch, 1000, "aSwitch", Text::ASwitch, OffOn(), Wraps),
+        ChoiceRow(bSwitch, 1009, "bSwitch", Text::BSwitch, OffOn(), Wraps),
+        ChoiceRow(MeasMode, 1041, "MeasMode", Text::MeasMode, GetMeasureModeNames(), Wraps),
+        ChoiceRow(MeasValue, 1042, "MeasValue", Text::MeasValue, GetReadoutNames(), Wraps),
+        ChoiceRow(SetupGate, 1076, "SetupGate", Text::SetupGate, LangTexts({Text::GateA, Text::GateB}), Wraps),
     });
     if (pair) {
         const ParamScale mm{25, 1000, 100, 0, OneTo50, 3}, inch{1, 40, 4, 1, {0.1f, 0.2f, 0.5f, 1, 2, 5}, 3};
@@ -91,14 +91,14 @@ void CBaseMeasure::UpdateGates(int gates) {
     struct GateItems {
         int start, width, on, level;
     };
-    static constexpr std::array<GateItems, 2> items{
+    static constexpr std::array<GateItems, 2> Items{
         {{aStart, aWidth, aSwitch, aThreshold}, {bStart, bWidth, bSwitch, bThreshold}}};
     NameReadouts();
     const TraceAxis axis = GetTraceAxis();
     CAScanView* window = GetOwner()->GetPulrec()->GetPainter();
     for (int i = 0; i < 2; ++i) {
         if (!(gates & (i == 0 ? GateA : GateB))) continue;
-        const GateItems& item = items[static_cast<size_t>(i)];
+        const GateItems& item = Items[static_cast<size_t>(i)];
         GateRecord& gate = m_gates[static_cast<size_t>(i)];
         gate.on = GetIntValue(item.on) != 0;
         axis.Place(gate, GetValue(item.start), GetValue(item.width));

@@ -107,9 +107,9 @@ void CDLG_CustomColor::LayOut() {
     m_types.SetItems(types, true);
     m_types.MoveWindow(5, GridTop, GridLeft - 10, 2 * CellSize.height() + CellGap);
 
-    constexpr QRect places[ParamCount] = {Cell(0, 0), Cell(1, 0), Cell(2, 0), Cell(0, 1), Cell(1, 1), Cell(2, 0)};
+    constexpr QRect Places[ParamCount] = {Cell(0, 0), Cell(1, 0), Cell(2, 0), Cell(0, 1), Cell(1, 1), Cell(2, 0)};
     for (size_t i = 0; i < ParamCount; ++i) {
-        m_controls[i].MoveWindow(places[i]);
+        m_controls[i].MoveWindow(Places[i]);
         m_controls[i].SetLayout(CParamControl::TwoRows);
         m_controls[i].SetKeyIcon(-1, -2, true);
     }
@@ -317,7 +317,7 @@ QString CDLG_CustomColor::AskForPalette(bool open) {
     if (!open)
         question.name =
             MakeNumberedFileName(question.folder, question.prefix, question.extension).section(QLatin1Char('\\'), -1);
-    const QString path = AskForFile(this, question);
+    QString path = AskForFile(this, question);
     if (!path.isEmpty()) AppState::Get().dataFolder = Paths::FolderOf(path);
     return path;
 }
@@ -335,9 +335,9 @@ void CDLG_CustomColor::AskToSave() {
 // --- Drawing
 
 QRect CDLG_CustomColor::Bar() const {
-    constexpr int width = CustomColorPalette::LevelCount * CellWidth;
+    constexpr int Width = CustomColorPalette::LevelCount * CellWidth;
     const int top = m_options.withDepth ? 34 : 10;
-    return QRect((ClientRect().width() - width) / 2, top, width, 120 - top);
+    return QRect((ClientRect().width() - Width) / 2, top, Width, 120 - top);
 }
 
 void CDLG_CustomColor::DrawScales(QPainter& painter) const {

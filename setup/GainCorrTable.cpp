@@ -12,14 +12,14 @@ struct Layout {
     int count;
     int firstAngle, lastAngle;  // ten values for each degree
 };
-constexpr std::array<Layout, 4> layouts{{{CGainCorrTable::PerShot, 64, 0, 0},
+constexpr std::array<Layout, 4> Layouts{{{CGainCorrTable::PerShot, 64, 0, 0},
                                          {CGainCorrTable::Angle80, 1601, -80, 80},
                                          {CGainCorrTable::Angle30, 601, -30, 30},
                                          {CGainCorrTable::Angle10To87, 771, 10, 87}}};
 
 const Layout* FindLayout(uint16_t type) {
-    const auto found = std::find_if(layouts.begin(), layouts.end(), [type](const Layout& l) { return l.type == type; });
-    return found == layouts.end() ? nullptr : &*found;
+    const auto found = std::find_if(Layouts.begin(), Layouts.end(), [type](const Layout& l) { return l.type == type; });
+    return found == Layouts.end() ? nullptr : &*found;
 }
 }  // namespace
 

@@ -44,15 +44,15 @@ void CParamCollection::SetValue(int index, float value) {
 }
 
 bool CParamCollection::OnBeforeDecrease(int index) {
-    constexpr uint32_t needed = CPulrecParam::Enabled | CPulrecParam::CanDecrease;
+    constexpr uint32_t Needed = CPulrecParam::Enabled | CPulrecParam::CanDecrease;
     const CPulrecParam* item = GetItem(index);
-    return !item || (item->GetFlags() & needed) != needed;
+    return !item || (item->GetFlags() & Needed) != Needed;
 }
 
 bool CParamCollection::OnBeforeIncrease(int index) {
-    constexpr uint32_t needed = CPulrecParam::Enabled | CPulrecParam::CanIncrease;
+    constexpr uint32_t Needed = CPulrecParam::Enabled | CPulrecParam::CanIncrease;
     const CPulrecParam* item = GetItem(index);
-    return !item || (item->GetFlags() & needed) != needed;
+    return !item || (item->GetFlags() & Needed) != Needed;
 }
 
 bool CParamCollection::JumpTo(int index, std::optional<int> choice) {

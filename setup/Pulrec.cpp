@@ -145,8 +145,8 @@ void CPulrec::SetDisplay(int mode, bool send, bool propagate) {
     const CSetupHub* hub = propagate ? SharedHub() : nullptr;
     const int firstSample = hub ? hub->GetSetupSampleOffset(GetOwner()) : -1;
     if (firstSample < 0) {
-        constexpr int16_t allBeams = -1;
-        Send(PulserCommand::BeamSampleFormat, Payload().Add<int16_t>(allBeams).Add<int32_t>(IsSigned()));
+        constexpr int16_t AllBeams = -1;
+        Send(PulserCommand::BeamSampleFormat, Payload().Add<int16_t>(AllBeams).Add<int32_t>(IsSigned()));
         Send(PulserCommand::Display, Payload().Add<int16_t>(display));
     } else {
         const auto beams = static_cast<int16_t>(GetOwner()->GetShotTable().GetCount());

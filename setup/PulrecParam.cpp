@@ -347,7 +347,7 @@ void CPulrecParam::SendDeviceCommand() const {
         bool isFloat;
         int offset;
     };
-    static constexpr std::array<Command, 6> commands{{
+    static constexpr std::array<Command, 6> Commands{{
         {1031, PulserCommand::Filter, false, 0},
         {1032, PulserCommand::FrequencyMax, true, 0},
         {1033, PulserCommand::FrequencyMin, true, 0},
@@ -358,7 +358,7 @@ void CPulrecParam::SendDeviceCommand() const {
     if (!m_live) return;
     // A value from a damaged file may lie anywhere; the instrument only gets what it can do.
     const float value = std::clamp(m_value, m_definedMin, m_definedMax);
-    for (const Command& command : commands) {
+    for (const Command& command : Commands) {
         if (command.id != m_id) continue;
         Payload payload;
         if (command.isFloat)

@@ -20,14 +20,14 @@ struct Kind {
 
 Kind KindOf(int code) {
     using enum Quantity;
-    static constexpr Kind kinds[] = {
+    static constexpr Kind Kinds[] = {
         {None, A},  // then eight of gate A, eight of gate B, five differences, two against the curve
         {Time, A},           {Path, A},          {TotalTime, A},     {TotalPath, A},      {Depth, A},
         {Distance, A},       {Level, A},         {Height, A},        {Time, B},           {Path, B},
         {TotalTime, B},      {TotalPath, B},     {Depth, B},         {Distance, B},       {Level, B},
         {Height, B},         {Time, Difference}, {Path, Difference}, {Depth, Difference}, {Distance, Difference},
         {Level, Difference}, {Curve, A},         {Curve, B}};
-    return code >= 0 && code < std::ssize(kinds) ? kinds[code] : kinds[0];
+    return code >= 0 && code < std::ssize(Kinds) ? Kinds[code] : Kinds[0];
 }
 
 Readout WithUnit(float value, int decimals, Text unit) {

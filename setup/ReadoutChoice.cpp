@@ -13,10 +13,10 @@ std::vector<QString> GetReadoutNames(bool dual) {
 }
 
 int CodeOfChoice(int choice, bool dual) {
-    static constexpr int single[ReadoutChoices] = {0,  1,  2,  5,  6,  7,  8,  9,  10, 13,
+    static constexpr int Single[ReadoutChoices] = {0,  1,  2,  5,  6,  7,  8,  9,  10, 13,
                                                    14, 15, 16, 17, 18, 19, 20, 21, 22, 23};
     if (choice < 0 || choice >= ReadoutChoices) return 0;
-    const int code = single[choice];
+    const int code = Single[choice];
     return dual && (code == 5 || code == 6 || code == 13 || code == 14) ? code - 2 : code;
 }
 

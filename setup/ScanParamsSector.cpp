@@ -6,14 +6,14 @@
 
 namespace {
 constexpr int Increments = 6;
-constexpr std::array<float, Increments> increments{0.1f, 0.2f, 0.5f, 1, 2, 5};
+constexpr std::array<float, Increments> AngleSteps{0.1f, 0.2f, 0.5f, 1, 2, 5};
 constexpr float FirstAngle = 10, LastAngle = 87;
 constexpr int MaxBeams = 250;
 }  // namespace
 
 float CScanParamsSector::GetAngleIncValue() const {
     const int index = GetAngleIncIndex();
-    return index >= 0 && index < static_cast<int>(increments.size()) ? increments[static_cast<size_t>(index)] : 0;
+    return index >= 0 && index < static_cast<int>(AngleSteps.size()) ? AngleSteps[static_cast<size_t>(index)] : 0;
 }
 
 int CScanParamsSector::GetAngleCount() const {
@@ -22,12 +22,12 @@ int CScanParamsSector::GetAngleCount() const {
 }
 
 void CScanParamsSector::SetAngleIncByValue(float degrees) {
-    for (size_t i = 0; i < increments.size(); ++i)
-        if (std::abs(degrees - increments[i]) < 0.001f) SetAngleIncIndex(static_cast<int>(i));
+    for (size_t i = 0; i < AngleSteps.size(); ++i)
+        if (std::abs(degrees - AngleSteps[i]) < 0.001f) SetAngleIncIndex(static_cast<int>(i));
 }
 
 void CScanParamsSector::SetDefaults() {
-    const ParamSteps steps(increments.begin(), increments.end());
+    const ParamSteps steps(AngleSteps.begin(), AngleSteps.end());
     std::vector<QString> choices;
     for (const float step : steps)
         choices.push_back(QString::number(static_cast<double>(step)) + LangText(Text::Degrees));
@@ -62,9 +62,9 @@ void CScanParamsSector::OnAfterChange(int index, float) {
     if (span / GetAngleIncValue() + 1 > MaxBeams) SetAngleIncIndex(GetAngleIncIndex() + 1);
 
     // The step is never wider than the sector.
-    static constexpr std::array<double, 5> widest{0.19, 0.49, 0.99, 1.99, 4.99};
-    for (int i = 0; i < static_cast<int>(widest.size()); ++i) {
-        if (static_cast<double>(span) < widest[static_cast<size_t>(i)]) {
+    static constexpr std::array<double, 5> Widest{0.19, 0.49, 0.99, 1.99, 4.99};
+    for (int i = 0; i < static_cast<int>(Widest.size()); ++i) {
+        if (static_cast<double>(span) < Widest[static_cast<size_t>(i)]) {
             if (GetAngleIncIndex() > i) SetAngleIncIndex(i);
             break;
         }

@@ -20,7 +20,7 @@ struct KindInfo {
     CGainCorrTable::Type gains;
     bool numbered;  // sections of a TOFD pair have settings of their own
 };
-constexpr std::array<KindInfo, 5> kinds{{
+constexpr std::array<KindInfo, 5> Kinds{{
     {KindGeneral, "Inclined", CGainCorrTable::PerShot, false},
     {KindInclined, "Inclined", CGainCorrTable::PerShot, false},
     {KindSector, "Inclined\\Mavron\\ABISecScan", CGainCorrTable::Angle10To87, true},
@@ -29,13 +29,13 @@ constexpr std::array<KindInfo, 5> kinds{{
 }};
 
 const KindInfo* FindKind(int kind) {
-    const auto found = std::find_if(kinds.begin(), kinds.end(), [kind](const KindInfo& k) { return k.kind == kind; });
-    return found == kinds.end() ? nullptr : &*found;
+    const auto found = std::find_if(Kinds.begin(), Kinds.end(), [kind](const KindInfo& k) { return k.kind == kind; });
+    return found == Kinds.end() ? nullptr : &*found;
 }
 
 const KindInfo& KindOrGeneral(int kind) {
     const KindInfo* info = FindKind(kind);
-    return info ? *info : kinds.front();
+    return info ? *info : Kinds.front();
 }
 
 const QString UpdatedData = QStringLiteral("UpdatedData");

@@ -7,7 +7,7 @@
 #include "base/LDBReader.h"
 
 namespace {
-constexpr int highestNumber = 9999;
+constexpr int HighestNumber = 9999;
 
 struct TableError {
     int line;
@@ -19,7 +19,7 @@ void AddLine(QStringList& texts, const QString& line, int lineNumber) {
     bool isNumber = false;
     const int number = columns[0].toInt(&isNumber);
     if (columns.size() != 3 || !isNumber) throw TableError{lineNumber, "a number, a name and a text are expected"};
-    if (number < 1 || number > highestNumber) throw TableError{lineNumber, "the number is out of range"};
+    if (number < 1 || number > HighestNumber) throw TableError{lineNumber, "the number is out of range"};
     while (texts.size() < number) texts.append(QString());
     if (!texts[number - 1].isEmpty()) throw TableError{lineNumber, "the number is used twice"};
     texts[number - 1] = QString(columns[2]).replace(QStringLiteral("\\n"), QStringLiteral("\n"));

@@ -103,7 +103,8 @@ TEST(BScanReview, TheMarkedEchoIsMeasuredWhereItLies) {
                                     review.Get<CCTL_MeasDisp>(IdReadouts).GetValues().end())
                             .join('|');
     // The back wall, 20 mm deep, at 55 degrees.
-    EXPECT_THAT(all.toStdString(), testing::ContainsRegex("3[45]\\.[0-9] mm\\|.*\\|(19\\.[5-9]|20\\.0) mm\\|.*\\|55\\.0"));
+    EXPECT_THAT(all.toStdString(),
+                testing::ContainsRegex("3[45]\\.[0-9] mm\\|.*\\|(19\\.[5-9]|20\\.0) mm\\|.*\\|55\\.0"));
 }
 
 TEST(BScanReview, EachToolEndsTheOneThatRuns) {
