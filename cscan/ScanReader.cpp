@@ -5,6 +5,7 @@
 #include "base/FileTag.h"
 #include "cscan/ScanFileFormat.h"
 #include "cscan/ScanRecord.h"
+#include "cscan/StoredSetup.h"
 #include "link/Coupling.h"
 #include "platform/ZipStore.h"
 #include "setup/SerialList.h"
@@ -256,7 +257,7 @@ FileResult Reader::ReadSetup(ScanSetup& setup, CScanHead::Setup& head) {
     Require(shots.GetTotalSamples() > 0 && shots.GetTotalSamples() <= shots.GetCount() * AScanSamples);
     for (int shot = 0; shot < shots.GetCount(); ++shot) Require(shots.GetShotSamples(shot) <= AScanSamples);
     if (!m_file.Ok()) return FileResult::Unreadable;
-    setup.UpdateAll();
+    UpdateStoredSetup(setup);
 
     m_file.ReadBytes(2 * sizeof(float));  // gate A once more
     head.gateStart = setup.GetMeasure()->GetValue(CBaseMeasure::aStart);

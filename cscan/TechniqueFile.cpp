@@ -5,6 +5,7 @@
 #include "base/FileTag.h"
 #include "bscan/BScanFile.h"
 #include "cscan/ScanFileFormat.h"
+#include "cscan/StoredSetup.h"
 #include "link/Coupling.h"
 #include "platform/ZipStore.h"
 #include "setup/ScanSetup.h"
@@ -133,7 +134,7 @@ FileResult ReadSetup(FileReader& file, ScanSetup& setup) {
     CCoupling unused(&setup);
     (setup.GetCoupling() ? *setup.GetCoupling() : unused).LoadBody(file);
     if (!file.Ok()) return FileResult::Unreadable;
-    setup.UpdateAll();
+    UpdateStoredSetup(setup);
     setup.GetShotTable().Read(file);  // last: the samples lie as the file says, whatever the laws compute
     return file.Ok() ? FileResult::Done : FileResult::Unreadable;
 }

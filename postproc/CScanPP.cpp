@@ -3,7 +3,6 @@
 
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
-#include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "postproc/Reviews.h"
 
@@ -47,7 +46,7 @@ bool IsCScanReviewOpen() {
     return openReview.IsWindow();
 }
 
-CDLG_CScanPP::CDLG_CScanPP(std::unique_ptr<CReviewedScan> scan) : CDialogNC(Template), m_scan(std::move(scan)) {}
+CDLG_CScanPP::CDLG_CScanPP(std::unique_ptr<CReviewedScan> scan) : CReviewWindow(Template), m_scan(std::move(scan)) {}
 
 // --- Opening and closing
 
@@ -75,7 +74,7 @@ bool CDLG_CScanPP::OnInitDialog() {
 
 void CDLG_CScanPP::ShowScan() {
     CScanRecord& scan = GetScan();
-    SetCaption(LangText(Text::CScanPostprocessing) + QStringLiteral(" - ") + Paths::FileName(m_scan->GetPath()));
+    ShowTitle(LangText(Text::CScanPostprocessing), m_scan->GetPath());
     m_menu.Make(scan);
     m_views.emplace(*this, *scan.hub, m_aScan);
     for (int n = 0; n < std::ssize(scan.head.setups); ++n)
@@ -91,7 +90,7 @@ void CDLG_CScanPP::ShowScan() {
         // Until then the levels are those that the reader has just made.
         if (limitsChanged && m_strips.GetState() == CCTL_CScanCollection::Review) m_strips.RenderStrips();
     };
-    m_menu.ShowOverlapColoring(false);
+    ColorOverlaps(false);
     SetDacNormalization(scan.head.dac);
     m_strips.SetState(CCTL_CScanCollection::Review);
     m_strips.SelectStrip(scan.head.selectedStrip, false);
@@ -132,15 +131,11 @@ void CDLG_CScanPP::OpenFile(const QString& path) {
 }
 
 // False also when the window has gone meanwhile.
-bool CDLG_CScanPP::MayLeaveScan(bool withCancel) {
+bool CDLG_CScanPP::MayLeave(bool withCancel) {
     if (!m_scan->HasUnsavedMarks()) return true;
     const WindowHandle self = Handle();
     const auto save = [&] { return !self.IsWindow() || SaveResult() || !self.IsWindow(); };
     return MayLeaveUnsaved(this, Text::AskSaveMarks, save, withCancel) && self.IsWindow();
-}
-
-void CDLG_CScanPP::Close(bool withCancel) {
-    if (m_scan && MayLeaveScan(withCancel)) EndDialog(DialogOk);
 }
 
 void CDLG_CScanPP::OnDestroy() {
@@ -150,14 +145,14 @@ void CDLG_CScanPP::OnDestroy() {
         settings.WriteDword(LabelsSetting, m_labels.IsChecked());
         ReleaseScan();
     }
-    CDialogNC::OnDestroy();
+    CReviewWindow::OnDestroy();
 }
 
 // --- Input
 
 // The readouts lie over the B-scan: a touch beside them takes them away.
 void CDLG_CScanPP::OnActivate(bool active) {
-    CDialogNC::OnActivate(active);
+    CReviewWindow::OnActivate(active);
     if (active && m_views) m_views->CloseReadouts();
 }
 
@@ -174,27 +169,22 @@ void CDLG_CScanPP::OnCommand(int id, int code, CWnd* control) {
         case IdDistance:
             return ShowMapping(id == IdAmplitude);
         default:
-            return m_menu.IsOffered(id) ? RunCommand(id) : CDialogNC::OnCommand(id, code, control);
+            return m_menu.IsOffered(id) ? RunCommand(id) : CReviewWindow::OnCommand(id, code, control);
     }
 }
 
 void CDLG_CScanPP::OnKey(int key) {
-    if (!IsInputAllowed()) return;
-    if (key == KeyCodeEscape) return Close(true);
+    if (key == KeyCodeEscape) return Exit();
     if (IsInstrumentMode() && (key == KeyCodeUp || key == KeyCodeDown)) m_strips.ScrollLines(key == KeyCodeUp ? -1 : 1);
 }
 
 LResult CDLG_CScanPP::OnMessage(int message, WParam wParam, LParam lParam) {
-    if (!m_views) return CDialogNC::OnMessage(message, wParam, lParam);
-    if (message == WMU_KEY)
-        OnKey(static_cast<int>(wParam));
-    else if (message == WMU_CLOSE_DIALOG)
-        Close(false);
-    else if (message == WMU_PARAM_CHANGED)
+    if (!m_views) return CReviewWindow::OnMessage(message, wParam, lParam);
+    if (message == WMU_PARAM_CHANGED)
         FollowGain();
     else if (!OnStripMessage(message, wParam, lParam) && !m_views->OnMessage(message, wParam, lParam) &&
              !m_handOver.OnMessage(message, wParam))
-        return CDialogNC::OnMessage(message, wParam, lParam);
+        return CReviewWindow::OnMessage(message, wParam, lParam);
     return 0;
 }
 
@@ -211,6 +201,12 @@ bool CDLG_CScanPP::OnStripMessage(int message, WParam wParam, LParam lParam) {
             if (m_echoAScan.IsShownSelf()) m_echoAScan.ShowRawAScan(samples.data(), static_cast<int>(samples.size()));
             return true;
         }
+        case WMU_STRIP_COMMAND:
+            OnQuick(*StripCommand::From(wParam).GetScanSetup());
+            return true;
+        case WMU_STRIP_INDEX:
+            OpenConvPostprocessing(static_cast<int>(wParam));
+            return true;
         case WMU_CSCAN_POINT:
             if (wParam == StripMarkerCleared) EndMarkMode();
             if (wParam == StripMarkerMoved) ShowPosition(*StripMarkerRow::From(lParam));
@@ -241,7 +237,7 @@ void CDLG_CScanPP::SetDacNormalization(bool on) {
 }
 
 void CDLG_CScanPP::ColorOverlaps(bool dac) {
-    m_menu.ShowOverlapColoring(dac);
+    m_menu.CheckEither(CScanPPMenu::OverlapDecibel, CScanPPMenu::OverlapLinear, dac);
     m_views->ColorOverlapsLike(dac, m_strips);
 }
 

@@ -5,19 +5,19 @@
 
 #include "ascan/AScanPainter.h"
 #include "ascan/AScanPainter2.h"
-#include "base/DialogNC.h"
 #include "cscan/CScanCollection.h"
 #include "platform/Button.h"
 #include "platform/Static.h"
 #include "postproc/CScanPPMenu.h"
 #include "postproc/HandOver.h"
+#include "postproc/ReviewWindow.h"
 #include "postproc/ReviewedScan.h"
 #include "screens/PaletteChoice.h"
 #include "screens/ScanSaver.h"
 #include "screens/ScanViews.h"
 #include "setup/ParamControl.h"
 
-class CDLG_CScanPP : public CDialogNC {
+class CDLG_CScanPP : public CReviewWindow {
  public:
     enum ControlId {
         IdGain = 1016,
@@ -45,13 +45,12 @@ class CDLG_CScanPP : public CDialogNC {
     WriteResult WriteResultFile(const QString& path);
     void Print(CPrinter& printer);
 
-    void OnOK() override {}
-    void OnCancel() override { Close(true); }
-
  protected:
     void DoDataExchange() override;
     bool OnInitDialog() override;
+    bool MayLeave(bool withCancel) override;
     void OnDestroy() override;
+    void OnKey(int key) override;
     void OnSize(int, int) override { LayOut(); }
     void OnActivate(bool active) override;
     void OnCommand(int id, int code, CWnd* control) override;
@@ -64,9 +63,6 @@ class CDLG_CScanPP : public CDialogNC {
     void ShowScan();
     void RestoreMarker();
     void ReleaseScan();
-    bool MayLeaveScan(bool withCancel);
-    void Close(bool withCancel);
-    void OnKey(int key);
     bool OnStripMessage(int message, WParam wParam, LParam lParam);
     void ShowMapping(bool amplitude);
     void SetDacNormalization(bool on);
@@ -94,8 +90,15 @@ class CDLG_CScanPP : public CDialogNC {
     void OnSaveStrip();
     void OnPrint();
     void ShowScanInstrument(int scan);
+    std::vector<int16_t> CopyLineAtMarker(const CBaseCScan& strip) const;
+    void AskForAScan();
+    void EditScanRoi(int scan);
+    void EditEchoRoi(int slot);
     void ToggleSmoothing();
     void HandOverFull(int scan);
+    void OnQuick(const ScanSetup& setup);
+    void OpenConvPostprocessing(int slot);
+    void ShowChannelAnew(int slot);
 
     std::unique_ptr<CReviewedScan> m_scan;
     HandOver m_handOver;

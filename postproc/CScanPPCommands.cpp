@@ -1,15 +1,21 @@
 // The commands of the menu. The window may be closed while one of them runs a dialog.
 #include "base/LDBReader.h"
+#include "base/MessageBox.h"
 #include "cscan/StripFile.h"
+#include "cscan/TechniqueFile.h"
+#include "panels/RegionEditor.h"
 #include "panels/SmallDialogs.h"
 #include "platform/Paths.h"
 #include "platform/UiHost.h"
 #include "postproc/CScanPP.h"
+#include "postproc/ConvReview.h"
 #include "postproc/MapFileKind.h"
+#include "postproc/MapReview.h"
 #include "postproc/ResultReport.h"
 #include "report/Printer.h"
 #include "screens/ScanChoice.h"
 #include "settings/MapDialogs.h"
+#include "ui/GrayDlg.h"
 
 void CDLG_CScanPP::RunCommand(int id) {
     using Menu = CScanPPMenu;
@@ -27,7 +33,7 @@ void CDLG_CScanPP::RunCommand(int id) {
         {Menu::Save, 1, [&](int) { OnSave(); }},
         {Menu::SaveStrip, 1, [&](int) { OnSaveStrip(); }},
         {Menu::Print, 1, [&](int) { OnPrint(); }},
-        {Menu::Back, 1, [&](int) { Close(true); }},
+        {Menu::Back, 1, [&](int) { Exit(); }},
         {Menu::DefectList, 1, [&](int) { m_strips.OpenDefectsList(0); }},
         {Menu::ScanInstrument, Scans, [&](int scan) { ShowScanInstrument(scan); }},
         {Menu::TofdInstrument, TofdSlots,
@@ -38,8 +44,12 @@ void CDLG_CScanPP::RunCommand(int id) {
         {Menu::GainCorrection, Scans, [&](int scan) { ShowGainCorrection(this, *hub.GetSetup(scan)); }},
         {Menu::DacOn, 2, [&](int) { SetDacNormalization(id == Menu::DacOn); }},
         {Menu::OverlapLinear, 2, [&](int) { ColorOverlaps(id == Menu::OverlapDecibel); }},
+        {Menu::ScanRoi, Scans, [&](int scan) { EditScanRoi(scan); }},
+        {Menu::EchoRoi, EchoSlots, [&](int slot) { EditEchoRoi(slot); }},
         {Menu::Smooth, 1, [&](int) { ToggleSmoothing(); }},
         {Menu::Full, Scans, [&](int scan) { HandOverFull(scan); }},
+        {Menu::Quick, Scans, [&](int scan) { OnQuick(*hub.GetSetup(scan)); }},
+        {Menu::EchoReview, EchoSlots, [&](int slot) { OpenConvPostprocessing(slot); }},
     };
     for (const auto& command : commands)
         if (id >= command.first && id < command.first + command.count) return command.run(id - command.first);
@@ -48,7 +58,7 @@ void CDLG_CScanPP::RunCommand(int id) {
 // --- File
 
 void CDLG_CScanPP::OnFileOpen() {
-    if (!MayLeaveScan(true)) return;
+    if (!MayLeave(true)) return;
     const WindowHandle self = Handle();
     FileQuestion question;
     question.extension = QStringLiteral("crs");
@@ -121,9 +131,40 @@ void CDLG_CScanPP::ShowScanInstrument(int scan) {
     ShowInstrument(this, DescribeSetup(setup, DescribeScan(setup), onBeam, &facts));
 }
 
+// Empty: there is no marker, or nothing was measured there.
+std::vector<int16_t> CDLG_CScanPP::CopyLineAtMarker(const CBaseCScan& strip) const {
+    const int row = m_strips.GetMarkerPosition();
+    if (row == CCTL_CScanCollection::NoMarker) return {};
+    return strip.CopyLineWithGain(m_strips.GetLayout().rows.LineAt(strip, row));
+}
+
+void CDLG_CScanPP::AskForAScan() {
+    ShowMessage(this, LangText(Text::ChooseAScanForRoi), ProductTitle(), BoxIcon::Error);
+}
+
+void CDLG_CScanPP::EditScanRoi(int scan) {
+    CCTLT_BScan& view = *m_views->GetScanView(scan);
+    ScanSetup& setup = *view.GetSetup();
+    const std::optional<int> beam = view.GetSelectedLine();
+    if (!beam || CopyLineAtMarker(*GetScan().FindStrip(&setup)).empty()) return AskForAScan();
+    const WindowHandle self = Handle();
+    const std::vector<int16_t> samples = view.GetSampleBuffers()[size_t(*beam)].samples;
+    if (!EditRegion(this, setup, samples) || !self.IsWindow()) return;
+    m_strips.RenderStrips(&setup);
+    view.RefreshSelectedLine();
+}
+
+void CDLG_CScanPP::EditEchoRoi(int slot) {
+    const CBaseCScan& strip = *GetScan().GetPulseEchoStrip(slot);
+    const std::vector<int16_t> samples = CopyLineAtMarker(strip);
+    if (samples.empty()) return AskForAScan();
+    const WindowHandle self = Handle();
+    if (EditRegion(this, *strip.GetChannel(), samples) && self.IsWindow()) ShowChannelAnew(slot);
+}
+
 void CDLG_CScanPP::ToggleSmoothing() {
     m_strips.SetSmooth(!m_strips.GetSmooth());
-    m_menu.ShowSmooth(m_strips.GetSmooth());
+    m_menu.Check(CScanPPMenu::Smooth, m_strips.GetSmooth());
 }
 
 // --- Postprocessing
@@ -133,4 +174,24 @@ void CDLG_CScanPP::HandOverFull(int scan) {
     const QString path = GetHandOverPath(DescribeScan(setup), setup.GetScanKind());
     Paths::CreateFolder(Paths::FolderOf(path));
     if (SaveStrip(setup, path)) m_handOver.Offer(path);
+}
+
+// The map review works on a copy: nothing comes back from it.
+void CDLG_CScanPP::OnQuick(const ScanSetup& setup) {
+    const QString path = Paths::UniqueTempFile(QLatin1String(GetTechniqueExtension(setup.GetScanKind())));
+    const QString name = Paths::Join(m_scan->GetPath(), DescribeScan(setup));
+    if (!SaveStrip(setup, path)) return;
+    DoModalOverGrayScreen(this, *MakeMapReview({path, name, m_strips.GetSmooth()}));
+    Paths::DeleteFile(path);
+}
+
+void CDLG_CScanPP::OpenConvPostprocessing(int slot) {
+    const WindowHandle self = Handle();
+    ReviewConvChannel(this, GetScan(), slot, m_scan->GetPath());
+    if (self.IsWindow()) ShowChannelAnew(slot);
+}
+
+void CDLG_CScanPP::ShowChannelAnew(int slot) {
+    GetScan().GetPulseEchoStrip(slot)->Rebuild(true);
+    ShowSelectionAnew();
 }

@@ -52,5 +52,5 @@ void CDLG_CScanPP::LayOut() {
 }
 
 ControlColors CDLG_CScanPP::OnCtlColor(const CWnd& control) {
-    return &control == &m_position ? ControlColors{Rgb(255, 255, 0), Rgb(0, 0, 0)} : CDialogNC::OnCtlColor(control);
+    return &control == &m_position ? ControlColors{Rgb(255, 255, 0), Rgb(0, 0, 0)} : CReviewWindow::OnCtlColor(control);
 }

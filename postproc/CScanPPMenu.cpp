@@ -17,14 +17,14 @@ class MenuTable {
         AddView();
         AddPostprocessing();
     }
-    std::span<const MenuRow> GetRows() const { return m_rows; }
+    const std::vector<CReviewMenu::Row>& GetRows() const { return m_rows; }
 
  private:
-    void Add(int level, int id, const QString& caption, bool enabled = true) {
-        m_rows.push_back({level, id, m_captions.emplace_back(caption.toUtf8()).constData(), enabled ? 0u : MenuGrey});
+    template <class Caption>
+    void Add(int level, int id, const Caption& caption, bool enabled = true) {
+        m_rows.emplace_back(level, id, caption, enabled);
     }
-    void Add(int level, int id, Text text, bool enabled = true) { Add(level, id, LangText(text), enabled); }
-    void AddSeparator(int level) { m_rows.push_back({level, 0}); }
+    void AddSeparator(int level) { m_rows.push_back(CReviewMenu::Row::Separator(level)); }
 
     bool AddScan(int level, int id, int scan) {
         const ScanSetup* setup = m_hub.GetSetup(scan);
@@ -96,43 +96,30 @@ class MenuTable {
 
     const CScanRecord& m_scan;
     const AcquisitionHub& m_hub;
-    std::list<QByteArray> m_captions;  // the rows point into them
-    std::vector<MenuRow> m_rows;
+    std::vector<CReviewMenu::Row> m_rows;
 };
 
 }  // namespace
 
 void CScanPPMenu::Make(const CScanRecord& scan) {
-    m_bar.SetMenu(MenuTable(scan).GetRows());
+    SetRows(MenuTable(scan).GetRows());
 }
 
 void CScanPPMenu::FollowSelection(const CScanRecord& scan, const CBaseCScan& strip) {
     const ScanSetup* setup = strip.GetScanSetup();
-    m_bar.EnableItem(Find(SaveStrip), setup != nullptr);
-    for (int n = 0; n < MostScans; ++n) m_bar.EnableItem(Find(ScanRoi + n), setup && setup == scan.hub->GetSetup(n));
+    Enable(SaveStrip, setup != nullptr);
+    for (int n = 0; n < MostScans; ++n) Enable(ScanRoi + n, setup && setup == scan.hub->GetSetup(n));
     for (int slot = 0; slot < AcquisitionHub::PulseEchoSlots; ++slot)
-        m_bar.EnableItem(Find(EchoRoi + slot), &strip == scan.GetPulseEchoStrip(slot));
+        Enable(EchoRoi + slot, &strip == scan.GetPulseEchoStrip(slot));
 }
 
 void CScanPPMenu::ShowDac(bool on, bool overlapsHaveChoice) {
-    m_bar.CheckItem(Find(DacOn), on);
-    m_bar.CheckItem(Find(DacOff), !on);
-    m_bar.EnableItem(Find(OverlapLinear)->parent, overlapsHaveChoice);
-}
-
-void CScanPPMenu::ShowOverlapColoring(bool dac) {
-    m_bar.CheckItem(Find(OverlapLinear), !dac);
-    m_bar.CheckItem(Find(OverlapDecibel), dac);
+    CheckEither(DacOn, DacOff, on);
+    EnableItem(Find(OverlapLinear)->parent, overlapsHaveChoice);
 }
 
 bool CScanPPMenu::IsOffered(int command) const {
     const MENUBAR_ITEM* item = Find(command);
     while (item && item->enabled && item->parent) item = item->parent;
     return item && item->enabled;
-}
-
-MENUBAR_ITEM* CScanPPMenu::FindBelow(MENUBAR_ITEM* popup, int command) const {
-    for (int position = 0; MENUBAR_ITEM* item = m_bar.GetItem(popup, position); ++position)
-        if (MENUBAR_ITEM* found = item->id == command ? item : FindBelow(item, command)) return found;
-    return nullptr;
 }

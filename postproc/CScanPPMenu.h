@@ -2,12 +2,12 @@
 // owns it and gets the commands.
 #pragma once
 
-#include "ui/MyMenuBar.h"
+#include "postproc/ReviewMenu.h"
 
 class CBaseCScan;
 struct CScanRecord;
 
-class CScanPPMenu {
+class CScanPPMenu : public CReviewMenu {
  public:
     // Of a group the first is named: that of scan or slot k is k higher.
     enum Command {
@@ -36,19 +36,10 @@ class CScanPPMenu {
     };
     static constexpr int MostScans = 6;
 
-    void Attach(CWnd& review) { m_bar.Attach(review); }
     void Make(const CScanRecord& scan);
 
     void FollowSelection(const CScanRecord& scan, const CBaseCScan& strip);
     void ShowDac(bool on, bool overlapsHaveChoice);
-    void ShowOverlapColoring(bool dac);
-    void ShowSmooth(bool on) { m_bar.CheckItem(Find(Smooth), on); }
 
-    MENUBAR_ITEM* Find(int command) const { return FindBelow(nullptr, command); }  // none: this result has no such
     bool IsOffered(int command) const;  // the entry and all above it are enabled
-
- private:
-    MENUBAR_ITEM* FindBelow(MENUBAR_ITEM* popup, int command) const;
-
-    CMyMenuBar m_bar;
 };

@@ -48,6 +48,7 @@ void PrintResultReport(CPrinter& printer, const CReviewedScan& result, const CCT
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
     printer.SetPageCount(0, 1);  // the printer counts
     printer.BeginTitle();
+    printer.AddText(QStringLiteral(" \n"));  // the title is as wide as the page: this line is the page number's
     PrintHeading(printer, ProductTitle() + QStringLiteral(" - ") + LangText(Text::InspectionReport), 22);
     printer.EndTitle();
 

@@ -15,7 +15,8 @@ MENUBAR_ITEM* FindIn(const CMyMenuBar& bar, MENUBAR_ITEM* popup, int id) {
 void CReviewMenu::SetRows(const std::vector<Row>& rows) {
     QByteArrayList captions;  // the table points into them
     std::vector<MenuRow> table;
-    for (const Row& row : rows) table.push_back({row.level, row.id, captions.emplace_back(row.caption.toUtf8())});
+    for (const Row& row : rows)
+        table.push_back({row.level, row.id, captions.emplace_back(row.caption.toUtf8()), row.enabled ? 0u : MenuGrey});
     SetMenu(table);
 }
 

@@ -3,6 +3,7 @@
 #include "base/LDBReader.h"
 #include "base/Progress.h"
 #include "platform/File.h"
+#include "postproc/ReviewValues.h"
 #include "screens/ScanChoice.h"
 
 CReviewedScan::CReviewedScan(QString path, std::unique_ptr<CScanRecord> record)
@@ -12,8 +13,7 @@ CReviewedScan::CReviewedScan(QString path, std::unique_ptr<CScanRecord> record)
         const float recorded = pulrec.GetValue(CPulrec::Gain) - pulrec.GetGainChangeDb();
         m_recordedGains[setup.get()] = recorded;
         pulrec.Unfreeze();  // else the first step would, and lift the limits
-        pulrec.GetItem(CPulrec::Gain)->SetMax(recorded + GetMaxGainIncrease(), true);
-        pulrec.GetItem(CPulrec::Gain)->SetMin(recorded - GetMaxGainDecrease(), true);
+        LimitGainAround(*setup, recorded);
     }
     for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
         if (CTofdCScanMap* strip = m_record->GetTofdStrip(slot))

@@ -61,6 +61,8 @@ QString ControlPort::Execute(const QString& verb, const QString& rest) {
         m_session.Push(QByteArray::fromHex(rest.toLatin1()));
     } else if (verb == QLatin1String("status")) {
         return QStringLiteral("ok ") + m_session.Describe();
+    } else if (verb == QLatin1String("commands")) {
+        return QStringLiteral("ok %1").arg(m_session.GetInstrument().CountCommands());
     } else if (verb == QLatin1String("received")) {
         return DescribeReceived(rest);
     } else if (verb == QLatin1String("model") || verb == QLatin1String("old-port") ||

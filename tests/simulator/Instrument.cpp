@@ -182,6 +182,12 @@ void Instrument::SendNames(uint32_t code, const QByteArray& payload) {
     m_outputs.send(code, bytes);
 }
 
+int Instrument::CountCommands() const {
+    int count = 0;
+    for (const auto& each : m_received) count += each.second.count;
+    return count;
+}
+
 Instrument::Received Instrument::GetReceived(uint32_t code) const {
     const auto found = m_received.find(code);
     return found == m_received.end() ? Received{} : found->second;

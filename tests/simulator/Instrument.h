@@ -45,6 +45,7 @@ class Instrument {
         QByteArray last;
     };
     Received GetReceived(uint32_t code) const;
+    int CountCommands() const;
 
  private:
     struct Rule;

@@ -1,0 +1,8 @@
+// The last step of reading a set-up that comes with its A-scans. The readers of results and technique files call it.
+#pragma once
+
+class ScanSetup;
+
+// ScanSetup::UpdateAll, but the delays stay those of the file, so that gates and readouts lie on the samples as they
+// did.
+void UpdateStoredSetup(ScanSetup& setup);
