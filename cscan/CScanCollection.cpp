@@ -161,6 +161,10 @@ void CCTL_CScanCollection::AddChannelLines(float position, std::span<const int16
     if (m_feeder && m_feeder->AddChannelBlock(position, samples, channel)) Invalidate();
 }
 
+void CCTL_CScanCollection::SkipTo(float position) {
+    if (m_feeder) m_feeder->SkipTo(position);
+}
+
 // In leaps: a picture that moves all the time can't be read.
 void CCTL_CScanCollection::FollowProbe(float position) {
     constexpr float MostBeforeStart = 5;  // mm

@@ -59,7 +59,7 @@ void FitAsymmetricWeld(CScanGrid& grid, const ScanSetup& first, const CGeometryC
     const float top = std::max({corners[0].y, corners[1].y, corners[4].y, corners[5].y});
     const float bottom = std::min({corners[2].y, corners[3].y, corners[6].y, corners[7].y});
     grid.depthExtent = (top - bottom) / first.ToMillimetres(1);
-    grid.depthStart = -std::max({corners[4].y, corners[5].y, 0.f}) / first.ToMillimetres(1);
+    grid.depthStart = -top / first.ToMillimetres(1);  // beside a hollow cap that is the higher plate's surface
 }
 
 }  // namespace

@@ -36,6 +36,12 @@ std::optional<StripFeeder::Run> StripFeeder::MoveTo(float position, int& lastLin
     return Run{line, line};
 }
 
+void StripFeeder::SkipTo(float position) {
+    MoveTo(position, m_frameLine);
+    for (const auto& strip : m_scan.strips)
+        if (strip->GetChannel()) m_channelLines[strip->GetChannel()] = m_frameLine;
+}
+
 // -1: the instrument doesn't fire that beam.
 int StripFeeder::FindSampleOffset(const CAppendShots* beam) const {
     const auto& appended = m_scan.hub->GetCouplingList();

@@ -19,6 +19,7 @@ class StripFeeder {
     // Positions in millimetres. False: dropped, because the probe is still outside the scan or the position no number.
     bool AddFrame(float position, std::span<const int16_t> frame);
     bool AddChannelBlock(float position, std::span<const int16_t> samples, const CConvPulrec& channel);
+    void SkipTo(float position);  // the lines on the way there get nothing
 
  private:
     struct Run {

@@ -17,7 +17,7 @@ constexpr uint16_t Port = 9386;
 constexpr uint16_t VariantPort = 9385;
 constexpr auto AckLimit = 10s;
 constexpr auto SupervisePeriod = 250ms;
-constexpr qint64 StalledMs = 2000;
+constexpr auto StalledTime = 2s;
 constexpr auto StopTime = 500ms;
 constexpr int DrainMs = 5000;
 constexpr int LeastPrf = 16;       // Hz
@@ -188,7 +188,7 @@ void InstrumentSession::Send(uint32_t code, std::span<const uint8_t> payload) {
         return;
     }
     // A second request would leave two frames under way for good.
-    if (code == CmdNextFrame && std::exchange(m_frameRequested, true)) {
+    if (code == CmdNextFrame && (m_sinceRepeat.isValid() || std::exchange(m_frameRequested, true))) {
         return;
     }
     if (code == uint32_t(PulserCommand::Prf) && payload.size() == sizeof(int16_t)) {
@@ -337,13 +337,30 @@ void InstrumentSession::ConvDataCallback(uint32_t code, std::span<const uint8_t>
 
 // --- Supervision
 
-// A screen that drops a frame without asking for the next one would stand still for good. What was asked for is never
-// asked for again: with few pulses a second a frame takes long.
 void InstrumentSession::Supervise() {
-    if (!m_live.paused && m_sinceFrame.elapsed() >= StalledMs && m_live.target.load().IsWindow()) {
-        Send(CmdNextFrame, {});
+    if (m_up && !m_live.paused && m_live.target.load().IsWindow()) {
+        KeepFramesComing();
     }
     WatchSilence();
+}
+
+// The picture would stand still for good when a screen drops a frame without asking for the next one, and when the
+// instrument forgets a request. Only a silent one is asked again: with few pulses a second a frame takes long. It may
+// yet answer every request, so the next one waits until no more frames come by themselves.
+void InstrumentSession::KeepFramesComing() {
+    const auto hasPassed = [](const QElapsedTimer& since, auto time) {
+        return std::chrono::milliseconds(since.elapsed()) >= time;
+    };
+    const bool repeated = m_sinceRepeat.isValid();
+    if (!m_frameRequested) {
+        if (hasPassed(m_sinceFrame, repeated ? SupervisePeriod + 2 * GetFrameTime() : StalledTime)) {
+            m_sinceRepeat.invalidate();
+            Send(CmdNextFrame, {});
+        }
+    } else if (m_silence.IsSilent() && (!repeated || hasPassed(m_sinceRepeat, StalledTime + GetFrameTime()))) {
+        m_command->SendCommand(CmdNextFrame, {});
+        m_sinceRepeat.start();
+    }
 }
 
 void InstrumentSession::WatchSilence() {
@@ -363,6 +380,7 @@ void InstrumentSession::WatchSilence() {
 
 void InstrumentSession::EndSupervision() {
     m_superviseTimer.stop();
+    m_sinceRepeat.invalidate();
     m_silence.Restart();
 }
 

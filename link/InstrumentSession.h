@@ -52,6 +52,7 @@ class InstrumentSession : public CDeviceLink {
     // A running acquisition has fallen silent or lost its link, or is no longer so: frames come again, or its screen
     // has paused, stopped or ended. The handler must not run a dialog.
     void SetSilenceHandler(std::function<void(bool silent)> onSilence) { m_silence.SetHandler(std::move(onSilence)); }
+    int CountSilences() const { return m_silence.CountSilences(); }  // since the program's start
 
     bool IsUp() const override { return m_up; }
     // Nothing while the link is down; a request for a frame only when none is open.
@@ -98,6 +99,7 @@ class InstrumentSession : public CDeviceLink {
     void DataSocketCallback(uint32_t code, std::span<const uint8_t> payload);
     void ConvDataCallback(uint32_t code, std::span<const uint8_t> payload);
     void Supervise();
+    void KeepFramesComing();
     void WatchSilence();
     void EndSupervision();
     std::chrono::duration<double> GetFrameTime() const;
@@ -119,6 +121,7 @@ class InstrumentSession : public CDeviceLink {
     QTimer m_ackTimer;
 
     bool m_frameRequested = false;  // since the last frame
+    QElapsedTimer m_sinceRepeat;    // valid while a request that was repeated may be answered more than once
     QElapsedTimer m_sinceFrame;     // or since the start
     QTimer m_superviseTimer;        // runs from a start to its stop, also when the link is lost in between
     WindowHandle m_startedFor;      // the data target at the start

@@ -35,6 +35,7 @@ void SilenceWatch::Tell(bool silent) {
         return;
     }
     if (silent) {
+        ++m_silences;
         qCWarning(LogLink) << "No data from the instrument";
     }
     if (m_onSilence) {

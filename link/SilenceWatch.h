@@ -17,6 +17,9 @@ class SilenceWatch {
     // Frames are expected, and none can come.
     void GiveUp() { Tell(true); }
 
+    bool IsSilent() const { return m_silent; }
+    int CountSilences() const { return m_silences; }
+
  private:
     void Tell(bool silent);
 
@@ -24,4 +27,5 @@ class SilenceWatch {
     QElapsedTimer m_clock;
     bool m_overdue = false;  // at the last check
     bool m_silent = false;
+    int m_silences = 0;
 };

@@ -119,6 +119,7 @@ class CDLG_CScan : public CLiveScreen {
     bool m_memoryShort = false, m_memoryTold = false;
     bool m_processorBusy = false, m_frameWaits = false;
     bool m_blockCame = false;  // of the conventional channels, during this recording
+    int m_silences = 0;        // of the instrument, until the last frame that was stored
     bool m_layoutDue = false, m_closing = false;
 
     CMyMenuBar m_menu;

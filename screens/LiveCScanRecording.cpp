@@ -132,7 +132,13 @@ void CDLG_CScan::ShowFrame(INCOMING_DATA& frame) {
 }
 
 void CDLG_CScan::Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step) {
-    if (m_strips.GetState() != CCTL_CScanCollection::Recording) m_strips.SetState(CCTL_CScanCollection::Recording);
+    // What the probe has passed while the instrument was silent must not look scanned and sound.
+    const int silences = InstrumentSession::Get()->CountSilences();
+    const bool wasSilent = std::exchange(m_silences, silences) != silences;
+    if (m_strips.GetState() != CCTL_CScanCollection::Recording)
+        m_strips.SetState(CCTL_CScanCollection::Recording);
+    else if (wasSilent)
+        m_strips.SkipTo(step.before ? step.before->encoderPosition : step.positionMm);
     if (step.before) m_strips.AddPosition(step.before->encoderPosition, step.before->samples);
     m_strips.AddPosition(step.positionMm, frame.samples);
     ShowPosition('L', step.positionMm);

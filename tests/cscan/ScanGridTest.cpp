@@ -35,3 +35,22 @@ TEST(ScanGrid, BothSidesSeeAFlawInTheSamePlace) {
             }
         }
 }
+
+TEST(ScanGrid, HoldsTheTopOfTheHigherPlateForTheProbesOfBothSides) {
+    for (const float highLow : {6.f, -6.f})
+        for (const float cap : {2.f, -1.5f}) {
+            SCOPED_TRACE(testing::Message() << "East " << highLow << " mm lower, cap " << cap);
+            const CScanRecord scan = MakeSampleRecord({.kind = KindAsymmetric, .step = 5, .recorded = false});
+            for (const auto& setup : scan.ownSetups) {
+                CGeometryColl& weld = *setup->GetGeometry();
+                weld.Set(WeldValue::HighLow, highLow);
+                for (const Plate plate : BothPlates) weld.Set(WeldValue::CapOffset, cap, plate);
+                weld.Update(true);
+            }
+            const CScanGrid grid = MakeScanGrid(*scan.hub, 50);
+            for (const auto& setup : scan.ownSetups) {
+                const bool isLower = (setup->GetSide() == 2) == (highLow > 0);
+                EXPECT_FLOAT_EQ(GetOwnDepthStart(grid, *setup), -(isLower ? 6 : 0) - std::max(cap, 0.f));
+            }
+        }
+}

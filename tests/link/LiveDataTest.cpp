@@ -68,6 +68,16 @@ TEST_P(Silence, IsToldUntilAFrameAPauseOrAStop) {
 
 INSTANTIATE_TEST_SUITE_P(, Silence, testing::Values("m900", "m600t"));
 
+TEST_F(LiveDataTest, AnInstrumentThatForgetsRequestsIsAskedAgain) {
+    Connect({});
+    GoLive();
+    ASSERT_TRUE(m_screen->WaitForFrames(3));
+    m_instrument->Ask("fault forget-request:for=2");
+    ASSERT_TRUE(WaitForSigns("+-")) << m_signs;
+    EXPECT_TRUE(m_screen->WaitForFrames(10));
+    EXPECT_EQ(m_signs, "+-");
+}
+
 TEST_F(LiveDataTest, SlowFramesAreNoSilence) {
     Connect({"--frame-ms", "4500"}, {std::vector<int>(249, 10)});
     SendPulserCommand(PulserCommand::Prf, Payload().Add<int16_t>(16));

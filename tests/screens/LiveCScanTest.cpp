@@ -231,6 +231,27 @@ TEST_P(RecordingInBothModes, AnEncoderScanKeepsThePeaksOfBothPassesAndNoWildOne)
     EXPECT_TRUE(Await([&] { return !MayStart(); })) << "there is no encoder";
 }
 
+TEST_P(RecordingInBothModes, WhatWasPassedDuringASilenceStaysUnscanned) {
+    OpenPlain({"--model", GetParam().c_str()});
+    ChooseEncoder();
+    Press(Screen::IdStart);
+    ASSERT_TRUE(Await([&] { return State() == Strips::Recording; }) && Grows(Live().frames) && MoveTo(10));
+    const auto moveUnheard = [&](int position) {
+        simulator->Ask("fault silence");
+        EXPECT_TRUE(Await([&, before = session->CountSilences()] { return session->CountSilences() > before; }));
+        simulator->Ask(QString("position %1").arg(position));
+        simulator->Ask("fault off");
+        return Reads(QString("L = %1 mm").arg(position));
+    };
+    ASSERT_TRUE(moveUnheard(45) && MoveTo(48));
+    EXPECT_EQ(CountLines(), 11 + 4);
+    ASSERT_TRUE(MoveTo(20));
+    EXPECT_EQ(CountLines(), 11 + 28) << "it can be gone over again";
+    Press(Screen::IdStart);
+    Save("CScan");
+    ExpectResultIsScan();
+}
+
 TEST_F(LiveCScan, ChannelsAndCouplingComeBackFromResultAndSet) {
     ConnectWithChannels(3);
     simulator->Ask("pattern weld");
@@ -321,6 +342,31 @@ TEST_F(LiveCScan, TofdRecordsAndAScansOwnCouplingBeamHaveTheirPlacesInTheFrame) 
     EXPECT_EQ(scan.GetTofdStrip(2)->GetLineSamples(1)[0], ramp(63) - 256);
     EXPECT_TRUE(
         std::ranges::equal(Item<CAScanPainter>(Screen::IdAScan).GetRawSamples(), ExtraBeams::Get().tofd[2]->lastAScan));
+    Save("CScan");
+    ExpectResultIsScan();
+}
+
+TEST_F(LiveCScan, LevelsAgainstTheDacCurveAreRecordedAndComeBack) {
+    Connect({"--pattern", "weld", "--speed", "0"});
+    ChooseEastFirst("Pipe 219.1x12 mm.tkm", KindCurved);
+    Show<Preview>(false, false);
+    Press(Preview::IdStart);
+    ASSERT_EQ(AwaitChoice(), Next);
+    Show<CDLG_BScan>();
+    ScanSetup& west = *Hub().GetSetup(1);
+    west.GetPulrec()->SetDacPoints({{{10, 0, 300, 0}, {60, 6, 150, 0}}}, 2);
+    west.GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacOn);
+    west.UpdateAll();
+    Item<CButton>(CScanTiles::IdUseDac).SetCheck(true);
+    GoForward();
+    RecordHalf();
+    Press(Screen::IdStart);
+
+    const CScanRecord& scan = Live().GetScan();
+    EXPECT_TRUE(scan.FindStrip(&west)->GetDacMode());
+    EXPECT_FALSE(scan.FindStrip(Hub().GetSetup(0))->GetDacMode());
+    EXPECT_LT(std::ranges::min(scan.FindStrip(&west)->GetCellVolume().cells), NoData);
+    Keep("cscan_dac");
     Save("CScan");
     ExpectResultIsScan();
 }

@@ -101,7 +101,7 @@ void Session::Start(QTcpSocket* command) {
         Instrument::Outputs{.send = [this](uint32_t code, const QByteArray& payload) { Send(code, payload); },
                             .modeRequested = [this](int mode) { OnMode(mode); },
                             .acquisitionSet = [this](int mode) { OnAcquisition(mode); },
-                            .frameRequested = [this] { m_armed = true; },
+                            .frameRequested = [this] { m_armed = !m_settings.faults.Take("forget-request"); },
                             .rateSet =
                                 [this](float rate) {
                                     m_rate = rate;
