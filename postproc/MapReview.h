@@ -148,6 +148,7 @@ class CDLGT_CScanPP : public CReviewWindow {
     void SetPaint(bool on);
     void SetSmooth(bool on);
     void SetMapping(bool amplitude);
+    void ShowIn3D(SegmentSelection segment);
     void EditGate();
     void ShowMeasurementDisplay();
     void EndTools();

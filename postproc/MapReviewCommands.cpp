@@ -9,6 +9,7 @@
 #include "setup/CustomColorPalette.h"
 #include "setup/ScanSetup.h"
 #include "ui/GrayDlg.h"
+#include "view3d/View3D.h"
 
 void CDLGT_CScanPP::OnCommand(int id, int code, CWnd* control) {
     if (!m_loaded) return;
@@ -73,6 +74,12 @@ void CDLGT_CScanPP::Run(int command) {
         {CmdMeasureDepth, [&] { Measure(MapToolDepth, MeasureDepth); }},
         {CmdPolygon, [&] { ClearMeasurements(), StartTool(MapToolPolygon); }},
         {CmdMeasureOff, [&] { ClearMeasurements(); }},
+
+        {Cmd3dFull,
+         [&] {
+             ShowIn3D({0, m_volume.scanLength});
+         }},
+        {Cmd3dSegment, [&] { StartTool(MapToolSegment); }},
     };
     for (const auto& [id, action] : actions)
         if (id == command) action();
@@ -82,6 +89,7 @@ LResult CDLGT_CScanPP::OnMessage(int message, WParam first, LParam second) {
     if (!m_loaded) return CReviewWindow::OnMessage(message, first, second);
     switch (message) {
         case WMU_CSCAN_POINT:
+            if (first == MapSegmentChosen) ShowIn3D(*MapSegment::From(second));
             OnMapNotice(static_cast<MapNotice>(first));
             return 0;
         case WMU_BSCAN_NOTIFY:
@@ -185,6 +193,22 @@ void CDLGT_CScanPP::SetSmooth(bool on) {
 void CDLGT_CScanPP::SetMapping(bool amplitude) {
     if (!amplitude) m_map.SetSmallScreenPage(true);
     m_map.SetAmplitudeMapping(amplitude);
+}
+
+// In the usual cells, and without the levels that the filter hides on the map.
+void CDLGT_CScanPP::ShowIn3D(SegmentSelection segment) {
+    const bool smooth = m_map.IsSmooth();
+    if (smooth) SetSmooth(false);
+    ShowVolume(this, {.setup = *m_setup,
+                      .volume = m_volume,
+                      .colors = m_map.GetColors().GetPlain(),
+                      .threshold = m_map.GetColors().GetFilterEnd() - 1,
+                      .distance = !m_map.IsAmplitudeMapping(),
+                      .marginShown = m_map.GetEndViewMirror(),
+                      .flipped = m_map.IsFlipped(),
+                      .first = RoundHalfAway(segment.start / m_volume.scanStep),
+                      .last = RoundHalfAway(segment.end / m_volume.scanStep)});
+    if (smooth && IsWindow()) SetSmooth(true);
 }
 
 // --- Dialogs on the chosen A-scan

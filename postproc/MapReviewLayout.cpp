@@ -4,6 +4,7 @@
 #include "postproc/MapReview.h"
 #include "postproc/MapTexts.h"
 #include "setup/ScanSetup.h"
+#include "view3d/View3D.h"
 
 namespace {
 
@@ -186,7 +187,7 @@ void CDLGT_CScanPP::MakeMenu() {
 
     add({{0, 0, Text::View3d}, {1, Cmd3dFull, Text::Full}, {1, Cmd3dSegment, Text::Segment}});
     m_menu.SetRows(rows);
-    for (const int id : {CmdDefects, Cmd3dFull, Cmd3dSegment}) m_menu.Enable(id, false);
+    m_menu.Enable(CmdDefects, false);
 }
 
 // A touch selects a beam without a notice, so the menu looks at the views again when it is opened.
@@ -216,6 +217,7 @@ void CDLGT_CScanPP::ShowMenuState() {
     m_menu.Check(CmdProportional, m_map.IsProportionalView());
     m_menu.Check(CmdPaint, m_bScan->GetPaintMode());
     m_menu.Check(CmdSmooth, m_map.IsSmooth());
+    m_menu.Enable(Cmd3dFull, m_volume.scanLength <= GetMostLengthIn3D(*m_setup));
     m_menu.Enable(CmdDacMenu, m_setup->GetDacMode() == CPulrec::DacOn);
     m_menu.CheckEither(CmdDacOn, CmdDacOff, m_map.GetDacNormalize());
     m_menu.CheckEither(CmdFilterOn, CmdFilterOff, m_map.IsViewModified());

@@ -20,5 +20,8 @@ struct View3DTask {
     const CellBox* defect = nullptr;  // shown in full colour, everything else pale
 };
 
+// No more of a scan is shown at once. In the set-up's unit.
+float GetMostLengthIn3D(const ScanSetup& setup);
+
 // Over the grey layer; returns when the view was closed.
 void ShowVolume(CWnd* parent, const View3DTask& task);

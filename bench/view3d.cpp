@@ -1,0 +1,72 @@
+// The 3D view at 780 x 455: building and drawing volumes of positions x cells across x cells down, of which so many
+// percent hold scattered echoes. Drawing needs a display: xvfb-run -a bench_view3d.
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+
+#include <QApplication>
+#include <QTemporaryDir>
+
+#include "../tests/view3d/SampleVolume.h"
+#include "platform/Registry.h"
+#include "view3d/ObjectLines.h"
+#include "view3d/ScenePainter.h"
+
+namespace {
+
+struct Sample {
+    explicit Sample(const benchmark::State& state)
+        : volume(MakeSampleVolume(int(state.range(0)), int(state.range(1)), int(state.range(2)),
+                                  double(state.range(3)) / 100)) {}
+
+    std::unique_ptr<ScanSetup> setup = MakeSampleWeld({.kind = KindSector});
+    CScanVolume volume;
+    View3DTask task = MakeSampleTask(*setup, volume);
+};
+
+void Open(benchmark::State& state) {
+    for (auto _ : state)
+        if (!ScenePainter::Make()) return state.SkipWithError("no OpenGL");
+}
+
+void Build(benchmark::State& state) {
+    const Sample sample(state);
+    for (auto _ : state) state.counters["faces"] = double(BuildMesh(sample.task, {}, false).corners.size()) / 4;
+}
+
+void Draw(benchmark::State& state) {
+    const Sample sample(state);
+    const auto painter = ScenePainter::Make();
+    if (!painter) return state.SkipWithError("no OpenGL");
+    painter->SetLines(BuildObjectLines(sample.task, {}));
+    painter->SetMesh(BuildMesh(sample.task, {}, false));
+    const QVector3D size = GetShownSize(sample.task);
+    Camera camera(size, {}, false);
+    for (auto _ : state) {
+        camera.Step(ViewStep::RotateLeft);
+        if (painter->Draw(camera, {780, 455}, {.grid = true, .bounds = size}).isNull())
+            return state.SkipWithError("no picture");
+    }
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    state.counters["most MB so far"] = double(usage.ru_maxrss) / 1024;
+}
+
+void Volumes(benchmark::internal::Benchmark* run) {
+    run->Args({150, 80, 40, 5})->Args({550, 100, 60, 5})->Args({550, 100, 60, 20});
+    run->Unit(benchmark::kMillisecond)->UseRealTime();
+}
+
+BENCHMARK(Open)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(Draw)->Apply(Volumes);
+BENCHMARK(Build)->Apply(Volumes);
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    if (!qEnvironmentVariableIsSet("DISPLAY")) qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    const QTemporaryDir home;
+    Registry::UseFile(home.filePath("settings"));
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

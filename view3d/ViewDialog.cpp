@@ -1,0 +1,263 @@
+#include "view3d/ViewDialog.h"
+
+#include <QBuffer>
+
+#include "base/DialogFonts.h"
+#include "base/FileResult.h"
+#include "base/FileTag.h"
+#include "base/LDBReader.h"
+#include "base/Messages.h"
+#include "platform/File.h"
+#include "platform/Paths.h"
+#include "platform/Registry.h"
+#include "report/ReportParts.h"
+#include "setup/ScanSetup.h"
+#include "ui/FileDialogEx.h"
+
+namespace {
+
+using enum CDLG_3DView::ControlId;
+
+struct Control {
+    int id;
+    ControlKind kind;
+    Text text;
+    QRect large, small;
+};
+
+constexpr Control Controls[] = {
+    {IdZoomFrame, ControlKind::GroupBox, Text::Zoom, {5, 5, 70, 100}, {5, 5, 65, 100}},
+    {IdZoomIn, ControlKind::Button, Text::None, {10, 22, 60, 38}, {10, 22, 55, 38}},
+    {IdZoomOut, ControlKind::Button, Text::None, {10, 63, 60, 38}, {10, 63, 55, 38}},
+    {IdPanFrame, ControlKind::GroupBox, Text::Navigation, {80, 5, 120, 100}, {75, 5, 120, 100}},
+    {IdPanLeft, ControlKind::Button, Text::None, {85, 44, 35, 32}, {80, 44, 35, 32}},
+    {IdPanRight, ControlKind::Button, Text::None, {161, 44, 35, 32}, {156, 44, 35, 32}},
+    {IdPanUp, ControlKind::Button, Text::None, {123, 20, 35, 32}, {118, 20, 35, 32}},
+    {IdPanDown, ControlKind::Button, Text::None, {123, 68, 35, 32}, {118, 68, 35, 32}},
+    {IdRotateFrame, ControlKind::GroupBox, Text::Rotate, {205, 5, 120, 100}, {200, 5, 120, 100}},
+    {IdRotateLeft, ControlKind::Button, Text::None, {210, 44, 35, 32}, {205, 44, 35, 32}},
+    {IdRotateRight, ControlKind::Button, Text::None, {286, 44, 35, 32}, {281, 44, 35, 32}},
+    {IdRotateUp, ControlKind::Button, Text::None, {248, 20, 35, 32}, {243, 20, 35, 32}},
+    {IdRotateDown, ControlKind::Button, Text::None, {248, 68, 35, 32}, {243, 68, 35, 32}},
+    {IdMappingFrame, ControlKind::GroupBox, Text::Mapping, {330, 5, 230, 48}, {325, 5, 152, 48}},
+    {IdAmplitude, ControlKind::RadioButton, Text::Amplitude, {335, 19, 105, 30}, {327, 19, 78, 30}},
+    {IdDistance, ControlKind::RadioButton, Text::Distance, {445, 19, 110, 30}, {406, 19, 68, 30}},
+    {IdGrid, ControlKind::CheckBox, Text::ShowGrid, {335, 57, 95, 44}, {329, 54, 118, 26}},
+    {IdLabels, ControlKind::CheckBox, Text::ShowDimensions, {435, 57, 125, 44}, {329, 81, 118, 26}},
+    {IdSave, ControlKind::Button, Text::Save, {565, 5, 70, 40}, {480, 12, 70, 40}},
+    {IdPrint, ControlKind::Button, Text::Print, {640, 5, 70, 40}, {555, 12, 70, 40}},
+    {IdReset, ControlKind::Button, Text::ResetView, {565, 50, 145, 40}, {450, 57, 100, 40}},
+    {IdClose, ControlKind::Button, Text::Close, {715, 5, 70, 40}, {555, 57, 70, 40}},
+    {IdViewer, ControlKind::Custom, Text::None, {5, 110, 780, 455}, {5, 110, 620, 335}},
+};
+
+struct Button {
+    int id, icon;
+    QSize iconSize;
+    std::optional<ViewStep> step = {};  // repeated while it is held
+};
+
+constexpr Button Buttons[] = {
+    {IdZoomIn, 282, {16, 16}, ViewStep::ZoomIn},
+    {IdZoomOut, 284, {16, 16}, ViewStep::ZoomOut},
+    {IdPanLeft, 285, {15, 13}, ViewStep::PanLeft},
+    {IdPanRight, 286, {15, 13}, ViewStep::PanRight},
+    {IdPanUp, 287, {13, 15}, ViewStep::PanUp},
+    {IdPanDown, 288, {13, 15}, ViewStep::PanDown},
+    {IdRotateLeft, 291, {14, 15}, ViewStep::RotateLeft},
+    {IdRotateRight, 290, {14, 15}, ViewStep::RotateRight},
+    {IdRotateUp, 289, {15, 14}, ViewStep::RotateUp},
+    {IdRotateDown, 292, {15, 14}, ViewStep::RotateDown},
+    {IdClose, 192, {14, 14}},
+    {IdPrint, 215, {16, 14}},
+    {IdSave, 195, {14, 15}},
+    {IdReset, 246, {14, 14}},
+};
+
+constexpr int RepeatMs = 100;
+constexpr WParam KeyCodePrint = 10, KeyCodeSave = KeyCodeF12;
+constexpr char OptionsKey[] = "Software\\KORVEL\\3DViewParams";
+
+DialogTemplate GetTemplate() {
+    static const std::vector<DialogItem> items = [] {
+        std::vector<DialogItem> all;
+        for (const Control& control : Controls) all.push_back({control.id, control.kind});
+        return all;
+    }();
+    return {.number = 306, .items = items};
+}
+
+}  // namespace
+
+CDLG_3DView::CDLG_3DView(CWnd* parent, const View3DTask& task) : CDialogNC(GetTemplate(), parent), m_viewer(task) {
+    static_assert(std::size(Buttons) == std::tuple_size_v<decltype(m_buttons)>);
+    if (task.setup.IsReviewCopy()) m_imageFolder = Paths::FolderOf(task.setup.GetName(true));
+}
+
+void CDLG_3DView::DoDataExchange() {
+    for (size_t i = 0; i < m_buttons.size(); ++i) Bind(Buttons[i].id, m_buttons[i]);
+    Bind(IdAmplitude, m_amplitude);
+    Bind(IdDistance, m_distance);
+    Bind(IdGrid, m_grid);
+    Bind(IdLabels, m_labels);
+    Bind(IdViewer, m_viewer);
+}
+
+bool CDLG_3DView::OnInitDialog() {
+    SetCaption(LangText(Text::View3d));
+    CenterWithSize(IsSmallScreenMode() ? 640 : 800, IsSmallScreenMode() ? 480 : 600);
+    LayoutControls();
+    m_viewer.FitView();
+    (m_viewer.IsDistanceMapping() ? m_distance : m_amplitude).SetCheck(true);
+    LoadViewOptions();
+    for (const int id : {IdPrint, IdSave}) EnableItem(id, m_viewer.CanDraw());
+    return false;
+}
+
+void CDLG_3DView::LayoutControls() {
+    for (const Control& control : Controls) {
+        MoveItem(control.id, IsSmallScreenMode() ? control.small : control.large);
+        if (control.text != Text::None) SetItemText(control.id, LangText(control.text));
+        if (control.kind == ControlKind::GroupBox) GetChild(control.id)->setFont(DialogBoldFont());
+    }
+    for (CButton* choice : {&m_amplitude, &m_distance, &m_grid, &m_labels}) choice->setFont(DialogFont());
+    for (size_t i = 0; i < m_buttons.size(); ++i) {
+        m_buttons[i].SetIcon(Buttons[i].icon, Buttons[i].iconSize.width(), Buttons[i].iconSize.height());
+        if (Buttons[i].step) m_buttons[i].SetRepeatInterval(RepeatMs);
+    }
+}
+
+void CDLG_3DView::OnPaint(QPainter& painter) {
+    CDialogNC::OnPaint(painter);
+    painter.setPen(ToQColor(HouseColor::Label));
+    painter.drawRect(m_viewer.RectInParent().adjusted(-1, -1, 0, 0));
+}
+
+void CDLG_3DView::LoadViewOptions() {
+    const std::optional<RegistryKey> key = Registry::Open(OptionsKey);
+    m_grid.SetCheck(!key || key->Dword("ShowGrid", 1) != 0);
+    m_labels.SetCheck(!key || key->Dword("ShowLabel", 1) != 0);
+    m_viewer.SetShowGrid(m_grid.IsChecked());
+    m_viewer.SetShowLabels(m_labels.IsChecked());
+}
+
+void CDLG_3DView::SaveViewOptions() const {
+    RegistryKey key = Registry::Create(OptionsKey);
+    key.WriteDword("ShowGrid", m_grid.IsChecked());
+    key.WriteDword("ShowLabel", m_labels.IsChecked());
+}
+
+// --- Commands
+
+void CDLG_3DView::OnOK() {
+    SaveViewOptions();
+    CDialogNC::OnOK();
+}
+
+void CDLG_3DView::OnCommand(int id, int code, CWnd* control) {
+    if (code != CmdClicked) return;
+    for (const Button& button : Buttons)
+        if (button.id == id && button.step) return Step(*button.step);
+    switch (id) {
+        case IdReset:
+            m_viewer.ResetView();
+            return UpdateNavigationButtons();
+        case IdAmplitude:
+        case IdDistance:
+            return m_viewer.SetDistanceMapping(id == IdDistance);
+        case IdGrid:
+            return m_viewer.SetShowGrid(m_grid.IsChecked());
+        case IdLabels:
+            return m_viewer.SetShowLabels(m_labels.IsChecked());
+        case IdPrint:
+            return Print();
+        case IdSave:
+            return Save();
+        case IdClose:
+            return OnOK();
+        default:
+            return CDialogNC::OnCommand(id, code, control);
+    }
+}
+
+void CDLG_3DView::OnMouseWheel(int steps, QPoint) {
+    Step(steps > 0 ? ViewStep::ZoomIn : ViewStep::ZoomOut);
+}
+
+LResult CDLG_3DView::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message == WMU_3D_REDRAW)
+        UpdateNavigationButtons();
+    else if (message == WMU_KEY)
+        OnKey(wParam);
+    else
+        return CDialogNC::OnMessage(message, wParam, lParam);
+    return 0;
+}
+
+void CDLG_3DView::OnKey(WParam key) {
+    if (key == KeyCodeEscape || key == KeyCodeEnter) return OnOK();
+    if (!IsSmallScreenMode() || !m_viewer.CanDraw()) return;
+    if (key == KeyCodePrint) Print();
+    if (key == KeyCodeSave) Save();
+}
+
+void CDLG_3DView::Step(ViewStep step) {
+    m_viewer.Step(step);
+    UpdateNavigationButtons();
+}
+
+void CDLG_3DView::UpdateNavigationButtons() {
+    for (const Button& button : Buttons)
+        if (button.step) EnableItem(button.id, m_viewer.GetCamera().CanStep(*button.step));
+}
+
+// --- The picture on paper and in a file
+
+void CDLG_3DView::Print() {
+    const ReportTarget target = AskForReportTarget(this);
+    if (!target || !IsWindow()) return;
+    CPrinter printer(target);
+    WriteReport(printer);
+    printer.Print();
+}
+
+void CDLG_3DView::WriteReport(CPrinter& printer) {
+    constexpr float PictureWidth = 250;  // mm
+    printer.SetPageSetup(false, true, 25, 20, 25, 20);
+    printer.BeginTitle();
+    printer.SetAlignment(PrintCentred);
+    printer.SetFontSize(22);
+    printer.SetFontStyle(FontBold);
+    printer.AddText(ProductTitle() + "\n\n");
+    printer.SetFontSize(12);
+    printer.EndTitle();
+
+    printer.SetAlignment(PrintCentred);
+    printer.SetFontSize(8);
+    PrintPicture(printer, m_viewer.CaptureImage(), PictureWidth);
+}
+
+void CDLG_3DView::Save() {
+    FileQuestion question;
+    question.open = false;
+    question.extension = "jpg";
+    question.filter = " (*.jpg)|*.jpg||";
+    question.folder = !m_imageFolder.isEmpty() && Paths::FolderExists(m_imageFolder)
+                          ? m_imageFolder
+                          : Paths::Known(KnownFolder::DataRoot);
+    question.prefix = "IMG";
+    question.name = Paths::FileName(MakeNumberedFileName(question.folder, question.prefix, question.extension));
+    const QString path = AskForFile(this, question);
+    if (path.isEmpty() || !IsWindow()) return;
+    m_imageFolder = Paths::FolderOf(path);
+    SavePicture(path);
+}
+
+bool CDLG_3DView::SavePicture(const QString& path) {
+    constexpr int Quality = 95;  // thin lines and single cells stay sharp
+    QBuffer encoded;
+    if (!m_viewer.CaptureImage().save(&encoded, "JPEG", Quality)) return CheckSaved(this, WriteResult::Failed());
+    FileWriter file(path);
+    file.WriteBytes(encoded.data());
+    return CheckSaved(this, file.Commit());
+}

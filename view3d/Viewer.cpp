@@ -1,0 +1,172 @@
+#include "view3d/Viewer.h"
+
+#include <QPainterPath>
+
+#include "base/DialogFonts.h"
+#include "base/LDBReader.h"
+#include "base/Messages.h"
+#include "platform/UiHost.h"
+#include "ui/Icons.h"
+#include "view3d/ScenePainter.h"
+
+namespace {
+
+constexpr int OpenHand = 325, ClosedHand = 327;
+constexpr int LabelPixels = 12;
+
+QFont LabelFont() {
+    QFont font = DialogBoldFont();
+    font.setPixelSize(LabelPixels);
+    return font;
+}
+
+}  // namespace
+
+CCTL_3DViewer::CCTL_3DViewer(const View3DTask& task)
+    : m_task(MendRange(task)),
+      m_frame(MakeSceneFrame(m_task)),
+      m_labels(BuildLabels(m_task, m_frame)),
+      m_camera(GetShownSize(m_task), m_frame, task.flipped),
+      m_distance(task.distance) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+}
+
+CCTL_3DViewer::~CCTL_3DViewer() {
+    DestroyWindow();
+}
+
+void CCTL_3DViewer::OnAttach() {
+    m_painter = ScenePainter::Make();
+    if (!m_painter) return;
+    setCursor(LoadPointer(OpenHand));
+    m_painter->SetLines(BuildObjectLines(m_task, m_frame));
+    BuildVoxels();
+}
+
+void CCTL_3DViewer::OnDestroy() {
+    m_painter.reset();
+}
+
+void CCTL_3DViewer::BuildVoxels() {
+    if (!m_painter) return;
+    UiHost::BeginWait();
+    m_painter->SetMesh(BuildMesh(m_task, m_frame, m_distance));
+    UiHost::EndWait();
+    Redraw();
+}
+
+// --- Commands
+
+void CCTL_3DViewer::Step(ViewStep step) {
+    if (!m_camera.CanStep(step)) return;
+    m_camera.Step(step);
+    Redraw();
+}
+
+void CCTL_3DViewer::FitView() {
+    std::vector<QVector3D> points = BuildObjectLines(m_task, m_frame);
+    for (const SceneLabel& label : m_labels) points.push_back(label.point);
+    m_camera.FitHome(points, ClientRect().size());
+    Redraw();
+}
+
+void CCTL_3DViewer::ResetView() {
+    m_camera.Reset();
+    Redraw();
+}
+
+void CCTL_3DViewer::SetDistanceMapping(bool distance) {
+    if (std::exchange(m_distance, distance) != distance) BuildVoxels();
+}
+
+void CCTL_3DViewer::SetShowGrid(bool show) {
+    m_showGrid = show;
+    Redraw();
+}
+
+void CCTL_3DViewer::SetShowLabels(bool show) {
+    m_showLabels = show;
+    Redraw();
+}
+
+// --- The picture
+
+void CCTL_3DViewer::Redraw() {
+    m_stale = true;
+    Invalidate();
+}
+
+const QImage& CCTL_3DViewer::GetPicture() {
+    if (!m_painter || !std::exchange(m_stale, false)) return m_picture;
+    const CScanVolume& volume = m_task.volume;
+    SceneLook look{.grid = m_showGrid, .pale = m_task.defect != nullptr};
+    if (m_frame.IsFlat())
+        look.bounds = QVector3D(GetShownSize(m_task).x(), float(volume.indexCellCount) * volume.indexCellSize,
+                                float(volume.depthCellCount) * volume.depthCellSize);
+    m_picture = m_painter->Draw(m_camera, ClientRect().size(), look);
+    ++m_drawings;
+    if (m_showLabels && !m_picture.isNull()) DrawLabels();
+    return m_picture;
+}
+
+void CCTL_3DViewer::DrawLabels() {
+    QPainter painter(&m_picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const QFont font = LabelFont();
+    painter.setFont(font);
+    const QRectF near = QRectF(m_picture.rect()).adjusted(-100, -100, 100, 100);
+    for (const SceneLabel& label : m_labels) {
+        std::optional<QPointF> place = m_camera.Project(label.point, m_picture.size());
+        if (!place || !near.contains(*place)) continue;
+        if (label.centred) place->rx() -= painter.fontMetrics().horizontalAdvance(label.text) / 2.0;
+        QPainterPath edge;
+        edge.addText(place->toPoint(), font, label.text);
+        painter.strokePath(edge, QPen(Qt::white, 3, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        painter.drawText(place->toPoint(), label.text);
+    }
+}
+
+void CCTL_3DViewer::OnPaint(QPainter& painter) {
+    if (const QImage& picture = GetPicture(); !picture.isNull()) return painter.drawImage(0, 0, picture);
+    painter.fillRect(ClientRect(), Qt::white);
+    painter.setFont(LabelFont());
+    painter.setPen(ToQColor(HouseColor::Label));
+    painter.drawText(ClientRect(), Qt::AlignCenter | Qt::TextWordWrap, LangText(Text::No3dPictures));
+}
+
+QImage CCTL_3DViewer::CaptureImage() {
+    QImage picture = GetPicture().copy();
+    if (picture.isNull()) return {};
+    QPainter painter(&picture);
+    painter.setPen(Qt::green);
+    painter.drawRect(picture.rect().adjusted(0, 0, -1, -1));
+    painter.end();
+    return picture;
+}
+
+// --- Drags
+
+void CCTL_3DViewer::BeginDrag(Drag drag, QPoint point) {
+    if (!m_painter) return;
+    m_drag = drag;
+    m_dragStart = point;
+    m_camera.BeginDrag();
+    CapturePointer();
+    setCursor(LoadPointer(ClosedHand));
+}
+
+void CCTL_3DViewer::EndDrag() {
+    if (std::exchange(m_drag, Drag::None) == Drag::None) return;
+    ReleasePointer();
+    setCursor(LoadPointer(OpenHand));
+}
+
+void CCTL_3DViewer::OnMouseMove(QPoint point, Qt::MouseButtons) {
+    if (m_drag == Drag::None) return;
+    if (m_drag == Drag::Shift)
+        m_camera.DragShift(point - m_dragStart, ClientRect().size());
+    else
+        m_camera.DragTurn(point - m_dragStart);
+    Redraw();
+    if (CWnd* parent = GetParentWindow()) parent->Send(WMU_3D_REDRAW);
+}
