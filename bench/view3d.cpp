@@ -13,10 +13,19 @@
 
 namespace {
 
+// Echoes are two cells large each way.
+CScanVolume MakeNoise(int positions, int across, int down, int percent) {
+    const CScanVolume coarse = MakeSampleVolume(positions / 2, across / 2, down / 2, percent / 100.0);
+    CScanVolume volume = MakeSampleVolume(positions, across, down);
+    for (int i = 0; i < positions; ++i)
+        for (int j = 0; j < across; ++j)
+            for (int k = 0; k < down; ++k) volume.At(i, j, k) = coarse.At(i / 2, j / 2, k / 2);
+    return volume;
+}
+
 struct Sample {
     explicit Sample(const benchmark::State& state)
-        : volume(MakeSampleVolume(int(state.range(0)), int(state.range(1)), int(state.range(2)),
-                                  double(state.range(3)) / 100)) {}
+        : volume(MakeNoise(int(state.range(0)), int(state.range(1)), int(state.range(2)), int(state.range(3)))) {}
 
     std::unique_ptr<ScanSetup> setup = MakeSampleWeld({.kind = KindSector});
     CScanVolume volume;
@@ -41,6 +50,7 @@ void Draw(benchmark::State& state) {
     painter->SetMesh(BuildMesh(sample.task, {}, false));
     const QVector3D size = GetShownSize(sample.task);
     Camera camera(size, {}, false);
+    painter->Draw(camera, {780, 455}, {});  // the driver translates the shaders
     for (auto _ : state) {
         camera.Step(ViewStep::RotateLeft);
         if (painter->Draw(camera, {780, 455}, {.grid = true, .bounds = size}).isNull())
