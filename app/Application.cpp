@@ -11,6 +11,7 @@
 #include "base/MessageBox.h"
 #include "base/WorkFolders.h"
 #include "beam/BeamMakers.h"
+#include "defects/DefectDialogs.h"
 #include "link/LinkMakers.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
@@ -45,6 +46,7 @@ bool CKORVELVorlApp::Start() {
     InstallKeyHook();
     EnterBeamMakers();
     EnterLinkMakers();
+    AddMarkDialogs();
     m_session = std::make_unique<InstrumentSession>();
     m_session->SetLossHandler([] { TellLinkLoss(nullptr); });
     return true;

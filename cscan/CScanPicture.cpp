@@ -129,7 +129,7 @@ void CCTLT_CScan::DrawPanes(Surface& to, const MapAxes& axes) {
     if (!IsShown()) return;
     const MapImages& images = GetImages();
     DrawCouplingTrack(to, axes, images.columns, m_levels.GetCoupling());
-    DrawScanScale(to, axes, inch);
+    DrawScanScale(to, axes, axes.GetTicks(inch));
     const auto draw = [&](const QRect& pane, const ByteImage& image, const Palette& colors) {
         if (m_smooth) SmoothImage(image, m_smoothed);
         DrawMapImage(to, axes, pane, m_smooth ? m_smoothed : image, colors);

@@ -90,8 +90,12 @@ float MapAxes::LengthOfColumn(int column) const {
 
 std::vector<MapTick> MapAxes::GetTicks(bool inch) const {
     const double pixelsPerUnit = imageWidth / double(volume->scanLength);
-    const double minor = ChooseTickStep(*volume, inch, pixelsPerUnit, top.width()) / TicksPerStep;
-    const double spacing = minor * pixelsPerUnit;
+    return GetTicksEvery(ChooseTickStep(*volume, inch, pixelsPerUnit, top.width()));
+}
+
+std::vector<MapTick> MapAxes::GetTicksEvery(double step) const {
+    const double minor = step / TicksPerStep;
+    const double spacing = minor * (imageWidth / double(volume->scanLength));
     std::vector<MapTick> ticks;
     if (!(spacing >= 1)) return ticks;
     const bool labelsAll = spacing * TicksPerStep > top.width() + 0.5;

@@ -47,6 +47,7 @@ struct MapAxes {
     float LengthOfColumn(int column) const;
 
     std::vector<MapTick> GetTicks(bool inch) const;
+    std::vector<MapTick> GetTicksEvery(double step) const;  // the length from label to label
 };
 
 // Pixels from the start of an axis; far outside it stays small enough to be drawn.

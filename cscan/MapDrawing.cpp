@@ -95,10 +95,10 @@ void DrawCouplingTrack(Surface& to, const MapAxes& axes, const MapColumns& colum
     }
 }
 
-void DrawScanScale(Surface& to, const MapAxes& axes, bool inch) {
+void DrawScanScale(Surface& to, const MapAxes& axes, std::span<const MapTick> ticks) {
     const bool between = axes.page == MapPage::Both;
     const TextStyle style{DialogFont(), Blue, TextX::Center, between ? TextY::Top : TextY::Bottom};
-    for (const MapTick& tick : axes.GetTicks(inch)) {
+    for (const MapTick& tick : ticks) {
         const int length = tick.label ? 4 : 2;
         to.Line({tick.x, axes.side.y() - 1 - length}, {tick.x, axes.side.y()}, {Blue});
         if (between) to.Line({tick.x, Below(axes.top) + length}, {tick.x, Below(axes.top)}, {Blue});

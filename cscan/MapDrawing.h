@@ -28,7 +28,7 @@ QImage OnWhite(Surface picture);  // for reports
 void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch);  // without a volume: no labels
 void DrawCouplingTrack(Surface& to, const MapAxes& axes, const MapColumns& columns,
                        std::span<const CouplingState> coupling);
-void DrawScanScale(Surface& to, const MapAxes& axes, bool inch);
+void DrawScanScale(Surface& to, const MapAxes& axes, std::span<const MapTick> ticks);
 void DrawMapImage(Surface& to, const MapAxes& axes, const QRect& pane, const ByteImage& image, const Palette& colors);
 
 void DrawMapCursor(Surface& to, const MapAxes& axes, int column);

@@ -2,6 +2,7 @@
 // post-processing dialogs own one, the map and end views show it. Lengths in the unit of the set-up.
 #pragma once
 
+#include <compare>
 #include <cstdint>
 #include <vector>
 
@@ -10,6 +11,8 @@
 // Ends are exclusive.
 struct CellBox {
     int lengthFrom, lengthTo, widthFrom, widthTo, depthFrom, depthTo;
+
+    auto operator<=>(const CellBox&) const = default;
 };
 
 struct CScanVolume {

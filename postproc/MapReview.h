@@ -150,6 +150,7 @@ class CDLGT_CScanPP : public CReviewWindow {
     void SetMapping(bool amplitude);
     void ShowIn3D(SegmentSelection segment);
     void EditGate();
+    void ShowDefects();
     void ShowMeasurementDisplay();
     void EndTools();
     void StartTool(MapTool tool);

@@ -1,6 +1,7 @@
 // What the commands and the notices of the views do.
 #include "base/MessageBox.h"
 #include "cscan/EchoFinder.h"
+#include "defects/DefectDialogs.h"
 #include "panels/MutableMeasDisplay.h"
 #include "panels/RegionEditor.h"
 #include "panels/SmallDialogs.h"
@@ -8,6 +9,7 @@
 #include "settings/MapDialogs.h"
 #include "setup/CustomColorPalette.h"
 #include "setup/ScanSetup.h"
+#include "ui/ColorRepresentation.h"
 #include "ui/GrayDlg.h"
 #include "view3d/View3D.h"
 
@@ -46,6 +48,7 @@ void CDLGT_CScanPP::Run(int command) {
         {CmdInstrument, showInstrument},
         {CmdProbe, [&] { ShowProbeData(this, *m_setup); }},
         {CmdGainCorrection, [&] { ShowGainCorrection(this, *m_setup); }},
+        {CmdDefects, [&] { ShowDefects(); }},
         {CmdFlip, [&] { m_map.SetFlip(!m_map.IsFlipped()); }},
         {CmdProportional, [&] { m_map.SetProportionalView(!m_map.IsProportionalView()); }},
         {CmdPaint, [&] { SetPaint(!m_bScan->GetPaintMode()); }},
@@ -222,6 +225,33 @@ void CDLGT_CScanPP::EditGate() {
     if (samples.empty() || !EditRegion(this, *m_setup, samples) || !IsWindow()) return;
     m_map.RebuildMap();
     m_bScan->RefreshSelectedLine();
+}
+
+// Defects are found in the whole scan and in its own cells: without a profile, and not smoothed.
+void CDLGT_CScanPP::ShowDefects() {
+    EndTools();
+    EndProfile();
+    const bool smooth = m_map.IsSmooth();
+    if (smooth) SetSmooth(false);
+    const MapImages& images = m_map.GetImages();
+    const MapColors& colors = m_map.GetColors();
+    const CColorRepresentation& limits = *m_setup->GetColorRepresentation();
+    const WindowHandle self = Handle();
+    RunDefectTable(this, {.setup = m_setup.get(),
+                          .volume = &m_volume,
+                          .amplitude = images.amplitude,
+                          .distance = images.distance,
+                          .side = images.side,
+                          .colors = colors.GetPlain(),
+                          .filtered = colors.GetFiltered(),
+                          .levels = {colors.GetFilterEnd(), m_map.GetDacNormalize(), limits.GetMinDbDac(),
+                                     limits.GetMaxDbDac(), limits.GetMinDb(), limits.GetMaxDb()},
+                          .mirrored = m_map.IsFlipped(),
+                          .proportional = m_map.IsProportionalView(),
+                          .distanceShown = !m_map.IsAmplitudeMapping(),
+                          .endViewMirror = m_map.GetEndViewMirror(),
+                          .folder = m_mapFiles.GetFolder()});
+    if (smooth && self.IsWindow()) SetSmooth(true);
 }
 
 void CDLGT_CScanPP::ShowMeasurementDisplay() {

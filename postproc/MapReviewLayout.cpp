@@ -187,7 +187,6 @@ void CDLGT_CScanPP::MakeMenu() {
 
     add({{0, 0, Text::View3d}, {1, Cmd3dFull, Text::Full}, {1, Cmd3dSegment, Text::Segment}});
     m_menu.SetRows(rows);
-    m_menu.Enable(CmdDefects, false);
 }
 
 // A touch selects a beam without a notice, so the menu looks at the views again when it is opened.

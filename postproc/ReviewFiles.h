@@ -18,6 +18,7 @@ class ReviewFiles {
     // The path; empty when the question was cancelled, or the window was closed meanwhile.
     QString AskToOpen(CWnd& window, const Kind& kind) { return Ask(window, kind, true); }
     QString AskToSave(CWnd& window, const Kind& kind) { return Ask(window, kind, false); }
+    const QString& GetFolder() const { return m_folder; }
 
  private:
     QString Ask(CWnd& window, const Kind& kind, bool open);

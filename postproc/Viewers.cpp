@@ -1,5 +1,6 @@
 #include "postproc/Viewers.h"
 
+#include "defects/DefectDialogs.h"
 #include "platform/Paths.h"
 #include "postproc/MapReview.h"
 #include "postproc/Reviews.h"
@@ -26,6 +27,7 @@ constexpr Viewer Viewers[] = {
     {"msb", Text::PlateScanFiles, MakeBScanReview},     // B-scan of a plate
     {"tkm", Text::PipeScanFiles, MakeBScanReview},      // of a pipe
     {"asb", Text::JointScanFiles, MakeBScanReview},     // of an asymmetric weld
+    {"cdl", Text::DefectFiles, MakeDefectReview},       // table of defects
     {"kclr", Text::ColorFiles, MakePaletteEditor},      // palette
     {"par", Text::PulrecFiles, MakePulrecReview},       // set-up for a plate
     {"prt", Text::PulrecFiles, MakePulrecReview},       // for a pipe

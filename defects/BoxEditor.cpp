@@ -1,0 +1,81 @@
+#include "defects/BoxEditor.h"
+
+#include <QScopedValueRollback>
+
+#include "base/BaseDialog.h"
+#include "base/Messages.h"
+
+void CBoxEditor::Create(CBaseDialog& dialog, bool inch, const BoxLengths& extent) {
+    constexpr std::array Ids{1016, 1017, 1018, 1019, 1020, 1036};
+    const QScopedValueRollback setting(m_setting, true);
+    m_dialog = &dialog;
+    m_extent = extent;
+    for (size_t edge = 0; edge < EdgeCount; ++edge) {
+        m_values[edge].DefineRow({.index = int(edge),
+                                  .label = EdgeTitles[edge],
+                                  .unit = Unit::Length,
+                                  .metric = {0, 1, 0, 1, {0.1f, 0.5f, 1, 5, 10, 50, 100}, 3},
+                                  .inch = {{0, 1, 0, 3, {0.001f, 0.005f, 0.01f, 0.05f, 0.1f, 0.5f, 1, 5}, 4}}},
+                                 inch);
+        m_controls[edge].Create({}, WndVisible, {}, &dialog, Ids[edge]);
+        m_controls[edge].SetDirectStep(true);
+        m_controls[edge].SetParam(&m_values[edge]);
+        m_keys.Add(m_controls[edge]);
+    }
+    OnMessage(WMU_PARAM_SELECTED, StartLength);
+}
+
+void CBoxEditor::Place(const QRect& first) {
+    for (size_t edge = 0; edge < EdgeCount; ++edge) m_controls[edge].MoveWindow(first.translated(0, int(edge) * first.height()));
+}
+
+void CBoxEditor::SetBox(const BoxLengths& box) {
+    const QScopedValueRollback setting(m_setting, true);
+    for (size_t edge = 0; edge < EdgeCount; ++edge) {
+        const float lowest = m_extent[edge & ~size_t{1}], highest = m_extent[edge | 1];
+        m_values[edge].SetMin(lowest, false);
+        m_values[edge].SetMax(highest, false);
+        m_values[edge].SetLoadedValue(std::max(std::min(box[edge], highest), lowest));
+    }
+    for (size_t start = 0; start < EdgeCount; start += 2) {
+        LimitByPartner(start + 1);
+        LimitByPartner(start);
+    }
+}
+
+BoxLengths CBoxEditor::GetBox() const {
+    BoxLengths box{};
+    std::ranges::transform(m_values, box.begin(), &CPulrecParam::GetValue);
+    return box;
+}
+
+void CBoxEditor::LimitByPartner(size_t edge) {
+    CPulrecParam& value = m_values[edge];
+    const float partner = m_values[edge ^ 1].GetValue(), gap = value.GetStepAt(0);
+    if (edge % 2 == 0)
+        value.SetMax(std::max(partner - gap, m_extent[edge]), false);
+    else
+        value.SetMin(std::min(partner + gap, m_extent[edge]), false);
+}
+
+void CBoxEditor::Enable(bool enable) {
+    for (CParamControl& control : m_controls) control.Lock(!enable);
+}
+
+void CBoxEditor::ReleaseKeys() {
+    m_keys.Deselect();
+    m_dialog->SetCaptureArrowKeys(false);
+}
+
+bool CBoxEditor::OnMessage(int message, WParam wParam) {
+    if (message == WMU_PARAM_CHANGED) {
+        if (m_setting || wParam >= EdgeCount) return true;
+        const QScopedValueRollback setting(m_setting, true);
+        LimitByPartner(wParam ^ 1);
+        Changed(wParam);
+        return true;
+    }
+    if (!m_keys.OnMessage(message, wParam)) return false;
+    m_dialog->SetCaptureArrowKeys(true);
+    return true;
+}

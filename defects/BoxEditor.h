@@ -1,0 +1,34 @@
+// The six values of a box, with their controls, limits and keys: a start always stays below its end. A dialog owns it
+// and hands it its messages.
+#pragma once
+
+#include "defects/DefectValues.h"
+#include "setup/ParamControl.h"
+#include "setup/ParamKeys.h"
+
+class CBaseDialog;
+
+class CBoxEditor {
+ public:
+    std::function<void(size_t edge)> Changed;  // once for each change by the operator
+
+    // No value leaves `extent`.
+    void Create(CBaseDialog& dialog, bool inch, const BoxLengths& extent);
+    void Place(const QRect& first);  // the others below it
+    void SetBox(const BoxLengths& box);
+    BoxLengths GetBox() const;
+    void Enable(bool enable);
+
+    void ReleaseKeys();  // the arrows are for a list or a text, until a value is chosen again
+    bool OnMessage(int message, WParam wParam);  // false: not meant for it
+
+ private:
+    void LimitByPartner(size_t edge);
+
+    CBaseDialog* m_dialog = nullptr;
+    BoxLengths m_extent{};
+    std::array<CPulrecParam, EdgeCount> m_values;
+    std::array<CParamControl, EdgeCount> m_controls;
+    ParamKeys m_keys;
+    bool m_setting = false;  // values tell of all changes, also of ours
+};

@@ -1,0 +1,33 @@
+#include "defects/DefectDialogs.h"
+
+#include "defects/DefectSideView.h"
+#include "defects/DefectsList.h"
+#include "defects/DefectsView.h"
+#include "ui/GrayDlg.h"
+
+void RunDefectTable(CWnd* parent, const DefectScan& scan) {
+    CDLG_DefectsView dialog(scan);
+    DoModalOverGrayScreen(parent, dialog);
+}
+
+OwnedWindow<CBaseDialog> MakeDefectReview(const QString& path) {
+    auto file = std::make_unique<StoredDefects>();
+    const FileResult result = ReadDefectFile(path, *file);
+    if (result == FileResult::Done) return MakeWindow<CDLG_DefectsView>(std::move(file));
+    TellFileResult(nullptr, result);
+    return nullptr;
+}
+
+void AddMarkDialogs() {
+    MarkDialogs::Get().complete = [](CWnd* parent, Mark& mark, const MarkedStrip& strip) {
+        CDLG_DefectSideView dialog(mark, strip);
+        if (dialog.DoModalTracked(parent->GetTopWindow()) != DialogOk) return false;
+        mark = dialog.GetMark();
+        return true;
+    };
+    MarkDialogs::Get().list = [](CWnd* collection, MarkList& marks, int chosen, const CScanGrid& grid, bool metric,
+                                 const StripNames& names) {
+        CDLG_DefectsList dialog(collection->Handle(), marks, chosen, grid, metric, names);
+        dialog.DoModalTracked(collection->GetTopWindow());
+    };
+}

@@ -1,0 +1,279 @@
+#include "defects/DefectFile.h"
+
+#include "base/FileTag.h"
+#include "base/Numbers.h"
+#include "defects/DefectValues.h"
+#include "platform/Paths.h"
+#include "platform/ZipStore.h"
+#include "setup/DeviceLink.h"
+#include "setup/SerialList.h"
+#include "ui/ColorRepresentation.h"
+
+namespace {
+
+constexpr std::string_view Tag = "DEFCDL";
+constexpr int Version = 1;
+const QString CellsEntry = QStringLiteral("MEASURES");
+
+// Pictures are written as a large screen shows them; other programs wrote them as their screen did.
+constexpr int LeastColumns = 550, TopRows = 155, SideRows = 148;
+constexpr int LeastSmallColumns = 380;
+
+constexpr int BitmapInfoSize = 40, HeaderSize = BitmapInfoSize + 256 * 4;
+constexpr int RecordSize = 42;
+
+// In the order of the file.
+constexpr std::array StoredEdges{&CellBox::depthFrom, &CellBox::depthTo,    &CellBox::widthFrom,
+                                 &CellBox::widthTo,   &CellBox::lengthFrom, &CellBox::lengthTo};
+constexpr std::array Limits{&LevelRule::minDac, &LevelRule::maxDac, &LevelRule::minLinear, &LevelRule::maxLinear};
+constexpr std::array Sizes{&CScanVolume::scanLength, &CScanVolume::indexExtent,   &CScanVolume::depthExtent,
+                           &CScanVolume::scanStep,   &CScanVolume::indexCellSize, &CScanVolume::depthCellSize};
+constexpr std::array Starts{&CScanVolume::scrollOffset, &CScanVolume::indexStart, &CScanVolume::depthStart};
+constexpr std::array Counts{&CScanVolume::positionCount, &CScanVolume::indexCellCount, &CScanVolume::depthCellCount};
+
+CSerialList PartsOf(const ScanSetup& setup) {
+    CSerialList parts;
+    for (const int slot : {ScanSetup::ProbeSlot, ScanSetup::PulrecSlot, ScanSetup::MeasureSlot, ScanSetup::LawSlot,
+                           ScanSetup::GeometrySlot})
+        parts.Add(setup.GetCollection(slot));
+    return parts;
+}
+
+int PaddedWidth(int width) {
+    return (width + 3) & ~3;
+}
+
+// --- Writing
+
+void WritePicture(FileWriter& file, const ByteImage& picture) {
+    file.Write<uint32_t>(uint32_t(picture.Bytes().size()));
+    for (int y = picture.Height(); y-- > 0;) file.WriteRaw(picture.Row(y), picture.Stride());
+}
+
+void WriteColors(FileWriter& file, Palette colors) {
+    for (QRgb& color : colors) color &= RGB_MASK;
+    file.WriteArray(std::span(colors));
+}
+
+void WriteBitmapHeader(FileWriter& file, int rowBytes, int rows, const Palette& colors) {
+    constexpr int OnePlaneOfBytes = 1 | 8 << 16;
+    const std::array<int32_t, BitmapInfoSize / 4> info{BitmapInfoSize, rowBytes, rows, OnePlaneOfBytes};
+    file.Write<uint32_t>(HeaderSize);
+    file.WriteArray(std::span(info));
+    WriteColors(file, colors);
+}
+
+void WriteView(FileWriter& file, const DefectScan& scan) {
+    const int width = std::max(scan.volume->positionCount, LeastColumns), rowBytes = PaddedWidth(width);
+    file.Write<int32_t>(scan.levels.dac);
+    file.Write<int16_t>(int16_t(scan.levels.threshold));
+    file.Write<int32_t>(scan.distanceShown);
+    file.Write<int32_t>(0);  // means nothing
+    file.Write<int32_t>(scan.endViewMirror);
+    file.Write<int32_t>(rowBytes);
+    file.Write<int32_t>(scan.mirrored);
+    WritePicture(file, FitLevels(scan.amplitude, {width, TopRows}));
+    WritePicture(file, FitLevels(scan.distance, {width, TopRows}));
+    WritePicture(file, FitLevels(scan.side, {width, SideRows}));
+    WriteBitmapHeader(file, rowBytes, TopRows, scan.filtered);
+    WriteBitmapHeader(file, rowBytes, TopRows, scan.colors);
+    WriteBitmapHeader(file, rowBytes, SideRows, scan.filtered);
+    WriteColors(file, scan.colors);
+    for (const auto limit : Limits) file.Write<float>(scan.levels.*limit);
+}
+
+void WriteDefect(FileWriter& file, const DEFECT_RECORD& defect, const CScanVolume& volume) {
+    const int width = defect.box.widthTo - defect.box.widthFrom, length = defect.box.lengthTo - defect.box.lengthFrom;
+    file.Write<int32_t>(defect.number);
+    file.Write<int16_t>(int16_t(width));
+    file.Write<int16_t>(int16_t(length));
+    file.Write<float>(float(length) * volume.scanStep * (float(width) * volume.indexCellSize));
+    file.Write<float>(defect.peak);
+    file.Write<float>(defect.mean);
+    for (const auto edge : StoredEdges) file.Write<int16_t>(int16_t(defect.box.*edge));
+    file.Write<int32_t>(defect.cellCount);
+    file.Write<int32_t>(defect.manual);
+    file.Write<int16_t>(int16_t(defect.status));
+}
+
+void WriteVolume(FileWriter& file, const CScanVolume& volume) {
+    for (const auto size : Sizes) file.Write<float>(volume.*size);
+    for (const auto start : Starts) file.Write<float>(volume.*start);
+    for (const auto count : Counts) {
+        if (volume.*count > std::numeric_limits<int16_t>::max()) return file.Fail();
+        file.Write<int16_t>(int16_t(volume.*count));
+    }
+
+    FileWriter archive;
+    QByteArray cells = QByteArray::fromRawData(reinterpret_cast<const char*>(volume.cells.data()), std::ssize(volume.cells));
+    if (!ZipStore::WriteStream(archive, CellsEntry, [&] { return std::exchange(cells, {}); }))
+        return file.Fail(archive.Reason());
+    const QByteArray packed = archive.Bytes();
+    file.Write<uint32_t>(uint32_t(packed.size()));
+    file.WriteBytes(packed);
+}
+
+// --- Reading. Whatever is unsound sets the reader's error flag.
+
+bool ReadFlag(FileReader& file) {
+    return file.Read<int32_t>() != 0;
+}
+
+QByteArray ReadBlock(FileReader& file, int leastSize) {
+    const QByteArray block = file.ReadBytes(file.Read<uint32_t>());
+    if (block.size() < leastSize) file.Fail();
+    return block;
+}
+
+Palette ReadColors(FileReader& file) {
+    Palette colors{};
+    file.ReadArray(std::span(colors));
+    for (QRgb& color : colors) color |= ~RGB_MASK;
+    return colors;
+}
+
+Palette ReadBitmapHeader(FileReader& file) {
+    FileReader colors(ReadBlock(file, HeaderSize).mid(BitmapInfoSize));
+    return ReadColors(colors);
+}
+
+// As they lie in the file: how wide they are can only be told when the volume has been read.
+struct StoredPictures {
+    int rowBytes = 0;
+    QByteArray amplitude, distance, side;
+
+    int FindWidth(const CScanVolume& volume) const {
+        const double proportional = double(amplitude.size() / rowBytes) * double(volume.scanLength / volume.indexExtent);
+        for (const int width : {std::max(volume.positionCount, LeastColumns),
+                                std::max(volume.positionCount, LeastSmallColumns), RoundHalfAway(proportional)})
+            if (width > 0 && width <= rowBytes && PaddedWidth(width) == rowBytes) return width;
+        return rowBytes;
+    }
+    ByteImage Unpack(const QByteArray& bytes, int width) const {
+        ByteImage picture(width, int(bytes.size() / rowBytes));
+        for (int y = 0; y < picture.Height(); ++y)
+            std::copy_n(bytes.constData() + qsizetype{rowBytes} * y, width, picture.Row(picture.Height() - 1 - y));
+        return picture;
+    }
+};
+
+StoredPictures ReadView(FileReader& file, DefectScan& scan) {
+    StoredPictures pictures;
+    LevelRule& levels = scan.levels;
+    levels.dac = ReadFlag(file);
+    levels.threshold = std::clamp<int>(file.Read<int16_t>(), 0, NoData);
+    scan.distanceShown = ReadFlag(file);
+    file.Read<int32_t>();
+    scan.endViewMirror = ReadFlag(file);
+    pictures.rowBytes = file.Read<int32_t>();
+    if (pictures.rowBytes < 1) file.Fail();
+    scan.mirrored = ReadFlag(file);
+    for (QByteArray* picture : {&pictures.amplitude, &pictures.distance, &pictures.side})
+        *picture = ReadBlock(file, pictures.rowBytes);
+    scan.filtered = ReadBitmapHeader(file);
+    ReadBitmapHeader(file);  // these two repeat the colours before and after them
+    ReadBitmapHeader(file);
+    scan.colors = ReadColors(file);
+    for (const auto limit : Limits) levels.*limit = file.Read<float>();
+    CColorRepresentation judge;
+    if (!judge.SetDbLimitsDac(levels.minDac, levels.maxDac) || !judge.SetDbLimits(levels.minLinear, levels.maxLinear))
+        file.Fail();
+    return pictures;
+}
+
+// Only what the operator has decided; all else follows from the cells.
+std::vector<DEFECT_RECORD> ReadDefects(FileReader& file) {
+    constexpr int BytesBeforeBox = 20;
+    const int count = file.Read<int32_t>();
+    if (count < 0) file.Fail();
+    if (!file.Ok() || !file.Has(count, RecordSize)) return {};
+    std::vector<DEFECT_RECORD> defects(static_cast<size_t>(count));
+    for (DEFECT_RECORD& defect : defects) {
+        file.Read<std::array<char, BytesBeforeBox>>();
+        for (const auto edge : StoredEdges) defect.box.*edge = file.Read<int16_t>();
+        file.Read<int32_t>();
+        defect.manual = ReadFlag(file);
+        const int status = file.Read<int16_t>();
+        defect.status = status >= 0 && status < StatusCount ? status : StatusNew;
+    }
+    return defects;
+}
+
+bool ReadVolume(FileReader& file, CScanVolume& volume) {
+    for (const auto size : Sizes)
+        if (volume.*size = file.Read<float>(); !std::isfinite(volume.*size) || volume.*size <= 0) return false;
+    for (const auto start : Starts) volume.*start = file.Read<float>();
+    volume.scrollOffset = 0;
+    for (const auto count : Counts) volume.*count = file.Read<int16_t>();
+    const qint64 packedSize = file.Read<uint32_t>();
+    if (!file.Ok() || !std::isfinite(volume.indexStart) || !std::isfinite(volume.depthStart) ||
+        !IsVolumeSizeSound(volume.positionCount, volume.indexCellCount, volume.depthCellCount))
+        return false;
+
+    // The cells grow with what really comes, not with what the counts promise.
+    const size_t size = volume.PlaceOf(volume.positionCount, 0, 0);
+    const auto take = [&](const char* cells, qint64 count) {
+        if (volume.cells.size() + size_t(count) > size) return false;
+        volume.cells.insert(volume.cells.end(), cells, cells + count);
+        return true;
+    };
+    return ZipStore::ReadStream(file, packedSize, CellsEntry, take) && volume.cells.size() == size;
+}
+
+FileResult ReadSetup(FileReader& file, std::unique_ptr<ScanSetup>& setup) {
+    // The tag comes first: another kind of file is the wrong one, however high its version.
+    constexpr int AnyVersion = 0xFFFF;
+    if (!ReadFileTag(file, AnyVersion).Is(Tag)) return FileResult::Unreadable;
+    file.Seek(0);
+    if (ReadFileTag(file, Version).version == FileTag::Unreadable) return FileResult::Newer;
+    const int unit = file.Read<int32_t>(), kind = file.Read<int32_t>();
+    if (!file.Ok()) return FileResult::Unreadable;
+
+    const SendBlock silence;
+    setup = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = kind, .mode = 5, .reviewCopy = true});
+    if (setup->HasUnknownKind()) return FileResult::Unreadable;
+    if (unit == UnitInch && setup->IsMetric()) return FileResult::Inch;
+    if (unit == UnitMillimetre && setup->IsInch()) return FileResult::Metric;
+    if (!PartsOf(*setup).ReadAll(file)) return file.Ok() ? FileResult::Newer : FileResult::Unreadable;
+    setup->UpdateAll();
+    return FileResult::Done;
+}
+
+}  // namespace
+
+FileResult ReadDefectFile(const QString& path, StoredDefects& to) {
+    to = {};
+    FileReader file(path);
+    if (const FileResult result = ReadSetup(file, to.setup); result != FileResult::Done) return result;
+    to.setup->SetName(path);
+    to.scan = {.setup = to.setup.get(), .volume = &to.volume, .folder = Paths::FolderOf(path)};
+    const StoredPictures pictures = ReadView(file, to.scan);
+    const std::vector<DEFECT_RECORD> defects = ReadDefects(file);
+    if (!ReadVolume(file, to.volume)) return FileResult::Unreadable;
+
+    const int width = pictures.FindWidth(to.volume);
+    to.scan.amplitude = pictures.Unpack(pictures.amplitude, width);
+    to.scan.distance = pictures.Unpack(pictures.distance, width);
+    to.scan.side = pictures.Unpack(pictures.side, width);
+    for (DEFECT_RECORD defect : defects) {
+        defect.box = ClampToVolume(defect.box, to.volume);
+        if (Straighten(defect.box) != defect.box) continue;  // nothing of it lies in the volume
+        defect.number = int(to.defects.size()) + 1;
+        MeasureDefect(defect, to.volume, to.scan.levels);
+        to.defects.push_back(defect);
+    }
+    return FileResult::Done;
+}
+
+WriteResult WriteDefectFile(const QString& path, const DefectScan& scan, const DefectList& defects) {
+    FileWriter file(path);
+    WriteFileTag(file, Tag, Version);
+    file.Write<int32_t>(scan.setup->GetMeasureUnit());
+    file.Write<int32_t>(scan.setup->GetScanKind());
+    PartsOf(*scan.setup).WriteAll(false, file);
+    WriteView(file, scan);
+    file.Write<int32_t>(int32_t(defects.size()));
+    for (const DEFECT_RECORD& defect : defects) WriteDefect(file, defect, *scan.volume);
+    WriteVolume(file, *scan.volume);
+    return file.Commit();
+}

@@ -1,0 +1,19 @@
+// The defect file (cdl): a scan's set-up, pictures and cells with its defects, enough to go on judging without the
+// scan's own file. The table window reads and writes it. No window is needed.
+#pragma once
+
+#include "base/FileResult.h"
+#include "defects/DefectScan.h"
+#include "setup/ScanSetup.h"
+
+// `scan` points to the set-up and the volume beside it.
+struct StoredDefects {
+    std::unique_ptr<ScanSetup> setup;
+    CScanVolume volume;
+    DefectScan scan;
+    std::vector<DEFECT_RECORD> defects;
+};
+
+// The defects are measured anew. After a failure `to` is of no use.
+FileResult ReadDefectFile(const QString& path, StoredDefects& to);
+WriteResult WriteDefectFile(const QString& path, const DefectScan& scan, const DefectList& defects);

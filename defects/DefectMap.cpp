@@ -1,0 +1,216 @@
+// Layout, scrolling, painting and the pictures of reports.
+#include "defects/DefectMap.h"
+
+#include "base/Numbers.h"
+#include "cscan/MapDrawing.h"
+#include "defects/DefectValues.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr std::array ArrowIds{4660, 4662, 4661, 4663};
+constexpr Pen OutlinePen{.color = Rgb(255, 0, 0), .style = PenStyle::Dot, .opaqueGaps = true};
+
+}  // namespace
+
+CDefectMap::CDefectMap()
+    : m_besideArrow(*this, [this](int repeats) {
+          OnScroll(false, CScrollButton::GetCode(m_besideRightArrow, repeats), 0, nullptr);
+      }) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setCursor(Qt::CrossCursor);
+}
+
+void CDefectMap::OnAttach() {
+    for (size_t i = 0; i < m_arrows.size(); ++i) m_arrows[i].CreateArrow(this, i % 2 == 1, 0, 0, false, true, ArrowIds[i]);
+}
+
+void CDefectMap::OnSize(int width, int height) {
+    m_bands.Create(width, height);
+    m_picture.Create(width, height, mapstyle::Backdrop);
+    Redraw(Bands);
+}
+
+// --- What is shown
+
+void CDefectMap::SetScan(const DefectScan& scan, const Layout& layout) {
+    const bool isNew = std::exchange(m_scan, &scan) != &scan;
+    const float start = isNew ? scan.volume->scrollOffset : m_axes.LengthOfColumn(m_axes.scroll);
+    if (isNew) {
+        m_distanceShown = scan.distanceShown;
+        m_axes.page = layout.oneBand ? MapPage::Top : MapPage::Both;
+    }
+    m_axes.top = layout.top;
+    m_axes.side = layout.side;
+    m_axes.volume = scan.volume;
+    m_axes.flipped = scan.mirrored;
+    m_axes.imageWidth = m_axes.ChooseImageWidth(scan.proportional);
+    m_amplitude = FitLevels(scan.amplitude, {m_axes.imageWidth, layout.top.height()});
+    m_distance = FitLevels(scan.distance, {m_axes.imageWidth, layout.top.height()});
+    m_side = FitLevels(scan.side, {m_axes.imageWidth, layout.side.height()});
+    PlaceArrows();
+    ScrollTo(ColumnOf(double(start)));
+    if (m_marking) BeginStep(*m_marking);
+}
+
+void CDefectMap::SetDefects(const DefectList* defects) {
+    m_defects = defects;
+    Redraw(Boxes);
+}
+
+void CDefectMap::Select(int number, bool bringIntoView) {
+    m_selected = number;
+    Redraw(Boxes);
+    if (!bringIntoView || !m_defects) return;
+    const double lead = 5 / m_scan->setup->GetUnitLength();
+    for (const DEFECT_RECORD& defect : *m_defects)
+        if (defect.number == number && PlaceBox(defect.box, Band::Top, m_axes).isEmpty())
+            ScrollTo(ColumnOf(defect.box.lengthFrom * double(m_scan->volume->scanStep) - lead));
+}
+
+void CDefectMap::SetLook(const DefectLook& look) {
+    m_look = look;
+    Redraw(Boxes);
+}
+
+void CDefectMap::ShowDistance(bool distance) {
+    m_distanceShown = distance;
+    Redraw(Bands);
+}
+
+void CDefectMap::ShowTop(bool top) {
+    if (m_axes.page == MapPage::Both) return;
+    m_axes.page = top ? MapPage::Top : MapPage::Side;
+    Redraw(Bands);
+    Tell(WMU_DEFECT_BAND, top);
+}
+
+void CDefectMap::ShowOutline(const std::optional<CellBox>& box) {
+    m_outline = box;
+    Redraw(Boxes);
+}
+
+// --- Scrolling
+
+void CDefectMap::PlaceArrows() {
+    constexpr int Size = CScrollButton::Size;
+    const bool both = m_axes.page == MapPage::Both;
+    const QRect frame = m_axes.GetBothPanes().adjusted(-1, -1, 1, 1);
+    for (size_t i = 0; i < m_arrows.size(); ++i) {
+        m_arrows[i].MoveWindow(i % 2 == 1 ? frame.right() + 1 - Size : frame.x(),
+                               i < 2 && both ? frame.y() - Size : frame.bottom() + 1, Size, Size);
+        m_arrows[i].ShowWindow(i < 2 || both);
+    }
+}
+
+int CDefectMap::ColumnOf(double length) const {
+    const double share = length / double(m_scan->volume->scanLength);
+    return RoundHalfAway(std::clamp(share, 0.0, 1.0) * m_axes.imageWidth);
+}
+
+void CDefectMap::ScrollTo(int column) {
+    m_axes.scroll = std::clamp(column, 0, m_axes.GetLastScroll());
+    for (size_t i = 0; i < m_arrows.size(); ++i) {
+        const bool leadsOn = (i % 2 == 1) != m_axes.flipped;
+        m_arrows[i].EnableWindow(m_axes.scroll != (leadsOn ? m_axes.GetLastScroll() : 0));
+    }
+    Redraw(Bands);
+}
+
+void CDefectMap::RevealPosition(int position) {
+    constexpr int Margin = 20;
+    const int column = ColumnOf(position * double(m_scan->volume->scanStep));
+    ScrollTo(std::min(std::max(m_axes.scroll, column + Margin - m_axes.top.width()), column - Margin));
+}
+
+// Each arrow brings in what lies on its own side.
+void CDefectMap::OnScroll(bool vertical, ScrollCode code, int, CWnd*) {
+    constexpr int LineColumns = 30, PageColumns = 100;
+    if (vertical || code > ScrollPageForward || !m_scan) return;
+    const bool right = code == ScrollLineForward || code == ScrollPageForward;
+    const int columns = code <= ScrollLineForward ? LineColumns : PageColumns;
+    ScrollTo(m_axes.scroll + (right != m_axes.flipped ? columns : -columns));
+}
+
+// --- Painting
+
+void CDefectMap::Redraw(Stage from) {
+    m_stale = std::min(m_stale, from);
+    Invalidate();
+}
+
+void CDefectMap::DrawBands(Surface& to, const MapAxes& axes, double rulerStep, const ByteImage& top,
+                           const ByteImage& side, int firstColumn) const {
+    DrawMapFrame(to, axes, m_scan->setup->IsInch());
+    DrawScanScale(to, axes, axes.GetTicksEvery(std::min(rulerStep, double(axes.volume->scanLength))));
+    const auto draw = [&](const QRect& band, const ByteImage& image, const Palette& colors) {
+        to.BlitIndexed(band.topLeft(), image, QRect(QPoint(firstColumn, 0), band.size()), colors, axes.flipped);
+    };
+    if (axes.ShowsTop()) draw(axes.top, top, m_distanceShown ? m_scan->colors : m_scan->filtered);
+    if (axes.ShowsSide()) draw(axes.side, side, m_scan->filtered);
+}
+
+void CDefectMap::DrawBands(Surface& to, const MapAxes& axes) const {
+    const bool inch = m_scan->setup->IsInch();
+    const double shownLength = axes.top.width() * double(axes.volume->scanLength) / axes.imageWidth;
+    const double step = m_scan->proportional ? ChooseRulerStep(shownLength, inch) : inch ? 2 : 50;
+    DrawBands(to, axes, step, GetTopImage(), m_side, axes.scroll);
+}
+
+void CDefectMap::DrawBoxes() {
+    if (m_marking) {
+        const bool hasDepth = m_marking == Band::Side;
+        if (m_axes.ShowsTop() && (hasDepth || m_dragging))
+            DrawBox(m_picture, Straighten(m_marked), Band::Top, m_axes, OutlinePen);
+        if (m_axes.ShowsSide() && hasDepth) DrawBox(m_picture, Straighten(m_marked), Band::Side, m_axes, OutlinePen);
+        return;
+    }
+    if (m_defects) DrawDefects(m_picture, *m_defects, m_selected, m_axes, m_look);
+    if (!m_outline) return;
+    for (const Band band : GetShownBands(m_axes)) DrawBox(m_picture, *m_outline, band, m_axes, OutlinePen);
+}
+
+void CDefectMap::OnPaint(QPainter& painter) {
+    if (m_scan && m_stale <= Bands) DrawBands(m_bands, m_axes);
+    if (m_scan && m_stale <= Boxes) {
+        m_picture.Copy({}, m_bands, m_bands.Rect());
+        DrawBoxes();
+    }
+    m_stale = Finished;
+    painter.drawImage(0, 0, m_picture.Image());
+}
+
+// --- Reports
+
+std::pair<Surface, MapAxes> CDefectMap::StartReportPicture() const {
+    constexpr int RulerHeight = 32, CaptionHeight = 25;
+    MapAxes axes = m_axes;
+    if (std::exchange(axes.page, MapPage::Both) != MapPage::Both) axes.side.translate(0, axes.top.height() + RulerHeight);
+    return {Surface(ClientRect().width(), axes.side.bottom() + 1 + CaptionHeight), axes};
+}
+
+QImage CDefectMap::CreatePageBitmap(int& column) const {
+    auto [picture, axes] = StartReportPicture();
+    axes.scroll = std::exchange(column, column + axes.top.width());
+    DrawBands(picture, axes);
+    if (m_defects) DrawDefects(picture, *m_defects, -1, axes, m_look);
+    return mapstyle::OnWhite(std::move(picture));
+}
+
+QImage CDefectMap::CreateDefectBitmap(const DEFECT_RECORD& defect) const {
+    const bool inch = m_scan->setup->IsInch();
+    const double around = inch ? 1 : 25, scanLength = double(m_scan->volume->scanLength);
+    const BoxLengths box = LengthsOf(defect.box, *m_scan->volume);
+    const double length = std::min(double(box[EndLength] - box[StartLength]) + 2 * around, scanLength);
+    const int count = std::max(ColumnOf(length), 1);
+    const int first = std::min(ColumnOf(double(box[StartLength]) - around), m_axes.imageWidth - count);
+
+    auto [picture, axes] = StartReportPicture();
+    const double zoom = double(axes.top.width()) / count;
+    axes.imageWidth = RoundHalfAway(m_axes.imageWidth * zoom);
+    axes.scroll = RoundHalfAway(first * zoom);
+    DrawBands(picture, axes, ChooseRulerStep(length, inch), FitLevels(GetTopImage(), axes.top.size(), first, count),
+              FitLevels(m_side, axes.side.size(), first, count), 0);
+    for (const Band band : GetShownBands(axes)) DrawBox(picture, defect.box, band, axes, m_look.GetPen(true));
+    return mapstyle::OnWhite(std::move(picture));
+}

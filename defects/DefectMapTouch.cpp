@@ -1,0 +1,150 @@
+// Picking and marking. A finger presses and lifts without a move before, so both count as one.
+#include "defects/DefectMap.h"
+#include "defects/DefectValues.h"
+
+namespace {
+
+constexpr int ScrollTimer = 1, ScrollInterval = 50;  // ms
+constexpr int ScrollMargin = 20;                     // pixels at each end of the band, and of each step
+constexpr int LabelReach = 20, ArrowReach = 15, BandReach = 8;
+
+QRect Widened(const QRect& rect, int by) {
+    return rect.adjusted(-by, -by, by, by);
+}
+
+}  // namespace
+
+LResult CDefectMap::Tell(int message, WParam wParam, LParam lParam) const {
+    return GetParentWindow()->Send(message, wParam, lParam);
+}
+
+// --- Marking
+
+void CDefectMap::StartMarking(const CellBox* area) {
+    m_owesDepth = area != nullptr;
+    m_marked = area ? *area : CellBox{};
+    BeginStep(area ? Band::Side : Band::Top);
+}
+
+// With its right and bottom edge: they are the ends of the last cells.
+QRect CDefectMap::GetMarkingRect() const {
+    return RectOf(*m_marking, m_axes).adjusted(0, 0, 1, 1);
+}
+
+void CDefectMap::BeginStep(Band band) {
+    m_marking = band;
+    m_dragging = false;
+    m_pointer.reset();
+    m_marked.depthFrom = 0;
+    m_marked.depthTo = m_scan->volume->depthCellCount;
+    band == Band::Top ? SetTimer(ScrollTimer, ScrollInterval) : KillTimer(ScrollTimer);
+    ShowTop(band == Band::Top);
+    Confine(GetMarkingRect());
+    PlacePointer(GetMarkingRect().center());
+    Redraw(Boxes);
+}
+
+bool CDefectMap::StopMarking() {
+    if (!std::exchange(m_marking, std::nullopt)) return false;
+    m_dragging = false;
+    KillTimer(ScrollTimer);
+    ReleaseConfine();
+    Redraw(Boxes);
+    Tell(WMU_CSCAN_POINT, DefectMarkingEnded);
+    return true;
+}
+
+// The first call of a drag also sets its start.
+void CDefectMap::Follow(QPoint point) {
+    const QRect rect = GetMarkingRect();
+    m_pointer = point = {std::clamp(point.x(), rect.left(), rect.right()), std::clamp(point.y(), rect.top(), rect.bottom())};
+    const bool begins = !std::exchange(m_dragging, true);
+    const auto moveEnd = [&](size_t start, float length) {
+        m_marked.*CellEdges[start + 1] = NearestCellEdge(start, length, *m_scan->volume);
+        if (begins) m_marked.*CellEdges[start] = m_marked.*CellEdges[start + 1];
+    };
+    if (m_marking == Band::Top) {
+        moveEnd(StartLength, m_axes.LengthAt(point.x()));
+        moveEnd(StartWidth, m_axes.IndexAt(point.y()));
+    } else {
+        moveEnd(StartDepth, m_axes.DepthAt(point.y()));
+    }
+    Redraw(Boxes);
+}
+
+void CDefectMap::OnTimer(int) {
+    if (!m_pointer) return;
+    const int right = (m_pointer->x() > m_axes.top.right() + 1 - ScrollMargin) - (m_pointer->x() < m_axes.top.x() + ScrollMargin);
+    if (right == 0) return;
+    ScrollTo(m_axes.scroll + (m_axes.flipped ? -right : right) * ScrollMargin);
+    if (m_dragging) Follow(*m_pointer);
+}
+
+// --- The pointer
+
+void CDefectMap::OnLButtonDown(QPoint point) {
+    if (!m_scan) return;
+    m_pointer.reset();
+    if (!m_marking && m_owesDepth && m_axes.side.contains(point)) BeginStep(Band::Side);
+    if (!m_marking) {
+        if (!PickLabel(point, 0) && !PressArrowNear(point)) PickLabel(point, LabelReach);
+        return;
+    }
+    if (!GetMarkingRect().contains(point) && PressArrowNear(point)) return;
+    if (Widened(GetMarkingRect(), BandReach).contains(point)) Follow(point);
+}
+
+void CDefectMap::OnMouseMove(QPoint point, Qt::MouseButtons buttons) {
+    if (m_dragging && buttons != Qt::NoButton) Follow(point);
+    if (m_marking && !m_dragging && buttons == Qt::NoButton) m_pointer = point;  // a mouse scrolls before it presses
+}
+
+void CDefectMap::OnLButtonUp(QPoint point) {
+    m_besideArrow.End();
+    if (!m_dragging) return;
+    Follow(point);
+    if (m_marking == Band::Top) return BeginStep(Band::Side);
+    const CellBox box = Straighten(m_marked);
+    m_owesDepth = false;
+    StopMarking();
+    MarkedBox::To(GetParentWindow()->Handle(), DefectMarked, &box);
+}
+
+void CDefectMap::OnRButtonDown(QPoint) {
+    if (!StopMarking()) Tell(WMU_CSCAN_POINT, DefectPicked, -1);
+}
+
+void CDefectMap::OnCaptureLost() {
+    m_besideArrow.Cancel();
+    m_dragging = false;
+    m_pointer.reset();
+    Redraw(Boxes);
+}
+
+// An arrow is too small for a finger: while it can scroll, a press beside it counts, too.
+bool CDefectMap::PressArrowNear(QPoint point) {
+    for (size_t i = 0; i < m_arrows.size(); ++i) {
+        const CScrollButton& arrow = m_arrows[i];
+        if (!arrow.IsShownSelf() || !arrow.IsEnabledSelf() || !Widened(arrow.RectInParent(), ArrowReach).contains(point))
+            continue;
+        m_besideRightArrow = i % 2 == 1;
+        m_besideArrow.Begin(CScrollButton::RepeatInterval, CScrollButton::RepeatInterval);
+        return true;
+    }
+    return false;
+}
+
+// The next one after the selected defect, so that labels which cover each other take turns.
+bool CDefectMap::PickLabel(QPoint point, int reach) {
+    if (!m_defects || !m_look.labels) return false;
+    const auto bands = GetShownBands(m_axes);
+    const Band band = point.y() > (m_axes.top.bottom() + m_axes.side.top()) / 2 ? bands.back() : bands.front();
+    std::optional<int> picked;
+    for (const DEFECT_RECORD& defect : *m_defects) {
+        const QRect label = PlaceLabel(defect, band, m_axes);
+        if (label.isEmpty() || !Widened(label, reach).contains(point)) continue;
+        if (!picked || (*picked <= m_selected && defect.number > m_selected)) picked = defect.number;
+    }
+    if (picked) Tell(WMU_CSCAN_POINT, DefectPicked, *picked);
+    return picked.has_value();
+}

@@ -1,0 +1,139 @@
+#include "defects/DefectReport.h"
+
+#include "base/LDBReader.h"
+#include "defects/DefectValues.h"
+#include "report/ReportParts.h"
+#include "setup/ScanSetup.h"
+#include "ui/FontCollection.h"
+
+namespace {
+
+constexpr int DefectsOnPage = 10;
+
+void SetType(CPrinter& printer, int alignment, float points, int style = FontRegular) {
+    printer.SetAlignment(alignment);
+    printer.SetFontSize(points);
+    printer.SetFontStyle(style);
+}
+
+void PrintHeader(CPrinter& printer, const QString& lines) {
+    printer.SetPageCount(0, 1);
+    printer.BeginTitle();
+    SetType(printer, PrintCentred, 22, FontBold);
+    printer.AddText(lines);
+    printer.SetFontSize(12);
+    printer.NewParagraph();
+    printer.EndTitle();
+}
+
+void PrintSignature(CPrinter& printer, const DefectScan& scan) {
+    SetType(printer, PrintLeft, 8);
+    PrintSignatureBlock(printer);
+    if (!scan.setup->IsReviewCopy()) return;
+    printer.SetFontSize(7);
+    printer.SetFontStyle(FontItalic);
+    printer.AddText(scan.setup->GetName(true));
+}
+
+void PrintScale(CPrinter& printer, const DefectScan& scan) {
+    const BoxLengths extent = ExtentOf(*scan.volume);
+    PrintColorScale(printer, {.metric = scan.setup->IsMetric(),
+                              .colors = scan.colors,
+                              .dac = scan.levels.dac,
+                              .upper = double(scan.levels.GetUpper()),
+                              .lower = double(scan.levels.GetLower()),
+                              .depth = std::pair<double, double>(extent[StartDepth], extent[EndDepth])});
+}
+
+// Two pictures on each page.
+void PrintMapPages(CPrinter& printer, const DefectScan& scan, const CDefectMap& map) {
+    constexpr float WidestPicture = 100;
+    const float rowHeight = map.GetAxes().page == MapPage::Both ? 65 : 75;
+    const int scanWidth = map.GetAxes().imageWidth;
+    for (int column = 0; column < scanWidth;) {
+        SetType(printer, PrintCentred, 8);
+        printer.BeginTable({75, 120}, {rowHeight, rowHeight});
+        if (column == 0) {
+            printer.SelectCell(1, 0);
+            printer.AddText(QString(6, u'\n'));
+            PrintSignature(printer, scan);
+        }
+        for (int row = 0; row < 2 && column < scanWidth; ++row) {
+            printer.SelectCell(row, 1);
+            const QImage picture = map.CreatePageBitmap(column);
+            PrintPicture(printer, picture, std::min(WidestPicture, rowHeight * float(picture.width()) / float(picture.height())));
+        }
+        printer.AddPageBreak();
+    }
+}
+
+void PrintRow(CPrinter& printer, int row, const QStringList& cells) {
+    for (int column = 0; column < cells.size(); ++column) {
+        printer.SelectCell(row, column);
+        row == 0 ? SetType(printer, PrintCentred, 9, FontBold) : SetType(printer, PrintCentred, 8);
+        printer.AddText(cells[column]);
+    }
+}
+
+void BeginTablePage(CPrinter& printer) {
+    QStringList titles;
+    for (int column = 0; column < ColumnFirstEdge; ++column) titles << DefectValues::GetTitle(column);
+    for (const Text pair : {Text::StartEndLength, Text::StartEndWidth, Text::StartEndDepth}) titles << LangText(pair);
+    SetType(printer, PrintCentred, 8);
+    printer.NewParagraph();
+    printer.BeginTable({15, 25, 25, 25, 25, 25, 25, 28, 28, 28}, std::vector<float>(DefectsOnPage + 1, 10), PrintCentred);
+    PrintRow(printer, 0, titles);
+}
+
+void PrintTablePages(CPrinter& printer, const DefectValues& values, const DefectList& defects) {
+    int printed = 0;
+    for (const DEFECT_RECORD& defect : defects) {
+        if (printed % DefectsOnPage == 0) {
+            if (printed > 0) printer.AddPageBreak();
+            BeginTablePage(printer);
+        }
+        QStringList cells;
+        for (int column = 0; column < ColumnFirstEdge; ++column) cells << values.GetText(defect, column);
+        for (int start = ColumnFirstEdge; start < DefectColumnCount; start += 2)
+            cells << values.GetBareText(defect, start) + u'/' + values.GetText(defect, start + 1);
+        PrintRow(printer, printed++ % DefectsOnPage + 1, cells);
+    }
+    if (printed > 0) printer.AddPageBreak();
+}
+
+}  // namespace
+
+void PrintAllDefects(CPrinter& printer, const DefectScan& scan, const CDefectMap& map, const DefectList& defects) {
+    printer.SetPageSetup(false, true, 15, 15, 15, 15);
+    PrintHeader(printer, ProductTitle() + u'\n' + LangText(Text::DefectsReport));
+    PrintMapPages(printer, scan, map);
+    PrintTablePages(printer, {*scan.volume, scan.setup->IsInch()}, defects);
+    PrintScale(printer, scan);
+}
+
+void PrintOneDefect(CPrinter& printer, const DefectScan& scan, const CDefectMap& map, const DEFECT_RECORD& defect,
+                    int defectCount) {
+    const DefectValues values(*scan.volume, scan.setup->IsInch());
+    const auto line = [&](int column) { return DefectValues::GetTitle(column) + " = " + values.GetText(defect, column); };
+    QStringList size{LangText(Text::NumberOfDefects) + u' ' + QString::number(defectCount),
+                     LangText(Text::DefectNumber) + " = " + values.GetText(defect, ColumnNumber)};
+    for (int column = ColumnLength; column < ColumnFirstEdge; ++column) size << line(column);
+    size << LangText(Text::Status) + ": " + values.GetText(defect, ColumnStatus);
+    QStringList place;
+    for (int column = ColumnFirstEdge; column < DefectColumnCount; ++column) place << line(column);
+
+    printer.SetPageSetup(false, false, 25, 20, 25, 20);
+    PrintHeader(printer, u'\n' + ProductTitle() + u'\n' + LangText(Text::SelectedDefectReport) + u'\n');
+    SetType(printer, PrintCentred, 9);
+    printer.NewParagraph();
+    printer.BeginTable({80, 80}, {40});
+    printer.AddText(size.join(u'\n'));
+    printer.SelectCell(0, 1);
+    printer.AddText(place.join(u'\n'));
+    printer.EndTable();
+    printer.NewParagraph();
+    PrintPicture(printer, map.CreateDefectBitmap(defect), 150);
+    printer.NewParagraph();
+    PrintSignature(printer, scan);
+    PrintScale(printer, scan);
+}

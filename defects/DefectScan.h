@@ -1,0 +1,28 @@
+// What the defect windows show: one scan with its pictures, from a map review, a strip or a defect file. Whoever makes
+// it keeps set-up and volume alive.
+#pragma once
+
+#include <QSize>
+#include <QString>
+
+#include "defects/DefectTable.h"
+#include "platform/ByteImage.h"
+#include "platform/Color.h"
+
+class ScanSetup;
+
+struct DefectScan {
+    ScanSetup* setup = nullptr;
+    const CScanVolume* volume = nullptr;
+    ByteImage amplitude = {}, distance = {}, side = {};  // of any size, each over the whole scan; never mirrored
+    Palette colors = {};
+    Palette filtered = {};  // for amplitude and side picture; distances are never filtered
+    LevelRule levels = {};
+    bool mirrored = false, proportional = false, distanceShown = false, endViewMirror = false;
+    QString folder = {};  // where defect files are proposed
+};
+
+// The picture in another size, or `count` of its columns. Each pixel takes the strongest level that it covers, so no
+// echo vanishes.
+ByteImage FitLevels(const ByteImage& from, QSize size);
+ByteImage FitLevels(const ByteImage& from, QSize size, int firstColumn, int count);

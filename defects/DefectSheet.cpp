@@ -1,0 +1,110 @@
+#include "defects/DefectSheet.h"
+
+#include <xlsxwriter.h>
+
+#include <QFile>
+
+#include "base/LDBReader.h"
+#include "base/Numbers.h"
+#include "platform/Paths.h"
+#include "platform/ZipStore.h"
+
+namespace {
+
+class Sheet {
+ public:
+    Sheet(lxw_workbook& book, const DefectValues& values)
+        : m_values(values), m_sheet(workbook_add_worksheet(&book, "Map Data")) {
+        constexpr std::array Patterns{"0", "0.0", "0.00"};
+        for (size_t decimals = 0; decimals < Patterns.size(); ++decimals) {
+            m_formats[decimals] = workbook_add_format(&book);
+            format_set_num_format(m_formats[decimals], Patterns[decimals]);
+        }
+    }
+
+    bool Fill(const DefectList& defects) {
+        if (!m_sheet) return false;
+        WriteHeadings();
+        lxw_row_t row = 2;
+        for (const DEFECT_RECORD& defect : defects) WriteDefect(row++, defect);
+        return m_ok;
+    }
+
+ private:
+    void WriteText(lxw_row_t row, int column, const QString& text) {
+        m_ok &= worksheet_write_string(m_sheet, row, lxw_col_t(column), text.toUtf8().constData(), nullptr) == LXW_NO_ERROR;
+    }
+    void WriteNumber(lxw_row_t row, int column, const QString& number, lxw_format* format) {
+        m_ok &= worksheet_write_number(m_sheet, row, lxw_col_t(column), ParseNumber(number), format) == LXW_NO_ERROR;
+    }
+
+    void WriteHeadings() {
+        constexpr double ColumnCharacters = 22;
+        worksheet_set_column(m_sheet, 0, DefectColumnCount - 1, ColumnCharacters, nullptr);
+        WriteText(0, 0, ProductTitle());
+        WriteText(0, 1, LangText(Text::DefectsList));
+        for (int column = 0; column < DefectColumnCount; ++column) {
+            const QString title = DefectValues::GetTitle(column);
+            const QString unit = (column == ColumnArea ? " " : "") + m_values.GetUnit(column);
+            WriteText(1, column, unit.isEmpty() ? title : title + " (" + unit + u')');
+        }
+    }
+
+    // Rounded as they are shown, so that a sum is that of the figures above it.
+    void WriteDefect(lxw_row_t row, const DEFECT_RECORD& defect) {
+        for (int column = 0; column < DefectColumnCount; ++column) {
+            const bool isAmplitude = column == ColumnPeak || column == ColumnMean;
+            const int decimals = column == ColumnNumber ? 0 : isAmplitude || !m_values.IsInch() ? 1 : 2;
+            if (column == ColumnStatus)
+                WriteText(row, column, m_values.GetBareText(defect, column));
+            else if (column == ColumnArea)
+                WriteNumber(row, column, m_values.GetBareText(defect, column), nullptr);
+            else
+                WriteNumber(row, column, FormatNumber(m_values.GetValue(defect, column), decimals), m_formats[size_t(decimals)]);
+        }
+    }
+
+    const DefectValues& m_values;
+    lxw_worksheet* m_sheet;
+    std::array<lxw_format*, 3> m_formats{};  // by their decimals
+    bool m_ok = true;
+};
+
+// The library writes straight over its target, so it gets a temporary one. Empty: it failed.
+QByteArray MakeWorkbook(const DefectValues& values, const DefectList& defects) {
+    const QString path = Paths::UniqueTempFile(QStringLiteral("xlsx"));
+    QByteArray folder = QFile::encodeName(Paths::ToNative(Paths::FolderOf(path)));
+    lxw_workbook_options options{};
+    options.tmpdir = folder.data();
+    lxw_workbook* const book = workbook_new_opt(QFile::encodeName(Paths::ToNative(path)).constData(), &options);
+    if (!book) return {};
+    const bool isFilled = Sheet(*book, values).Fill(defects);
+    QByteArray bytes;
+    if (workbook_close(book) == LXW_NO_ERROR && isFilled) {
+        FileReader file(path);
+        bytes = file.ReadBytes(file.Size());
+    }
+    Paths::DeleteFile(path);
+    return bytes;
+}
+
+// The library doesn't notice when a full disk cuts a part short before it is packed. These two are the largest.
+bool IsWhole(const QByteArray& workbook) {
+    const auto endsWith = [&](const char* entry, const char* lastTag) {
+        FileReader archive(workbook);
+        QByteArray part;
+        const auto take = [&](const char* data, qint64 count) { return part.append(data, count), true; };
+        return ZipStore::ReadStream(archive, workbook.size(), entry, take) && part.trimmed().endsWith(lastTag);
+    };
+    return endsWith("xl/worksheets/sheet1.xml", "</worksheet>") && endsWith("xl/theme/theme1.xml", "</a:theme>");
+}
+
+}  // namespace
+
+WriteResult WriteDefectSheet(const QString& path, const DefectValues& values, const DefectList& defects) {
+    const QByteArray workbook = MakeWorkbook(values, defects);
+    if (workbook.isEmpty() || !IsWhole(workbook)) return WriteResult::Failed();
+    FileWriter file(path);
+    file.WriteBytes(workbook);
+    return file.Commit();
+}

@@ -1,0 +1,129 @@
+#include "defects/DefectSideView.h"
+
+#include "base/LDBReader.h"
+#include "cscan/MapImages.h"
+#include "setup/ScanSetup.h"
+#include "ui/DialogKeys.h"
+
+namespace {
+
+enum ControlId { IdAdd = 1000, IdCancel = 1076, IdMap = 1083, IdTitle = 1124 };
+
+DefectScan ProjectStrip(const MarkedStrip& strip, const CDefectMap::Layout& bands) {
+    const CScanVolume& volume = *strip.volume;
+    MapImages images;
+    images.Create(volume, std::max(volume.positionCount, bands.top.width()), bands.top.height(), bands.side.height());
+    const auto rowSize = size_t(volume.indexCellCount);
+    for (int position = 0; position < volume.positionCount; ++position) {
+        ProjectPositionImages(volume, position, {}, images);
+        ProjectPositionDistances(strip.distanceRows.subspan(size_t(position) * rowSize, rowSize), position, images);
+    }
+    return {.setup = strip.setup,
+            .volume = &volume,
+            .amplitude = std::move(images.amplitude),
+            .distance = std::move(images.distance),
+            .side = std::move(images.side),
+            .colors = strip.distanceColors,
+            .filtered = strip.amplitudeColors,
+            .distanceShown = !strip.amplitude};
+}
+
+}  // namespace
+
+CDLG_DefectSideView::CDLG_DefectSideView(const Mark& mark, const MarkedStrip& strip)
+    : CDialogNC({300}), m_mark(mark), m_strip(strip) {}
+
+bool CDLG_DefectSideView::OnInitDialog() {
+    CDialogNC::OnInitDialog();
+    SetCaption(LangText(Text::MarkDefectPosition));
+    CenterWithSize(GetLayoutWidth(), GetLayoutHeight());
+    const QSize client = ClientRect().size();
+    CreateLabel(m_title, *this, IdTitle, Text::MarkDefectDepth);
+    m_title.MoveWindow(IsSmallScreenMode() ? QRect(5, 5, 375, 18) : QRect(5, 3, 535, 16));
+    CreateButton(m_cancel, *this, {IdCancel, Text::Cancel, IconCancel});
+    CreateButton(m_add, *this, {IdAdd, Text::Apply, IconApply});
+    m_cancel.MoveWindow(5, client.height() - 45, 70, 40);
+    m_add.MoveWindow(client.width() - 75, client.height() - 45, 70, 40);
+    m_add.EnableWindow(false);
+
+    const BoxLengths extent = ExtentOf(*m_strip.volume);
+    m_mark.startDepth = extent[StartDepth];
+    m_mark.endDepth = extent[EndDepth];
+    CreateMap();
+    CreateEditor();
+    return false;
+}
+
+void CDLG_DefectSideView::CreateMap() {
+    const bool small = IsSmallScreenMode();
+    const int width = ClientRect().width() - 255;
+    m_map.Create({}, WndVisible, small ? QRect(5, 26, width, 252) : QRect(5, 20, width, 375), this, IdMap);
+    const CDefectMap::Layout bands = small ? CDefectMap::Layout{{12, 19, 351, 91}, {12, 138, 351, 91}}
+                                           : CDefectMap::Layout{{12, 19, 500, 155}, {12, 202, 500, 148}};
+    m_scan = ProjectStrip(m_strip, bands);
+    m_map.SetScan(m_scan, bands);
+
+    // From the far end, so that the area begins near the left edge.
+    const CellBox area = GetCells();
+    m_map.RevealPosition(m_strip.volume->positionCount);
+    m_map.RevealPosition(area.lengthFrom);
+    m_map.ShowOutline(area);
+    m_map.StartMarking(&area);
+}
+
+void CDLG_DefectSideView::CreateEditor() {
+    const int width = ClientRect().width(), right = width - 245;
+    const CMarkEditor::Layout small{{right, 5, 240, 16}, {right, 26, 240, 42}, {80, 283, width - 160, 160}};
+    const CMarkEditor::Layout large{
+        {right, 3, 240, 16}, {right, 20, 240, 40}, {right, 265, 240, 250}, {5, 400, 300, 15}, {5, 415, width - 255, 100}};
+    m_editor.Create(*this, m_strip.setup->IsInch(), ExtentOf(*m_strip.volume), m_strip.names, IsSmallScreenMode() ? small : large);
+    m_editor.Changed = [this](std::optional<size_t> edge) { ShowBox(edge); };
+    m_editor.Edit(&m_mark);
+    m_editor.Enable(false);
+}
+
+void CDLG_DefectSideView::OnDestroy() {
+    m_editor.SetTyping(false);
+    CDialogNC::OnDestroy();
+}
+
+CellBox CDLG_DefectSideView::GetCells() const {
+    CellBox box{};
+    for (size_t edge = 0; edge < EdgeCount; ++edge)
+        box.*CellEdges[edge] = NearestCellEdge(edge, m_mark.*MarkEdges[edge], *m_strip.volume);
+    return Straighten(box);
+}
+
+void CDLG_DefectSideView::ShowBox(std::optional<size_t> changedEdge) {
+    const CellBox box = GetCells();
+    if (changedEdge && *changedEdge <= EndLength) m_map.RevealPosition(box.*CellEdges[*changedEdge]);
+    m_map.ShowOutline(box);
+}
+
+void CDLG_DefectSideView::TakeDepth(const CellBox& box) {
+    SetLengths(m_mark, LengthsOf(box, *m_strip.volume));
+    m_editor.Edit(&m_mark);
+    m_add.EnableWindow(true);
+    ShowBox({});
+}
+
+void CDLG_DefectSideView::OnOK() {
+    if (m_add.IsEnabledSelf()) CDialogNC::OnOK();
+}
+
+void CDLG_DefectSideView::OnCommand(int id, int code, CWnd* control) {
+    m_editor.OnCommand(id, code);
+    CDialogNC::OnCommand(id == IdAdd ? DialogOk : id == IdCancel ? DialogCancel : id, code, control);
+}
+
+LResult CDLG_DefectSideView::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message == WMU_CSCAN_POINT && wParam == DefectMarked) TakeDepth(*MarkedBox::From(lParam));
+    if (message == WMU_KEY && wParam == KeyCodeEnter && m_editor.IsTyping()) return 0;  // a new line
+    if (message == WMU_KEY && HandleEndKeys(*this, wParam)) return 0;
+    if (m_add.IsEnabledSelf() && m_editor.OnMessage(message, wParam)) return 0;
+    return CDialogNC::OnMessage(message, wParam, lParam);
+}
+
+ControlColors CDLG_DefectSideView::OnCtlColor(const CWnd& control) {
+    return &control == &m_title ? ControlColors{Rgb(200, 0, 0), {}} : CDialogNC::OnCtlColor(control);
+}

@@ -1,0 +1,38 @@
+// Completes an area that was drawn on a strip: the operator drags its depth on the map, and may then refine the box,
+// check further strips and type a comment. It lives on its caller's stack for one run.
+#pragma once
+
+#include "base/DialogNC.h"
+#include "defects/DefectMap.h"
+#include "defects/MarkEditor.h"
+
+class CDLG_DefectSideView : public CDialogNC {
+ public:
+    CDLG_DefectSideView(const Mark& mark, const MarkedStrip& strip);
+    ~CDLG_DefectSideView() override { DestroyWindow(); }
+
+    const Mark& GetMark() const { return m_mark; }  // after OK
+    void OnOK() override;
+
+ protected:
+    bool OnInitDialog() override;
+    void OnDestroy() override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    ControlColors OnCtlColor(const CWnd& control) override;
+
+ private:
+    void CreateMap();
+    void CreateEditor();
+    CellBox GetCells() const;
+    void ShowBox(std::optional<size_t> changedEdge);
+    void TakeDepth(const CellBox& box);
+
+    Mark m_mark;
+    const MarkedStrip& m_strip;
+    DefectScan m_scan;
+    CStatic m_title;
+    CDefectMap m_map;
+    CSmallButton m_cancel, m_add;
+    CMarkEditor m_editor;
+};

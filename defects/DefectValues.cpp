@@ -1,0 +1,124 @@
+#include "defects/DefectValues.h"
+
+#include "base/LDBReader.h"
+#include "base/Numbers.h"
+
+namespace {
+
+struct Axis {
+    double start, step;
+    int count;
+
+    double CellsTo(float length) const { return (double(length) - start) / step; }
+};
+
+Axis AxisOf(size_t edge, const CScanVolume& volume) {
+    if (edge <= EndLength) return {0, double(volume.scanStep), volume.positionCount};
+    if (edge <= EndWidth) return {double(volume.indexStart), double(volume.indexCellSize), volume.indexCellCount};
+    return {double(volume.depthStart), double(volume.depthCellSize), volume.depthCellCount};
+}
+
+}  // namespace
+
+// --- Boxes
+
+BoxLengths LengthsOf(const CellBox& box, const CScanVolume& volume) {
+    BoxLengths lengths{};
+    for (size_t edge = 0; edge < EdgeCount; ++edge) {
+        const Axis axis = AxisOf(edge, volume);
+        lengths[edge] = float(axis.start + box.*CellEdges[edge] * axis.step);
+    }
+    return lengths;
+}
+
+BoxLengths ExtentOf(const CScanVolume& volume) {
+    return {0,
+            volume.scanLength,
+            volume.indexStart,
+            volume.indexStart + volume.indexExtent,
+            volume.depthStart,
+            volume.depthStart + volume.depthExtent};
+}
+
+int NearestCellEdge(size_t edge, float length, const CScanVolume& volume) {
+    const Axis axis = AxisOf(edge, volume);
+    if (length >= ExtentOf(volume)[edge | 1]) return axis.count;  // the last cell may be a short one
+    return std::clamp(RoundHalfAway(axis.CellsTo(length)), 0, axis.count);
+}
+
+int EnclosingCellEdge(size_t edge, float length, const CScanVolume& volume) {
+    const Axis axis = AxisOf(edge, volume);
+    const double cells = axis.CellsTo(length);
+    // An edge that has been a float must stay the same edge; far along the scan a float is coarser.
+    const double slack = std::max(0.001, cells * 3e-7);
+    if (edge % 2 == 0) return std::clamp(RoundHalfAway(std::floor(cells + slack)), 0, axis.count - 1);
+    return std::clamp(RoundHalfAway(std::ceil(cells - slack)), 1, axis.count);
+}
+
+CellBox ClampToVolume(CellBox box, const CScanVolume& volume) {
+    for (size_t edge = 0; edge < EdgeCount; ++edge)
+        box.*CellEdges[edge] = std::clamp(box.*CellEdges[edge], 0, AxisOf(edge, volume).count);
+    return box;
+}
+
+CellBox Straighten(CellBox box) {
+    for (size_t edge = 0; edge < EdgeCount; edge += 2) {
+        int &from = box.*CellEdges[edge], &to = box.*CellEdges[edge + 1];
+        if (from > to) std::swap(from, to);
+        if (from == to) from > 0 ? --from : ++to;
+    }
+    return box;
+}
+
+// --- Values
+
+QString GetAreaUnit(bool inch) {
+    return inch ? QStringLiteral("in²") : QStringLiteral("cm²");
+}
+
+double GetShownArea(double area, bool inch) {
+    return inch ? std::max(area, 0.001) : area / 100;
+}
+
+int GetLengthDecimals(bool inch, bool alongScan) {
+    return inch && !alongScan ? 2 : 1;
+}
+
+QString DefectValues::GetTitle(int column) {
+    constexpr std::array Titles{Text::NumberSign, Text::Status,       Text::Length,          Text::Width,
+                                Text::Area,       Text::MaxAmplitude, Text::AverageAmplitude};
+    return LangText(column < ColumnFirstEdge ? Titles[size_t(column)] : EdgeTitles[size_t(column - ColumnFirstEdge)]);
+}
+
+QString DefectValues::GetUnit(int column) const {
+    if (column <= ColumnStatus) return {};
+    if (column == ColumnArea) return GetAreaUnit(m_inch);
+    if (column == ColumnPeak || column == ColumnMean) return LangText(Text::Decibel);
+    return LangText(m_inch ? Text::Inches : Text::Millimetres);
+}
+
+double DefectValues::GetValue(const DEFECT_RECORD& defect, int column) const {
+    const CellBox& box = defect.box;
+    if (column >= ColumnFirstEdge) return double(LengthsOf(box, m_volume)[size_t(column - ColumnFirstEdge)]);
+    const double length = (box.lengthTo - box.lengthFrom) * double(m_volume.scanStep);
+    const double width = (box.widthTo - box.widthFrom) * double(m_volume.indexCellSize);
+    const std::array values{double(defect.number), double(defect.status), length, width,
+                            GetShownArea(length * width, m_inch), double(defect.peak), double(defect.mean)};
+    return values[size_t(column)];
+}
+
+QString DefectValues::GetBareText(const DEFECT_RECORD& defect, int column) const {
+    constexpr std::array StatusTexts{Text::New, Text::Reject, Text::Accept};
+    if (column == ColumnNumber) return QString::number(defect.number) + (defect.manual ? "*" : "");
+    if (column == ColumnStatus) return LangText(StatusTexts[size_t(defect.status)]);
+    const double value = GetValue(defect, column);
+    if (column == ColumnArea) return TrimEndZeros(FormatNumber(value, m_inch ? 3 : 2));
+    if (column == ColumnPeak || column == ColumnMean) return FormatNumber(value, 1);
+    const bool alongScan = column == ColumnLength || column == ColumnFirstEdge || column == ColumnFirstEdge + 1;
+    return FormatNumber(value, GetLengthDecimals(m_inch, alongScan));
+}
+
+QString DefectValues::GetText(const DEFECT_RECORD& defect, int column) const {
+    const QString text = GetBareText(defect, column);
+    return column <= ColumnStatus ? text : text + u' ' + GetUnit(column);
+}

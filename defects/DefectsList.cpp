@@ -1,0 +1,147 @@
+#include "defects/DefectsList.h"
+
+#include "base/AppState.h"
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "base/Messages.h"
+#include "base/Numbers.h"
+
+namespace {
+
+enum ControlId { IdDeleteAll = 1075, IdDelete = 1126, IdList = 1155 };
+enum Column { Number, Length, Width, Area, FirstEdge, ColumnCount = FirstEdge + int{EdgeCount} };
+enum Change { MarkChanged = 1, MarksDeleted = 2 };
+using ListChanged = SentSecond<WMU_DEFECT_LIST_CHANGED, const Mark>;
+
+double ValueOf(const Mark& mark, int column) {
+    if (column >= FirstEdge) return double(mark.*MarkEdges[size_t(column - FirstEdge)]);
+    const double length = double(mark.endLength - mark.startLength), width = double(mark.endWidth - mark.startWidth);
+    return std::array{double(mark.number), length, width, length * width}[size_t(column)];
+}
+
+QString TextOf(const Mark& mark, int column, bool inch) {
+    const double value = ValueOf(mark, column);
+    if (column == Number) return QString::number(mark.number);
+    if (column == Area) return FormatNumber(GetShownArea(value, inch), inch ? 2 : 1) + u' ' + GetAreaUnit(inch);
+    const bool alongScan = column == Length || column == FirstEdge || column == FirstEdge + 1;
+    return FormatNumber(value, GetLengthDecimals(inch, alongScan)) + u' ' + LangText(inch ? Text::Inches : Text::Millimetres);
+}
+
+int GetUpperHeight() {
+    return IsSmallScreenMode() ? 195 : 250;
+}
+
+}  // namespace
+
+CDLG_DefectsList::CDLG_DefectsList(WindowHandle collection, MarkList& marks, int chosen, const CScanGrid& grid,
+                                   bool metric, StripNames names)
+    : CDialogNC({301}),
+      m_collection(collection),
+      m_marks(marks),
+      m_chosen(chosen),
+      m_extent{0, grid.scanLength, 0, grid.indexExtent, grid.depthStart, grid.depthStart + grid.depthExtent},
+      m_inch(!metric),
+      m_names(std::move(names)) {}
+
+bool CDLG_DefectsList::OnInitDialog() {
+    CDialogNC::OnInitDialog();
+    SetCaption(LangText(Text::DefectsList));
+    CenterWithSize(GetLayoutWidth(), GetLayoutHeight());
+    CreateList();
+    CreateButtons();
+    CreateEditor();
+    FillList();
+    m_close.setFocus();  // the list would select its first row
+    for (const Mark& mark : m_marks.GetMarks())
+        if (mark.number == m_chosen) m_list.SelectAndShow(&mark);
+    return false;
+}
+
+void CDLG_DefectsList::CreateList() {
+    m_list.CreateList(*this, IdList, [](qintptr mark, int column) { return ValueOf(*reinterpret_cast<Mark*>(mark), column); });
+    m_list.MoveWindow(5, 5, ClientRect().width() - 85, GetUpperHeight() - 10);
+    const int width = IsSmallScreenMode() ? 80 : 72;
+    m_list.AddCentredColumn(LangText(Text::NumberSign), 28);
+    for (const Text title : {Text::Length, Text::Width, Text::Area}) m_list.AddCentredColumn(LangText(title), width);
+    for (const Text title : EdgeTitles) m_list.AddCentredColumn(LangText(title), width);
+    m_list.ItemChanged = [this](int row, ListChange change) {
+        ShowMark(change == ListChange::Gained ? reinterpret_cast<Mark*>(m_list.GetItemData(row)) : nullptr);
+    };
+}
+
+void CDLG_DefectsList::CreateButtons() {
+    const QSize client = ClientRect().size();
+    const QRect first(client.width() - 75, 5, 70, 40);
+    CreateButton(m_delete, *this, {IdDelete, Text::Delete, 177, {15, 12}});
+    CreateButton(m_deleteAll, *this, {IdDeleteAll, Text::DeleteAll, 202, {13, 16}});
+    CreateButton(m_close, *this, CloseFace);
+    m_delete.MoveWindow(first);
+    m_deleteAll.MoveWindow(first.translated(0, 45));
+    m_close.MoveWindow(IsSmallScreenMode() ? first.translated(0, 90) : QRect(client.width() / 2 - 35, client.height() - 45, 70, 40));
+}
+
+void CDLG_DefectsList::CreateEditor() {
+    const int width = ClientRect().width();
+    const int smallMiddle = 195 + (width - 370) / 2 - 120, largeMiddle = 255 + (width - 500) / 2 - 130;
+    const CMarkEditor::Layout small{{smallMiddle, 200, 240, 16},
+                                    {smallMiddle, 221, 240, 37},
+                                    {5, 221, 190, 222},
+                                    {width - 175, 200, 170, 16},
+                                    {width - 175, 221, 170, 222}};
+    const CMarkEditor::Layout large{{largeMiddle, 255, 260, 20},
+                                    {largeMiddle, 280, 260, 40},
+                                    {5, 260, 250, 260},
+                                    {width - 245, 255, 240, 15},
+                                    {width - 245, 280, 240, 100}};
+    m_editor.Create(*this, m_inch, m_extent, m_names, IsSmallScreenMode() ? small : large);
+    m_editor.Changed = [this](std::optional<size_t>) {
+        ShowRow(m_list.FindRow(m_current), *m_current);
+        ListChanged::To(m_collection, MarkChanged, m_current);
+    };
+}
+
+void CDLG_DefectsList::OnDestroy() {
+    m_editor.SetTyping(false);
+    CDialogNC::OnDestroy();
+}
+
+void CDLG_DefectsList::FillList() {
+    m_list.DeleteAllItems();
+    for (const Mark& mark : m_marks.GetMarks()) ShowRow(m_list.AddItem({}, reinterpret_cast<qintptr>(&mark)), mark);
+    m_deleteAll.EnableWindow(m_marks.GetCount() > 0);
+    ShowMark(nullptr);
+}
+
+void CDLG_DefectsList::ShowRow(int row, const Mark& mark) {
+    for (int column = 0; column < ColumnCount; ++column) m_list.SetItemText(row, column, TextOf(mark, column, m_inch));
+}
+
+void CDLG_DefectsList::ShowMark(Mark* mark) {
+    m_current = mark;
+    m_editor.Edit(mark);
+    m_delete.EnableWindow(mark != nullptr);
+}
+
+void CDLG_DefectsList::Delete(bool all) {
+    const WindowHandle self = Handle();
+    const bool isWanted = AskYesNo(this, LangText(all ? Text::AskDeleteAllDefects : Text::AskDeleteDefect), BoxNo);
+    if (!isWanted || !self.IsWindow()) return;
+    if (all) m_marks.Clear();
+    if (!all && m_current) m_marks.Remove(m_current->number);
+    FillList();
+    ListChanged::To(m_collection, MarksDeleted, nullptr);
+}
+
+void CDLG_DefectsList::OnCommand(int id, int code, CWnd* control) {
+    m_editor.OnCommand(id, code);
+    if (id == IdList && code == CmdFocusGot) m_editor.ReleaseKeys();
+    if (code == CmdClicked && (id == IdDelete || id == IdDeleteAll)) return Delete(id == IdDeleteAll);
+    CDialogNC::OnCommand(id == CloseFace.id ? DialogOk : id, code, control);
+}
+
+LResult CDLG_DefectsList::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (m_current && m_editor.OnMessage(message, wParam)) return 0;
+    if (message != WMU_KEY || wParam != KeyCodeEscape) return CDialogNC::OnMessage(message, wParam, lParam);
+    OnOK();
+    return 0;
+}

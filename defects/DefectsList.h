@@ -1,0 +1,41 @@
+// Lists the marks of a scan's strips; the selected one is changed in place, or deleted. It lives on its caller's stack
+// for one run and tells the strip collection of each change by WMU_DEFECT_LIST_CHANGED.
+#pragma once
+
+#include "base/DialogNC.h"
+#include "defects/MarkEditor.h"
+
+class CDLG_DefectsList : public CDialogNC {
+ public:
+    // `chosen`: the number of the mark that is selected at first, if there is such a one.
+    CDLG_DefectsList(WindowHandle collection, MarkList& marks, int chosen, const CScanGrid& grid, bool metric,
+                     StripNames names);
+    ~CDLG_DefectsList() override { DestroyWindow(); }
+
+ protected:
+    bool OnInitDialog() override;
+    void OnDestroy() override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+
+ private:
+    void CreateList();
+    void CreateButtons();
+    void CreateEditor();
+    void FillList();
+    void ShowRow(int row, const Mark& mark);
+    void ShowMark(Mark* mark);
+    void Delete(bool all);
+
+    WindowHandle m_collection;
+    MarkList& m_marks;
+    int m_chosen;
+    BoxLengths m_extent;
+    bool m_inch;
+    StripNames m_names;
+    Mark* m_current = nullptr;
+
+    CSortedList m_list;
+    CSmallButton m_delete, m_deleteAll, m_close;
+    CMarkEditor m_editor;
+};

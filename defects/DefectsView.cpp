@@ -1,0 +1,282 @@
+#include "defects/DefectsView.h"
+
+#include "base/FileTag.h"
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "defects/DefectReport.h"
+#include "defects/DefectSheet.h"
+#include "defects/DefectsMove.h"
+#include "platform/Paths.h"
+#include "report/PrintTypeSel.h"
+#include "ui/FileDialogEx.h"
+#include "ui/GrayDlg.h"
+#include "view3d/View3D.h"
+
+namespace {
+
+DialogTemplate ChooseTemplate() {
+    return {IsSmallScreenMode() ? 312 : 328};
+}
+
+FileQuestion MakeSaveQuestion(const QString& kind, const QString& folder, const QString& prefix, const QString& extension) {
+    return {.open = false,
+            .extension = extension,
+            .filter = kind + QStringLiteral(" (*.%1)|*.%1||").arg(extension),
+            .folder = folder,
+            .name = Paths::FileName(MakeNumberedFileName(folder, prefix, extension)),
+            .prefix = prefix,
+            .title = {}};
+}
+
+template <class Work>
+auto UnderWaitCursor(const Work& work) {
+    UiHost::BeginWait();
+    const auto end = qScopeGuard(UiHost::EndWait);
+    return work();
+}
+
+}  // namespace
+
+CDLG_DefectsView::CDLG_DefectsView(DefectScan scan) : CDialogNC(ChooseTemplate()), m_scan(std::move(scan)) {
+    UnderWaitCursor([this] { m_table.Detect(false); });
+}
+
+CDLG_DefectsView::CDLG_DefectsView(std::unique_ptr<StoredDefects> file)
+    : CDialogNC(ChooseTemplate()), m_file(std::move(file)), m_scan(std::move(m_file->scan)) {
+    m_table.GetDefects().assign(m_file->defects.begin(), m_file->defects.end());
+}
+
+bool CDLG_DefectsView::OnInitDialog() {
+    CDialogNC::OnInitDialog();
+    const QString caption = LangText(Text::DefectsList);
+    SetCaption(m_file ? caption + QStringLiteral(" - ") + m_scan.setup->GetName(false) : caption);
+    if (m_small) CreateMenu();
+    m_file ? OpenAsReview({GetLayoutWidth(), GetLayoutHeight()}) : CenterWithSize(GetLayoutWidth(), GetLayoutHeight());
+    CreateList();
+    CreateButtons();
+    CreateViewSettings();
+    m_map.Create({}, WndVisible, {}, this, IdMap);
+    OnSize(ClientRect().width(), ClientRect().height());
+    ApplyViewSettings();
+    FillList();
+    m_buttons[IdClose].setFocus();  // the list would select its first row
+    return false;
+}
+
+void CDLG_DefectsView::OnDestroy() {
+    SaveViewSettings();
+    CDialogNC::OnDestroy();
+}
+
+// --- Commands, keys and messages
+
+void CDLG_DefectsView::OnCommand(int id, int code, CWnd* control) {
+    if (code == CmdSelectionChanged) return ApplyViewSettings();
+    if (code != CmdClicked) return;
+    if (id == DialogCancel) return OnKey(KeyCodeEscape);
+    RunCommand(control ? id : CommandOf(id));
+}
+
+void CDLG_DefectsView::RunCommand(int id) {
+    if (id == IdLabels) return ApplyViewSettings();
+    if (id == IdAmplitude) return ShowDistance(false);
+    // Whatever else is asked for ends a marking; its own button does no more than that.
+    if (m_map.StopMarking() && id == IdAdd) return;
+    const std::map<int, std::function<void()>> commands{{IdDistance, [this] { ShowDistance(true); }},
+                                                        {IdTop, [this] { m_map.ShowTop(true); }},
+                                                        {IdSide, [this] { m_map.ShowTop(false); }},
+                                                        {IdAdd, [this] { StartMarking(); }},
+                                                        {IdDeleteAll, [this] { DeleteAll(); }},
+                                                        {IdRecalculate, [this] { Recalculate(); }},
+                                                        {IdStatus, [this] { StepStatus(); }},
+                                                        {IdMove, [this] { MoveSelected(); }},
+                                                        {Id3DView, [this] { ShowIn3D(); }},
+                                                        {IdDelete, [this] { DeleteSelected(); }},
+                                                        {IdPrintSelected, [this] { Print(true); }},
+                                                        {IdPrintAll, [this] { Print(false); }},
+                                                        {IdSave, [this] { Save(); }},
+                                                        {IdExport, [this] { Export(); }},
+                                                        {IdClose, [this] { Close(); }}};
+    if (const auto command = commands.find(id); command != commands.end()) command->second();
+}
+
+void CDLG_DefectsView::OnKey(WParam key) {
+    constexpr WParam PrintKey = 10;
+    if (key == KeyCodeEscape && !m_map.StopMarking()) return Close();
+    if (m_small && key == KeyCodeF12) return RunCommand(IdSave);
+    if (m_small && key == PrintKey) AskWhatToPrint();
+}
+
+void CDLG_DefectsView::OnMapNotice(WParam notice, LParam value) {
+    if (notice == DefectPicked) m_list.SelectAndShow(m_table.Find(int(value)));
+    if (notice == DefectMarked) AddDefect(*MarkedBox::From(value));
+    if (notice == DefectMarkingEnded) m_buttons[IdAdd].SetLatched(false);
+}
+
+LResult CDLG_DefectsView::OnMessage(int message, WParam wParam, LParam lParam) {
+    const WindowHandle self = Handle();
+    if (message == WMU_KEY && IsInputAllowed()) OnKey(wParam);
+    if (message == WMU_CSCAN_POINT) OnMapNotice(wParam, lParam);
+    if (message == WMU_CLOSE_DIALOG) MayLeave(false);
+    if (message == WMU_DEFECT_BAND) {
+        m_buttons[IdTop].SetLatched(wParam != 0);
+        m_buttons[IdSide].SetLatched(wParam == 0);
+    }
+    return self.IsWindow() ? CDialogNC::OnMessage(message, wParam, lParam) : 0;
+}
+
+// --- The list. Its selection is the window's; the map follows it.
+
+void CDLG_DefectsView::FillList() {
+    m_list.DeleteAllItems();
+    for (const DEFECT_RECORD& defect : m_table.GetDefects()) ShowRow(m_list.AddItem({}, reinterpret_cast<qintptr>(&defect)));
+    m_map.SetDefects(&m_table.GetDefects());
+    ShowSelection();
+}
+
+void CDLG_DefectsView::ShowRow(int row) {
+    const DEFECT_RECORD& defect = *DefectOf(row);
+    const DefectValues values = GetValues();
+    for (int column = 0; column < DefectColumnCount; ++column) m_list.SetItemText(row, column, values.GetText(defect, column));
+}
+
+void CDLG_DefectsView::ShowSelection() {
+    const DEFECT_RECORD* const defect = GetSelected();
+    m_map.Select(defect ? defect->number : -1, true);
+    EnableSelectionCommands(defect != nullptr);
+}
+
+// --- Judging
+
+void CDLG_DefectsView::StartMarking() {
+    m_buttons[IdAdd].SetLatched(true);
+    m_map.StartMarking();
+}
+
+void CDLG_DefectsView::AddDefect(const CellBox& box) {
+    const DEFECT_RECORD& defect = m_table.Add(box);
+    m_unsaved = true;
+    FillList();
+    m_list.SelectAndShow(&defect);
+}
+
+void CDLG_DefectsView::StepStatus() {
+    DEFECT_RECORD* const defect = GetSelected();
+    if (!defect) return;
+    defect->status = (defect->status + 1) % StatusCount;
+    m_unsaved = true;
+    ShowRow(m_list.GetSelection());
+    m_list.ScrollToLeft();
+}
+
+void CDLG_DefectsView::MoveSelected() {
+    DEFECT_RECORD* const defect = GetSelected();
+    if (!defect) return;
+    CDLG_DefectsMove dialog(defect->box, m_scan, m_map);
+    if (dialog.DoModalTracked(this) != DialogOk) return;
+    m_table.Move(*defect, dialog.GetBox());
+    m_unsaved = true;
+    ShowRow(m_list.GetSelection());
+    ShowSelection();
+}
+
+void CDLG_DefectsView::DeleteSelected() {
+    DEFECT_RECORD* const defect = GetSelected();
+    const WindowHandle self = Handle();
+    if (!defect || !AskYesNo(this, LangText(Text::AskDeleteDefect), BoxNo) || !self.IsWindow()) return;
+    const int number = defect->number;
+    m_list.Select(-1);
+    m_list.DeleteItem(m_list.FindRow(defect));
+    m_table.Remove(*defect);
+    m_unsaved = true;
+    for (int row = 0; row < m_list.GetCount(); ++row)
+        m_list.SetItemText(row, ColumnNumber, GetValues().GetText(*DefectOf(row), ColumnNumber));
+    m_list.SelectAndShow(m_table.Find(number));
+    ShowSelection();
+}
+
+void CDLG_DefectsView::DeleteAll() {
+    const WindowHandle self = Handle();
+    if (m_list.GetCount() == 0 || !AskYesNo(this, LangText(Text::AskDeleteAllDefects), BoxNo) || !self.IsWindow()) return;
+    m_table.Clear();
+    m_unsaved = true;
+    FillList();
+}
+
+void CDLG_DefectsView::Recalculate() {
+    UnderWaitCursor([this] {
+        m_table.Detect(true);
+        FillList();
+    });
+}
+
+void CDLG_DefectsView::ShowDistance(bool distance) {
+    m_scan.distanceShown = distance;
+    m_map.ShowDistance(distance);
+    if (distance) m_map.ShowTop(true);
+}
+
+void CDLG_DefectsView::ShowIn3D() {
+    constexpr int PositionsAround = 25;
+    const DEFECT_RECORD* const defect = GetSelected();
+    if (!defect) return;
+    ShowVolume(this, {.setup = *m_scan.setup,
+                      .volume = *m_scan.volume,
+                      .colors = m_scan.colors,
+                      .threshold = m_scan.levels.threshold - 1,
+                      .distance = m_scan.distanceShown,
+                      .marginShown = m_scan.endViewMirror,
+                      .flipped = m_scan.mirrored,
+                      .first = std::max(defect->box.lengthFrom - PositionsAround, 0),
+                      .last = std::min(defect->box.lengthTo + PositionsAround, m_scan.volume->positionCount),
+                      .defect = &defect->box});
+}
+
+// --- Files and reports
+
+bool CDLG_DefectsView::Save() {
+    FileQuestion question = MakeSaveQuestion(LangText(Text::DefectFiles), m_scan.folder, "CDL", "cdl");
+    if (!m_small) question.title = LangText(Text::ShortProductTitle) + u' ' + LangText(Text::SaveOpen);
+    const QString path = AskForFile(this, question);
+    if (path.isEmpty()) return false;
+    m_scan.folder = Paths::FolderOf(path);
+    const WriteResult result = UnderWaitCursor([&] { return WriteDefectFile(path, m_scan, m_table.GetDefects()); });
+    if (result) m_unsaved = false;
+    return CheckSaved(this, result);
+}
+
+void CDLG_DefectsView::Export() {
+    QString& folder = AppState::Get().dataFolder;
+    const QString path = AskForFile(this, MakeSaveQuestion(QStringLiteral("Microsoft® Excel File"), folder, "XLS", "xlsx"));
+    if (path.isEmpty()) return;
+    folder = Paths::FolderOf(path) + u'\\';
+    const WriteResult result = UnderWaitCursor([&] { return WriteDefectSheet(path, GetValues(), m_table.GetDefects()); });
+    if (CheckSaved(this, result, Text::ExportFailed)) ShowMessage(this, LangText(Text::ExportDone), ProductTitle());
+}
+
+void CDLG_DefectsView::Print(bool selectedOnly) {
+    const DEFECT_RECORD* const defect = GetSelected();
+    if (selectedOnly && !defect) return;
+    const ReportTarget target = m_small ? ReportTarget{ReportTarget::Printer} : AskForReportTarget(this);
+    if (!target) return;
+    CPrinter printer(target);
+    selectedOnly ? PrintOneDefect(printer, m_scan, m_map, *defect, m_list.GetCount())
+                 : PrintAllDefects(printer, m_scan, m_map, m_table.GetDefects());
+    printer.Print();
+}
+
+void CDLG_DefectsView::AskWhatToPrint() {
+    if (!GetSelected()) return RunCommand(IdPrintAll);
+    CDLG_PPPrintSel question(CDLG_PPPrintSel::SelectedOrAll, this);
+    if (DoModalOverGrayScreen(this, question) != DialogOk) return;
+    RunCommand(question.GetChoice() == CDLG_PPPrintSel::First ? IdPrintSelected : IdPrintAll);
+}
+
+bool CDLG_DefectsView::MayLeave(bool withCancel) {
+    return !m_unsaved || MayLeaveUnsaved(this, Text::AskSaveDefects, [this] { return Save(); }, withCancel);
+}
+
+void CDLG_DefectsView::Close() {
+    const WindowHandle self = Handle();
+    if (MayLeave(true) && self.IsWindow()) EndDialog(DialogOk);
+}

@@ -1,0 +1,38 @@
+#include "defects/DialogParts.h"
+
+#include "base/DialogFonts.h"
+#include "base/LDBReader.h"
+#include "base/Numbers.h"
+#include "base/TextSize.h"
+
+void CreateButton(CSmallButton& button, CWnd& dialog, const ButtonFace& face) {
+    button.Create(LangText(face.text), WndVisible, {}, &dialog, face.id);
+    button.SetIcon(face.icon, face.iconSize.width(), face.iconSize.height());
+}
+
+void CreateLabel(CStatic& label, CWnd& dialog, int id, Text text) {
+    label.Create(LangText(text), WndVisible, {}, &dialog, id);
+    label.setFont(DialogBoldFont());
+}
+
+void CSortedList::CreateList(CWnd& dialog, int id, ValueOf valueOf) {
+    Create({}, WndVisible, {}, &dialog, id);
+    setFont(DialogFont());
+    SetGridLines(true);
+    ColumnClicked = [this, valueOf = std::move(valueOf)](int column) {
+        if (std::exchange(m_sortColumn, column) == column) m_rising = !m_rising;
+        Sort([&](qintptr a, qintptr b) { return (valueOf(a, column) < valueOf(b, column)) == m_rising ? -1 : 1; });
+    };
+}
+
+void CSortedList::AddCentredColumn(const QString& title, int leastWidth) {
+    AddColumn(title, std::max(RoundHalfAway(MeasureText(title, DialogFont()).width()) + 10, leastWidth), Qt::AlignHCenter);
+}
+
+void CSortedList::SelectAndShow(const void* shown) {
+    const int row = shown ? FindRow(shown) : -1;
+    Select(row);
+    if (row < 0) return;
+    EnsureVisible(row);
+    TakeFocus();
+}

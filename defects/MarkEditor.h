@@ -1,0 +1,49 @@
+// All that can be changed of one mark: its box, the strips that show it, its comment. The two mark dialogs each own
+// one, place its parts and hand it their commands and messages.
+#pragma once
+
+#include "cscan/MarkDialogs.h"
+#include "defects/BoxEditor.h"
+#include "defects/DialogParts.h"
+#include "ui/VKBTarget.h"
+#include "ui/VirtualKB.h"
+
+inline constexpr std::array MarkEdges{&Mark::startLength, &Mark::endLength,  &Mark::startWidth,
+                                      &Mark::endWidth,    &Mark::startDepth, &Mark::endDepth};
+BoxLengths LengthsOf(const Mark& mark);
+void SetLengths(Mark& mark, const BoxLengths& box);
+
+class CMarkEditor {
+ public:
+    struct Layout {
+        QRect boxTitle, firstValue, strips;
+        QRect commentTitle = {}, comment = {};  // empty: left out
+    };
+    // After the operator's change has gone into the mark; none: its strips. A comment is not told.
+    std::function<void(std::optional<size_t> edge)> Changed;
+
+    // After the dialog's other controls: the keyboard covers them.
+    void Create(CBaseDialog& dialog, bool inch, const BoxLengths& extent, const StripNames& names, const Layout& layout);
+    // Every change goes into this mark at once. None: all is empty and locked.
+    void Edit(Mark* mark);
+    void Enable(bool enable);
+    bool IsTyping() const { return m_typing; }
+    void SetTyping(bool typing);  // a dialog ends it when it closes
+    void ReleaseKeys() { m_box.ReleaseKeys(); }
+
+    void OnCommand(int id, int code);
+    bool OnMessage(int message, WParam wParam) { return m_box.OnMessage(message, wParam); }
+
+ private:
+    void CreateStrips(CWnd& dialog, const StripNames& names, const QRect& place);
+    void CreateComment(CWnd& dialog, const Layout& layout);
+    void StoreStrips();
+
+    Mark* m_mark = nullptr;
+    bool m_typing = false;
+    CBoxEditor m_box;
+    CStatic m_boxTitle, m_commentTitle;
+    CTouchList m_strips{true};
+    CVKBTarget m_comment;
+    CVirtualKB m_keyboard;
+};

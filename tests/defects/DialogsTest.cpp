@@ -1,0 +1,171 @@
+#include "../cscan/CollectionBench.h"
+#include "../settings/Operator.h"
+#include "../support/BoxAnswers.h"
+#include "../support/FullDisk.h"
+#include "SampleDefects.h"
+#include "cscan/MarkDialogs.h"
+#include "defects/DefectDialogs.h"
+#include "defects/DefectsView.h"
+#include "platform/Edit.h"
+#include "platform/Paths.h"
+
+namespace {
+
+using View = CDLG_DefectsView;
+
+template <class Control>
+Control& ChildOf(CWnd& dialog, int id) {
+    return dynamic_cast<Control&>(*dialog.GetChild(id));
+}
+
+// On the large screen and on the small one.
+class DefectDialogs : public testing::TestWithParam<bool> {
+ protected:
+    DefectDialogs() {
+        AppState::Get().smallScreen = GetParam();
+        AddMarkDialogs();
+        screen.Create({}, WndVisible | WndTopLevel, {0, 0, 800, 600}, nullptr);
+    }
+    ~DefectDialogs() override {
+        AppState::Get().smallScreen = false;
+        MarkDialogs::Get() = {};
+    }
+
+    void Open(OwnedWindow<CBaseDialog> dialog) {
+        view = std::move(dialog);
+        ASSERT_TRUE(view && view->CreateModeless(&screen));
+    }
+    void OpenSample() { Open(MakeWindow<View>(sample.scan)); }
+    CListCtrl& List() { return ChildOf<CListCtrl>(*view, View::IdList); }
+    const DEFECT_RECORD& Defect(int row) { return *reinterpret_cast<const DEFECT_RECORD*>(List().GetItemData(row)); }
+    void Run(int command, const Steps& steps = {}) {
+        const Operator hand(steps);
+        view->SendCommand(command);
+    }
+
+    SampleDefects sample;
+    CWnd screen;
+    OwnedWindow<CBaseDialog> view;
+};
+INSTANTIATE_TEST_SUITE_P(Screens, DefectDialogs, testing::Bool());
+
+const Step Confirm = Do([](CDialog& dialog) { dialog.OnOK(); });
+
+}  // namespace
+
+TEST_P(DefectDialogs, JudgementsAreNeverLostUnaskedAndComeBackOnTheOtherScreen) {
+    OpenSample();
+    List().Select(1);
+    Run(View::IdStatus);
+    Run(DialogOk);
+    {
+        BoxAnswers answers({"Cancel", "Yes", "OK"});
+        view->Send(WMU_KEY, KeyCodeEscape);
+        const FullDisk disk(1000);
+        Run(View::IdClose, {Confirm});
+        EXPECT_TRUE(answers.texts.value(2).contains("can not be saved"));
+    }
+    ASSERT_TRUE(view->IsWindow());
+    Run(View::IdSave, {Confirm});
+    Run(View::IdClose);
+    EXPECT_FALSE(view->IsWindow());
+
+    AppState::Get().smallScreen = !GetParam();
+    Open(MakeDefectReview("C:\\CDL00001.cdl"));
+    EXPECT_EQ(List().GetItemText(1, ColumnStatus), "Reject");
+    EXPECT_TRUE(Defect(1).box == SampleDefects::Far);
+    List().Select(0);
+    Run(View::IdStatus);
+    const BoxAnswers answers({"No", "OK"});
+    view->Send(WMU_CLOSE_DIALOG);
+    EXPECT_FALSE(view->IsWindow() || MakeDefectReview("C:\\missing.cdl"));
+}
+
+TEST_P(DefectDialogs, OnlyApplyMovesADefect) {
+    sample.volume.At(21, 11, 6) = NoData;
+    OpenSample();
+    List().Select(0);
+    const DEFECT_RECORD before = Defect(0);
+    const Steps change{Key(KeyCodeUp), Key(KeyCodeUp), Key(KeyCodeUp), Key(6), Key(KeyCodeUp)};
+    Run(View::IdMove, change + Steps{Key(KeyCodeEscape)});
+    EXPECT_TRUE(Defect(0) == before);
+    Run(View::IdMove, change + Steps{Key(KeyCodeEnter)});
+    EXPECT_TRUE(Defect(0).box == (CellBox{31, 32, 10, 18, 5, 14}));  // the start stops below the end
+    EXPECT_EQ(Defect(0).cellCount, 32);
+    EXPECT_EQ(List().GetItemText(List().GetSelection(), ColumnNumber), "1*");
+}
+
+TEST_P(DefectDialogs, AddingSortingAndDeleting) {
+    OpenSample();
+    auto& map = ChildOf<CDefectMap>(*view, View::IdMap);
+    auto& add = ChildOf<CSmallButton>(*view, View::IdAdd);
+    add.Click();
+    add.Click();
+    EXPECT_FALSE(add.IsLatched());
+    add.Click();
+    view->Send(WMU_KEY, KeyCodeEscape);
+    ASSERT_TRUE(view->IsWindow() && !add.IsLatched());
+
+    add.Click();
+    DragOver(map, {50, 50}, {350, 90});
+    EXPECT_TRUE(add.IsLatched() && (!GetParam() || ChildOf<CSmallButton>(*view, View::IdSide).IsLatched()));
+    TapOn(map, map.GetAxes().side.center());
+    EXPECT_EQ(List().GetItemText(List().GetSelection(), ColumnNumber), "3*");
+
+    List().ColumnClicked(ColumnLength);
+    EXPECT_EQ(Defect(0).number, 3);
+    List().Select(1);
+    const BoxAnswers answers({"Yes", "Yes"});
+    Run(View::IdDelete);
+    EXPECT_EQ(List().GetItemText(List().GetSelection(), ColumnNumber), "2*");
+    Run(View::IdDelete);
+    EXPECT_TRUE(List().GetCount() == 1 && !view->GetChild(View::IdStatus)->IsEnabledSelf());
+    Run(View::IdRecalculate);
+    EXPECT_TRUE(List().GetCount() == 2 && Defect(1).box == SampleDefects::Far);
+}
+
+TEST_P(DefectDialogs, AMarkNeedsItsDepth) {
+    const std::vector<uint8_t> distances(150 * 60, NoData);
+    const MarkedStrip strip{sample.setup.get(), &sample.volume, distances, true, {}, {}, {{1, "Same"}, {4, "Same"}, {9, "TOFD"}}};
+    Mark mark{20.2f, 31.8f, 10, 18, 0, 0, -1, {}, {4}};
+    const Mark drawn = mark;
+    const Step dragDepth = Do([](CDialog& dialog) {
+        auto& map = ChildOf<CDefectMap>(dialog, 1083);
+        DragOver(map, map.GetAxes().side.center(), map.GetAxes().side.topLeft());
+        ChildOf<CListCtrl>(dialog, 1123).SetCheck(2, true);
+    });
+    {
+        const Operator hand({Key(KeyCodeEnter), Key(KeyCodeUp), dragDepth, Key(KeyCodeEscape)});
+        EXPECT_FALSE(MarkDialogs::Get().complete(&screen, mark, strip));
+        EXPECT_EQ(mark, drawn);
+    }
+    const Operator hand({dragDepth, Key(5), Key(KeyCodeUp), Key(KeyCodeEnter)});
+    EXPECT_TRUE(MarkDialogs::Get().complete(&screen, mark, strip));
+    EXPECT_EQ(mark, (Mark{20, 32, 10, 18, 5, 15, -1, {}, {4, 9}}));
+}
+
+TEST_P(DefectDialogs, TheListChangesTheChosenMarkAloneAlsoWhenSorted) {
+    MarkList marks;
+    marks.Append({10, 20, 0, 0, 0, 0, -1, "pulse-echo", {1}});
+    marks.Append({30, 60, 5, 9, 2, 6, -1, {}, {1}});
+    marks.Append({70, 75, 5, 9, 2, 6, -1, {}, {1}});
+    const Mark first = marks.GetMarks().front();
+    const CScanGrid grid{150, 60, 30, 1, 1, 1, 150, 60, 30};
+    const BoxAnswers answers({"Yes"});
+    const Step deleted{"two marks", [&](CDialog&) { return marks.GetCount() == 2; }};
+    const Operator hand({Tap("Delete"), deleted, Do([](CDialog& dialog) {
+                             auto& list = ChildOf<CListCtrl>(dialog, 1155);
+                             list.Select(0);
+                             list.Select(1);
+                             list.ColumnClicked(1);
+                             for (const int key : {2, int{KeyCodeUp}}) dialog.Send(WMU_KEY, WParam(key));
+                             EXPECT_EQ(list.GetItemText(0, 1), "35.0 mm");
+                             dialog.SendCommand(1119, CmdFocusGot);
+                             ChildOf<CEdit>(dialog, 1119).ReplaceSelection("Root");
+                             EXPECT_EQ(dialog.GetChild(1119)->IsEnabledSelf(), !GetParam());
+                         }),
+                         Key(KeyCodeEscape)});
+    MarkDialogs::Get().list(&screen, marks, 3, grid, true, {{1, "West"}});
+    EXPECT_EQ(marks.GetMarks(), (std::list{first, Mark{30, 65, 5, 9, 2, 6, 2, "Root", {1}}}));
+    EXPECT_TRUE(AppState::Get().swallowEnter);
+}

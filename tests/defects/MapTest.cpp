@@ -1,0 +1,136 @@
+#include "../cscan/CollectionBench.h"
+#include "../report/ReadReport.h"
+#include "SampleDefects.h"
+#include "defects/DefectReport.h"
+
+namespace {
+
+const CDefectMap::Layout Large{{12, 19, 550, 155}, {12, 202, 550, 148}};
+const CDefectMap::Layout Small{{12, 30, 380, 162}, {12, 30, 380, 162}, true};
+
+class MapHost : public CWnd {
+ public:
+    MapHost(const DefectScan& scan, const CDefectMap::Layout& layout) {
+        Create({}, WndVisible | WndTopLevel, {0, 0, 600, 400}, nullptr);
+        map.Create({}, WndVisible, {0, 0, layout.top.width() + 28, 375}, this);
+        map.SetScan(scan, layout);
+    }
+    ~MapHost() override { DestroyWindow(); }
+
+    CDefectMap map;
+    std::vector<int> picked;
+    std::vector<CellBox> marked;
+
+ private:
+    LResult OnMessage(int message, WParam notice, LParam value) override {
+        if (message == WMU_CSCAN_POINT && notice == DefectPicked) map.Select(picked.emplace_back(int(value)), false);
+        if (message == WMU_CSCAN_POINT && notice == DefectMarked) marked.push_back(*MarkedBox::From(value));
+        return 0;
+    }
+};
+
+QRect FindColor(const QImage& picture, QRgb color, const QRect& within) {
+    QRect found;
+    for (int y = within.top(); y <= within.bottom(); ++y)
+        for (int x = within.left(); x <= within.right(); ++x)
+            if (picture.pixel(x, y) == color) found |= QRect(x, y, 1, 1);
+    return found;
+}
+
+void ExpectAround(const QImage& picture, QRgb frame, QRgb echo, const QRect& band) {
+    const QRect box = FindColor(picture, frame, band), echoes = FindColor(picture, echo, band);
+    ASSERT_FALSE(echoes.isEmpty());
+    EXPECT_TRUE(box.adjusted(-2, -2, 2, 2).contains(echoes) && echoes.adjusted(-4, -4, 4, 4).contains(box));
+}
+
+}  // namespace
+
+TEST(DefectMap, BoxesEncloseTheirEchoesInEveryViewAndInPrint) {
+    constexpr QRgb Frame = qRgb(1, 2, 3);
+    for (int view = 0; view < 16; ++view) {
+        SCOPED_TRACE(view);
+        SampleDefects sample(view & 1 ? 900 : 150);
+        sample.volume.scrollOffset = view & 1 ? 800 : 0;
+        sample.scan.mirrored = view & 2;
+        sample.scan.proportional = view & 4;
+        const DefectList defects = sample.Detect();
+        const QRgb echo = sample.scan.colors[SampleDefects::FarLevel];
+        MapHost host(sample.scan, view & 8 ? Small : Large);
+        host.map.SetDefects(&defects);
+        host.map.SetLook({.selectedColor = Rgb(1, 2, 3), .labels = false});
+        host.map.Select(2, true);
+        ExpectAround(host.map.Render(), Frame, echo, host.map.GetAxes().top);
+        host.map.ShowTop(false);
+        ExpectAround(host.map.Render(), Frame, echo, host.map.GetAxes().side);
+
+        const QImage print = host.map.CreateDefectBitmap(defects.back());
+        const QRect side = host.map.GetAxes().side.translated(0, view & 8 ? 194 : 0);
+        const QRect box = FindColor(print, Frame, side);
+        EXPECT_NEAR(box.width(), side.width() * 30 / 80, 8);
+        EXPECT_EQ(print.pixel(box.center()), echo);
+    }
+}
+
+TEST(DefectMap, MarkingGivesTheSameBoxWhicheverWayItIsDragged) {
+    constexpr CellBox Wanted{400, 450, 20, 32, 6, 15};
+    for (int way = 0; way < 16; ++way) {
+        SampleDefects sample(900);
+        sample.volume.scrollOffset = 300;
+        sample.scan.mirrored = way & 4;
+        MapHost host(sample.scan, way & 8 ? Small : Large);
+        host.map.StartMarking();
+        for (const Band band : {Band::Top, Band::Side}) {
+            const QRect box = PlaceBox(Wanted, band, host.map.GetAxes()).adjusted(0, 0, 1, 1);
+            const QPoint from(way & 1 ? box.left() : box.right(), way & 2 ? box.top() : box.bottom());
+            DragOver(host.map, from, box.topLeft() + box.bottomRight() - from);
+        }
+        EXPECT_TRUE(host.marked == std::vector{Wanted}) << way;
+        EXPECT_FALSE(host.map.StopMarking() || host.map.IsConfined());
+    }
+}
+
+TEST(DefectMap, AHeldFingerScrollsAndACancelledDepthCanBeBegunAgain) {
+    SampleDefects sample(700);
+    MapHost host(sample.scan, Large);
+    host.map.StartMarking();
+    SendMouse(host.map, QEvent::MouseButtonPress, {112, 174});
+    SendMouse(host.map, QEvent::MouseMove, {590, 0});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return host.map.GetAxes().scroll == 150; }, 20000));
+    SendMouse(host.map, QEvent::MouseButtonRelease, {590, 0});
+    TapOn(host.map, {100, 202});
+
+    host.map.StartMarking(&SampleDefects::Near);
+    TapOn(host.map, {100, 250}, Qt::RightButton);
+    DragOver(host.map, {100, 202}, {100, 276});
+    EXPECT_TRUE(host.marked == (std::vector<CellBox>{{100, 700, 0, 60, 0, 1}, {20, 32, 10, 18, 0, 15}}));
+}
+
+TEST(DefectMap, LabelsTakeTurnsAlsoForATapBesideThem) {
+    SampleDefects sample;
+    const DefectList defects{{SampleDefects::Far, 1}, {SampleDefects::Far, 2}, {SampleDefects::Far, 3}};
+    MapHost host(sample.scan, Large);
+    host.map.SetDefects(&defects);
+    host.map.Select(2, false);
+    const QRect label = PlaceLabel(defects.front(), Band::Side, host.map.GetAxes());
+    for (const int left : {0, 19, 0, 25}) TapOn(host.map, label.topLeft() - QPoint(left, 0));
+    host.map.SetLook({.labels = false});
+    TapOn(host.map, label.center());
+    EXPECT_EQ(host.picked, (std::vector{3, 1, 2}));
+}
+
+TEST(DefectReport, MapPagesThenTenDefectsOnEachPage) {
+    SampleDefects sample(1200);
+    CDefectTable table(sample.volume, {});
+    for (int i = 0; i < 11; ++i) table.Add(SampleDefects::Near);
+    MapHost host(sample.scan, Large);
+    CPrinter all({}), one({});
+    PrintAllDefects(all, sample.scan, host.map, table.GetDefects());
+    const auto tables = TablesOf(all);
+    ASSERT_GE(tables.size(), 4u);
+    EXPECT_EQ(CellLines(tables[2], 10, 7), QStringList{"20.0/32.0 mm"});
+    EXPECT_EQ(CellLines(tables[3], 1, 0), QStringList{"11*"});
+    EXPECT_EQ(PageBreaksOf(all).size(), 4u);
+
+    PrintOneDefect(one, sample.scan, host.map, *table.Find(4), 11);
+    EXPECT_THAT(CellLines(TablesOf(one)[0], 0, 0), testing::IsSupersetOf({"Defect Number = 4*", "Area = 0.96 cm²", "Status: New"}));
+}
