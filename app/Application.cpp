@@ -62,7 +62,6 @@ void CKORVELVorlApp::FindModes() {
     state.officeProgramInstalled =
         Paths::FileExists(Paths::Known(KnownFolder::ProgramFiles) + QStringLiteral("\\KORVEL Deskline\\KDeskline.exe"));
     state.handOverMessage = state.officeProgramInstalled ? UiHost::RegisterMessage(QStringLiteral("KORVELVorl")) : 0;
-    state.interProcessMessage = UiHost::RegisterMessage(QStringLiteral("PAVORLInterProc"));
     LoadMeasureUnit();
 }
 

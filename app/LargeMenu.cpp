@@ -11,6 +11,7 @@
 #include "link/InstrumentSession.h"
 #include "platform/Paths.h"
 #include "screens/BScanSet.h"
+#include "screens/StarterFiles.h"
 #include "settings/DeviceDialogs.h"
 #include "setup/OpenedSet.h"
 #include "ui/FileDialogEx.h"
@@ -107,6 +108,8 @@ void CDLG_LargeMenu::ChooseScanFiles() {
 void CDLG_LargeMenu::OpenSavedSet() {
     if (!RequireLink()) return;
     const WindowHandle self = Handle();
+    CheckSaved(this, WriteStarterSets());
+    if (!self.IsWindow()) return;
     FileQuestion question;
     question.extension = QStringLiteral("bsr");
     question.filter = LangText(Text::SetFiles) + QStringLiteral(" (*.bsr)|*.bsr||");

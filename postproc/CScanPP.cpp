@@ -84,6 +84,7 @@ void CDLG_CScanPP::ShowScan() {
     m_strips.Setup(scan, &*m_views);
     ShowMapping(m_amplitude.IsChecked());
     m_strips.SetShowMarkNumbers(m_labels.IsChecked());
+    for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot) ShowTofdMeasures(slot);
 
     m_palette.emplace(*this, IdColoring).apply = [this](bool limitsChanged) {
         m_views->ApplyPalette(m_strips);
@@ -206,6 +207,9 @@ bool CDLG_CScanPP::OnStripMessage(int message, WParam wParam, LParam lParam) {
             return true;
         case WMU_STRIP_INDEX:
             OpenConvPostprocessing(static_cast<int>(wParam));
+            return true;
+        case WMU_STRIP_POSITION:
+            OpenTofdAnalysis(static_cast<int>(wParam));
             return true;
         case WMU_CSCAN_POINT:
             if (wParam == StripMarkerCleared) EndMarkMode();

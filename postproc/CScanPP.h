@@ -100,6 +100,10 @@ class CDLG_CScanPP : public CReviewWindow {
     void OpenConvPostprocessing(int slot);
     void ShowChannelAnew(int slot);
 
+    // CScanPPTofd.cpp
+    void OpenTofdAnalysis(int slot);
+    void ShowTofdMeasures(int slot);
+
     std::unique_ptr<CReviewedScan> m_scan;
     HandOver m_handOver;
     float m_shownGain = 0;  // dB, with which the selected strip was rendered

@@ -47,6 +47,7 @@ void CDLG_CScanPP::RunCommand(int id) {
         {Menu::ScanRoi, Scans, [&](int scan) { EditScanRoi(scan); }},
         {Menu::EchoRoi, EchoSlots, [&](int slot) { EditEchoRoi(slot); }},
         {Menu::Smooth, 1, [&](int) { ToggleSmoothing(); }},
+        {Menu::TofdAnalysis, TofdSlots, [&](int slot) { OpenTofdAnalysis(slot); }},
         {Menu::Full, Scans, [&](int scan) { HandOverFull(scan); }},
         {Menu::Quick, Scans, [&](int scan) { OnQuick(*hub.GetSetup(scan)); }},
         {Menu::EchoReview, EchoSlots, [&](int slot) { OpenConvPostprocessing(slot); }},

@@ -34,11 +34,11 @@ class MenuTable {
     void AddScans(int level, int first) {
         for (int scan = 0; scan < MostScans; ++scan) AddScan(level, first + scan, scan);
     }
-    void AddTofdChannels(int level, int first, bool enabled = true) {
+    void AddTofdChannels(int level, int first) {
         AddSeparator(level);
         for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
             Add(level, first + slot, LangText(Text::Tofd) + QStringLiteral(" %1 ").arg(slot + 1),
-                enabled && m_scan.GetTofdStrip(slot));
+                m_scan.GetTofdStrip(slot));
     }
     void AddEchoChannels(int level, int first) {
         if (m_hub.GetPulseEchoChannelCount() > 0) AddSeparator(level);
@@ -90,7 +90,7 @@ class MenuTable {
             Add(2, Full + scan, Text::Full, AppState::Get().officeProgramInstalled);
             Add(2, Quick + scan, Text::Quick);
         }
-        AddTofdChannels(1, TofdAnalysis, false);
+        AddTofdChannels(1, TofdAnalysis);
         AddEchoChannels(1, EchoReview);
     }
 

@@ -6,17 +6,22 @@
 #include "beam/ComputeShot.h"
 #include "bscan/BScanFile.h"
 #include "bscan/ScanFileKind.h"
+#include "link/AcquisitionHub.h"
 #include "link/ConvPulrec.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
+#include "screens/BScanSet.h"
+#include "screens/StarterTofd.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 #include "ui/ColorRepresentation.h"
 
 namespace {
 
-const QString WrittenSetting = QStringLiteral("ScanStarters");  // a bit for each MeasureUnit
+// Which were written: a bit for each MeasureUnit.
+const QString ScansSetting = QStringLiteral("ScanStarters");
+const QString SetsSetting = QStringLiteral("SetStarters");
 
 // --- Which welds; sizes in the unit of their table
 
@@ -28,6 +33,7 @@ struct Sizes {
     std::vector<double> plates;
     std::vector<std::pair<double, double>> pipes;   // outer diameter, wall
     std::vector<std::pair<double, double>> joints;  // West plate, East plate
+    std::vector<double> tofdPlates;
 };
 
 // clang-format off
@@ -35,11 +41,13 @@ const Sizes& SizesOf(MeasureUnit unit) {
     static const Sizes metric{"mm", 1, 1, 5,
         {8, 10, 12, 15, 20, 25, 30, 40, 50},
         {{60.3, 5}, {88.9, 8}, {114.3, 8}, {168.3, 10}, {219.1, 12}, {323.9, 12}, {508, 15}},
-        {{15, 20}, {20, 25}, {20, 30}}};
+        {{15, 20}, {20, 25}, {20, 30}},
+        {15, 20, 30, 50}};
     static const Sizes imperial{"in", 25.4, 0.01, 0.2,
         {0.3125, 0.375, 0.5, 0.625, 0.75, 1, 1.25, 1.5, 2},
         {{2.375, 0.218}, {3.5, 0.3}, {4.5, 0.337}, {6.625, 0.432}, {8.625, 0.5}, {12.75, 0.5}, {20, 0.594}},
-        {{0.625, 0.75}, {0.75, 1}, {0.75, 1.25}}};
+        {{0.625, 0.75}, {0.75, 1}, {0.75, 1.25}},
+        {0.625, 0.75, 1.25, 2}};
     return unit == UnitInch ? imperial : metric;
 }
 // clang-format on
@@ -156,9 +164,8 @@ void SetGate(ScanSetup& setup, const Sizes& sizes) {
     setup.GetMeasure()->SetItemValue(CBaseMeasure::MeasMode, MeasureTop);  // the first flank may be another echo's
 }
 
-WriteResult WriteScan(const QString& path, int kind, const Starter& starter, const Sizes& sizes) {
+void SetUpScan(ScanSetup& setup, int kind, const Starter& starter, const Sizes& sizes) {
     const Technique& technique = kind == KindCurved ? OnPipe : OnPlate;
-    ScanSetup setup({.kind = kind, .side = starter.probePlate == Plate::West ? 1 : 2});
     setup.GetFocalLaw()->SetRecalcSuspended(true);
     Reset(setup);
     SetProbe(*setup.GetProbe(), technique, sizes);
@@ -172,9 +179,11 @@ WriteResult WriteScan(const QString& path, int kind, const Starter& starter, con
     setup.UpdateAll();
     ComputeShots(setup);
     SetGate(setup, sizes);
+}
 
+WriteResult WriteScan(const QString& path, ScanSetup& setup) {
     BScanContent content;
-    content.lines.assign(sector.GetAngleCount(), {std::vector<int16_t>(AScanSamples), {}});
+    content.lines.assign(setup.GetScanParams()->GetAngleCount(), {std::vector<int16_t>(AScanSamples), {}});
     content.recordedGain = setup.GetPulrec()->GetValue(CPulrec::Gain);
     return WriteBScanFile(path, setup, content);
 }
@@ -192,37 +201,86 @@ WriteResult WriteKPattern(const QString& path) {
 }
 
 WriteResult WriteFolder(int kind, MeasureUnit unit) {
-    const QScopedValueRollback inUnit(AppState::Get().measureUnit, unit);
     const ScanFileKind& files = GetScanFileKind(kind);
     const Sizes& sizes = SizesOf(unit);
     for (const Starter& starter : ListStarters(kind, sizes)) {
         const QString path = Paths::Join(files.GetFolder(), starter.name + u'.' + QLatin1String(files.extension));
         if (Paths::FileExists(path)) continue;
-        if (WriteResult result = WriteScan(path, kind, starter, sizes); !result) return result;
+        ScanSetup setup({.kind = kind, .side = starter.probePlate == Plate::West ? 1 : 2});
+        SetUpScan(setup, kind, starter, sizes);
+        if (WriteResult result = WriteScan(path, setup); !result) return result;
     }
     const QString path = Paths::Join(files.GetFolder(), QString::asprintf("K-Pattern %s.par", sizes.unitName));
     return kind != KindSector || Paths::FileExists(path) ? WriteResult::Done() : WriteKPattern(path);
 }
 
-}  // namespace
+WriteResult WriteTofdSet(const QString& path, const Starter& plate, const Sizes& sizes) {
+    const DeviceUpdatesOff silence;
+    ScanSetup setup({.kind = KindSector, .side = 1});
+    SetUpScan(setup, KindSector, plate, sizes);
+    BScanSetData data;
+    data.tofd[0] = MakeStarterTofd(setup);
+    const auto saveScans = [&](const QString& folder) {
+        const auto save = [&](int number, bool west) {
+            return WriteScan(Paths::Join(folder, GetScanFileKind(KindSector).NameInSet(number, west, plate.name)),
+                             setup);
+        };
+        const WriteResult west = save(1, true);
+        return west ? save(2, false) : west;
+    };
+    AcquisitionHub noChannels;
+    return WriteBScanSet(path, {noChannels, data, saveScans, false});
+}
 
-WriteResult WriteStarterFiles() {
+WriteResult WriteTofdSets(const QString& folder, const Sizes& sizes) {
+    for (const Starter& plate : ListStarters(KindSector, sizes)) {
+        const QString path = Paths::Join(folder, QString::asprintf("TOFD plate %g %s.bsr", plate.west, sizes.unitName));
+        if (std::ranges::count(sizes.tofdPlates, plate.west) == 0 || Paths::FileExists(path)) continue;
+        if (WriteResult result = WriteTofdSet(path, plate, sizes); !result) return result;
+    }
+    return WriteResult::Done();
+}
+
+// --- Once for each unit
+
+struct StarterFolder {
+    QString path;
+    std::function<WriteResult(MeasureUnit)> write;  // runs while that unit is the program's
+};
+
+WriteResult WriteOnce(const QString& setting, std::span<const StarterFolder> folders) {
     RegistryKey key = Registry::Create(AppRegistryKey);
-    const uint32_t written = key.Dword(WrittenSetting);
+    const uint32_t written = key.Dword(setting);
     const uint32_t wanted = written | 1u << AppState::Get().measureUnit;
-    for (const int kind : {KindSector, KindCurved, KindAsymmetric}) {
-        const QString folder = GetScanFileKind(kind).GetFolder();
-        const bool isNew = !Paths::FolderExists(folder);
+    for (const StarterFolder& folder : folders) {
+        const bool isNew = !Paths::FolderExists(folder.path);
         const uint32_t missing = isNew ? wanted : wanted & ~written;
-        Paths::CreateFolder(folder);
+        Paths::CreateFolder(folder.path);
         for (const MeasureUnit unit : {UnitMillimetre, UnitInch}) {
             if (!(missing & 1u << unit)) continue;
-            if (WriteResult result = WriteFolder(kind, unit); !result) {
-                if (isNew) Paths::DeleteFolderContents(folder, true);  // or the rest would count as deleted
+            const QScopedValueRollback inUnit(AppState::Get().measureUnit, unit);
+            if (WriteResult result = folder.write(unit); !result) {
+                if (isNew) Paths::DeleteFolderContents(folder.path, true);  // or the rest would count as deleted
                 return result;
             }
         }
     }
-    key.WriteDword(WrittenSetting, wanted);
+    key.WriteDword(setting, wanted);
     return WriteResult::Done();
+}
+
+}  // namespace
+
+WriteResult WriteStarterFiles() {
+    std::vector<StarterFolder> folders;
+    for (const int kind : {KindSector, KindCurved, KindAsymmetric})
+        folders.push_back(
+            {GetScanFileKind(kind).GetFolder(), [=](MeasureUnit unit) { return WriteFolder(kind, unit); }});
+    return WriteOnce(ScansSetting, folders);
+}
+
+WriteResult WriteStarterSets() {
+    const QString path = Paths::Join(AppState::Get().dataRoot, SetsFolder);
+    const StarterFolder folder{path, [&](MeasureUnit unit) { return WriteTofdSets(path, SizesOf(unit)); }};
+    return WriteOnce(SetsSetting, {&folder, 1});
 }

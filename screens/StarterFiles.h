@@ -8,3 +8,7 @@
 // Writes the files of the unit in use, once: deleted ones stay away until their folder is gone, too. Replaces nothing.
 // After a failure the next call tries again.
 WriteResult WriteStarterFiles();
+
+// By the same rules the sets of some plates with a TOFD channel, which no screen can set up. The large menu calls this
+// before it offers the saved sets.
+WriteResult WriteStarterSets();

@@ -1,0 +1,51 @@
+// The way from the result review to the analysis of a TOFD strip, and back.
+#include "base/LDBReader.h"
+#include "platform/Paths.h"
+#include "platform/UiHost.h"
+#include "postproc/CScanPP.h"
+#include "tofd/TofdData.h"
+#include "tofd/TofdDialog.h"
+
+namespace {
+
+bool IsInch(const CScanRecord& scan) {
+    return !scan.hub->GetSetup(0)->IsMetric();
+}
+
+InstrumentReport DescribeTofdStrip(const CScanRecord& scan, const CTofdCScanMap& strip, const QString& caption) {
+    const int slot = strip.GetTofdIndex();
+    if (const CConvPulrec* channel = strip.GetChannel())
+        return DescribeChannel(*channel, Paths::FileName(scan.hub->GetDiffractionChannelName(slot)));
+    return DescribeTofd(*scan.GetTofdRecord(slot), *scan.hub->GetSetup(0), caption,
+                        {scan.head.seconds, scan.head.encoder, scan.hub});
+}
+
+}  // namespace
+
+void CDLG_CScanPP::OpenTofdAnalysis(int slot) {
+    CScanRecord& scan = GetScan();
+    CTofdCScanMap* const strip = scan.GetTofdStrip(slot);
+    if (!strip) return;
+    const QString caption = LangText(Text::Tofd) + u' ' + QString::number(slot + 1);
+    UiHost::BeginWait();
+    TofdTask task{MakeTofdFile(*strip, IsInch(scan)), scan.head.tofd[size_t(slot)], caption, m_scan->GetPath(),
+                  DescribeTofdStrip(scan, *strip, caption)};
+    task.state.gainChange = strip->GetGainChange();
+    task.state.contrast = strip->GetTofdDisplay();
+    const WindowHandle self = Handle();
+    RunTofdAnalysis(this, task);
+    if (!self.IsWindow()) return;
+
+    scan.head.tofd[size_t(slot)] = task.state;
+    strip->SetGainOffset(task.state.gainChange);
+    m_strips.SetTofdContrast(slot, task.state.contrast);
+    ShowTofdMeasures(slot);
+    ShowSelectionAnew();
+}
+
+void CDLG_CScanPP::ShowTofdMeasures(int slot) {
+    const CScanRecord& scan = GetScan();
+    const CTofdCScanMap* const strip = scan.GetTofdStrip(slot);
+    m_strips.SetTofdDefectLines(
+        slot, strip ? GetStripLines(*strip, IsInch(scan), scan.head.tofd[size_t(slot)]) : std::vector<QLine>());
+}

@@ -1,0 +1,220 @@
+#include <QLineEdit>
+
+#include "base/LDBReader.h"
+#include "beam/BeamMakers.h"
+#include "link/LinkMakers.h"
+#include "platform/File.h"
+#include "platform/Paths.h"
+#include "setup/ParamControl.h"
+#include "tests/cscan/CollectionBench.h"
+#include "tests/report/ReadReport.h"
+#include "tests/settings/Operator.h"
+#include "tests/support/BoxAnswers.h"
+#include "tests/support/FullDisk.h"
+#include "tests/support/TofdPhantom.h"
+#include "tofd/MeasDlg.h"
+#include "tofd/TOFDPPDlg.h"
+#include "tofd/TofdReports.h"
+
+namespace {
+
+using enum CTofdMenu::Command;
+using Cells = std::vector<QPoint>;  // x column, y row
+using testing::Contains;
+using testing::ElementsAre;
+
+const Cells AroundLateralWave{{75, 99}, {60, 10}, {60, 60}, {0, 99}, {149, 99}};
+
+struct TofdDialog : testing::Test {
+    TofdDialog() { EnterBeamMakers(), EnterLinkMakers(); }
+
+    void Open(const TofdPhantom& phantom = {}) {
+        dialog.emplace(task, phantom.MakeData());
+        ASSERT_TRUE(dialog->CreateModeless(nullptr));
+    }
+    CTOFDPPCtrl& View() { return dialog->GetView(); }
+    const TofdViewState& State() { return View().GetState(); }
+    QPoint PointOf(QPoint cell) {
+        return View().GetPictureRect().topLeft() + View().GetFrame().PointOf(cell.x(), cell.y());
+    }
+    void Choose(int command, const Cells& taps = {}) {
+        dialog->SendCommand(command);
+        for (const QPoint cell : taps) TapOn(View(), PointOf(cell));
+    }
+    QString Readout(int line) { return dialog->GetItemText(CTOFDPPDlg::IdFirstReadout + line); }
+    int StepAt(double depth) {
+        return int(std::lround(depth / View().GetProcessor().GetAxes().depthRange->bottom * 1999));
+    }
+
+    static Step Command(int id) {
+        return Do([=](CDialog& open) { open.SendCommand(id); });
+    }
+
+    TofdTask task{"the file", {}, "TOFD 1", "C:\\Results\\Weld.crs", {}};
+    std::optional<CTOFDPPDlg> dialog;
+};
+
+TEST_F(TofdDialog, MeasuresATipAtItsDepth) {
+    Open({.wander = 6});
+    Choose(StraightOn, AroundLateralWave);
+    Choose(LinearOn);
+    EXPECT_FALSE(dialog->GetMenu().IsOffered(StraightOff));
+    Choose(AddHeight, {{75, StepAt(20)}});
+    EXPECT_EQ(Readout(0), "L = 75.5 mm");
+    EXPECT_EQ(Readout(1), "H = 20 mm");
+    for (const double depth : {20., 20., 25.})
+        TapOn(View(), PointOf({90, StepAt(depth)}));  // the same row twice is none
+    EXPECT_THAT(View().GetMeasureText(0),
+                ElementsAre("L = 75.5 mm", "H = 20 mm", testing::AnyOf("dH = 4.9 mm", "dH = 5 mm", "dH = 5.1 mm")));
+    Choose(SaftOn);
+    EXPECT_EQ(State().measures.size(), 1u);
+    Choose(LinearOff);
+    EXPECT_TRUE(State().measures.empty() && dialog->GetMenu().IsChecked(SaftOff));
+}
+
+TEST_F(TofdDialog, EachToolCanBeCancelledAtEachStep) {
+    const struct {
+        int command;
+        bool onDepths;
+        Cells taps;
+    } tools[] = {{RecoveryOn, false, {{30, 50}}},
+                 {AddHeight, false, {{30, 50}, {30, 100}, {30, 150}}},
+                 {AddLength, false, {{30, 100}, {60, 100}}},
+                 {AddLength, true, {{30, 500}, {60, 500}, {20, 500}}},
+                 {LateralOn, false, AroundLateralWave},
+                 {StraightOn, false, {{149, 99}, {60, 10}, {60, 60}, {0, 99}}},
+                 {ZeroLine, false, {{30, 50}, {30, 50}}}};
+    for (const auto& tool : tools) {
+        SCOPED_TRACE(tool.command);
+        Open({.wander = 4});
+        if (tool.onDepths) Choose(LinearOn);
+        View().Change([](TofdViewState& state) { state.measures = {{5, 5, 100, 5, 200}}; });
+        const TofdViewState before = State();
+        for (auto end = tool.taps.begin(); end != tool.taps.end(); ++end) {
+            for (const bool byKey : {false, true}) {
+                Choose(tool.command, Cells(tool.taps.begin(), end));
+                ASSERT_TRUE(View().GetTool());
+                byKey ? void(dialog->Send(WMU_KEY, KeyCodeEscape)) : Choose(tool.command);
+                EXPECT_FALSE(View().GetTool());
+                EXPECT_EQ(State(), before);
+            }
+        }
+        Choose(tool.command, tool.taps);
+        EXPECT_FALSE(View().GetTool());
+        EXPECT_NE(State(), before);
+        const bool echoesMove = tool.command == LateralOn || tool.command == StraightOn || tool.command == ZeroLine;
+        EXPECT_EQ(State().measures.empty(), echoesMove);
+    }
+}
+
+TEST_F(TofdDialog, RefusesWhatCantBeDone) {
+    Open({.missing = 30});
+    const TofdViewState before = State();
+    Choose(AddHeight, {{30, 100}, {200, 100}});
+    EXPECT_EQ(Readout(0), "");
+    Choose(AddLength, {{30, 5}, {200, 100}, {40, 5}});  // before the lateral wave, beside the strip
+    BoxAnswers boxes({"OK", "OK"});
+    Choose(ZeroLine, {{75, 5}, {75, 5}});
+    Choose(StraightOn, {{5, 99}, {5, 100}, {5, 150}, {0, 99}, {20, 99}});  // noise
+    EXPECT_THAT(boxes.texts, ElementsAre(LangText(Text::ZeroLineNegativeDelay), LangText(Text::NoMatchInRegion)));
+    EXPECT_EQ(State(), before);
+
+    for (int i = 0; i < 11; ++i) Choose(AddLength, {{10, 100 + 20 * i}, {60, 100}});
+    EXPECT_EQ(State().measures.size(), 10u);
+    Choose(ClearLast);
+    EXPECT_TRUE(dialog->GetMenu().IsOffered(AddLength));
+}
+
+TEST_F(TofdDialog, ScrollsAtTheEdgeOnlyWhileTheFingerIsDown) {
+    Open({.columns = 2000});
+    Choose(AddHeight);
+    const QPoint edge = View().GetPictureRect().bottomRight();
+    SendMouse(View(), QEvent::MouseButtonPress, edge, Qt::LeftButton);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return View().GetFrame().scroll.x() >= 3; }, 20000));
+    SendMouse(View(), QEvent::MouseButtonRelease, edge, Qt::LeftButton);
+    const QPoint scroll = View().GetFrame().scroll;
+    QTest::qWait(60);
+    EXPECT_EQ(View().GetFrame().scroll, scroll);
+}
+
+TEST_F(TofdDialog, ChangesTheGainAsPreviewedAndDeletesByThePopUp) {
+    Open();
+    auto& aScan = *static_cast<CAScanPainter2*>(dialog->GetChild(CTOFDPPDlg::IdAScan));
+    std::vector<int16_t> preview;
+    {
+        const Operator user({Key(KeyCodeUp), Key(KeyCodeUp), Do([&](CDialog&) {
+                                 preview.assign(aScan.GetRawSamples().begin(), aScan.GetRawSamples().end());
+                             }),
+                             Tap("OK")});
+        Choose(GainOn, {{75, 50}});
+    }
+    EXPECT_EQ(State().gainChange, 2);
+    EXPECT_TRUE(std::ranges::equal(preview, View().GetProcessor().GetAScan(75)));
+
+    Choose(AddHeight, {{30, 50}, {30, 100}, {30, 150}});
+    Choose(AddLength, {{100, 200}, {120, 200}});
+    const Operator user({See("dL = 20.1 mm"), Command(CMeasDlg::IdDelete)});
+    SendMouse(View(), QEvent::MouseButtonDblClick, PointOf({110, 190}), Qt::LeftButton);
+    EXPECT_THAT(State().measures, ElementsAre(TofdMeasure{30, 30, 100, 30, 150}));
+}
+
+TEST_F(TofdDialog, AsksForTheBaseOnce) {
+    task.file = MakeTofdFile(*TofdPhantom{.conventional = true}.MakeRecord().GetTofdStrip(0), false);
+    const Step typeBase{"parameters", See("Cancel").isReady, [](CDialog& open) {
+                            static_cast<CParamControl*>(open.GetChild(1017))->GetParam()->SetValue(60);
+                        }};
+    {
+        const BoxAnswers boxes({"Yes"});
+        const Operator user({typeBase, Tap("OK"), Command(SaftOn), Command(Sharp), Command(Exit)});
+        RunTofdAnalysis(nullptr, task);
+    }
+    const TofdViewState first = task.state;
+    EXPECT_TRUE(first.base == 60 && first.saft && first.contrast == TofdSharp);
+    const BoxAnswers none({});
+    const Operator user({Key(KeyCodeEscape), Key(KeyCodeEnter), Command(Exit)});
+    RunTofdAnalysis(nullptr, task);
+    EXPECT_EQ(task.state, first);
+}
+
+TEST_F(TofdDialog, TellsADamagedFileAndAFullDisk) {
+    BoxAnswers boxes({"OK", "Yes", "OK"});
+    RunTofdAnalysis(nullptr, task);
+    EXPECT_EQ(boxes.texts.value(0), LangText(Text::DataDamaged));
+
+    Paths::CreateFolder("C:\\Results");
+    Open();
+    {
+        const Operator user({Command(DialogOk)});
+        Choose(SaveAs);
+    }
+    const QString name = Paths::FindFiles("C:\\Results", "dtfd").value(0);
+    task.file = "a longer file";
+    const FullDisk full(4);
+    const Operator user({Do([&](CDialog& open) { open.findChild<QLineEdit*>()->setText(name); }), Command(DialogOk)});
+    Choose(SaveAs);
+    EXPECT_TRUE(boxes.texts.value(2).startsWith(LangText(Text::FileNotSaved)));
+    FileReader kept("C:\\Results\\" + name);
+    EXPECT_EQ(kept.ReadBytes(kept.Size()), "the file");
+}
+
+TEST_F(TofdDialog, ReportsNameWhatTheScreenNames) {
+    Open({.columns = 900});
+    Choose(StraightOn, AroundLateralWave);
+    Choose(AddHeight, {{75, 50}, {75, 136}, {75, 150}});
+    Choose(RecoveryOn, {{30, 50}});
+    CPrinter map({}), strip({}), measure({});
+    BuildMapReport(map, View());
+    BuildStripReport(strip, View());
+    BuildMeasureReport(measure, View(), 0);
+    for (const CPrinter* report : {&map, &strip, &measure}) {
+        EXPECT_THAT(BodyLines(*report),
+                    testing::IsSupersetOf<QString>({"Straightening applied", "Base: 60 mm", "Gain Change: 0 dB",
+                                                    "Measurement 1", "L = 75.1 mm", "H=20 mm, dH=1.5 mm"}));
+        EXPECT_EQ(PicturesOf(*report).size(), 2u);
+    }
+    EXPECT_THAT(BodyLines(map), Contains("L = 30 mm"));
+    EXPECT_THAT(BodyLines(strip), Contains("Scan Length: 900 mm"));
+    EXPECT_EQ(PageBreaksOf(strip).size(), 2u);  // a wide picture has its table on the next page
+}
+
+}  // namespace

@@ -1,0 +1,244 @@
+#include "tofd/TOFDPPCtrl.h"
+
+#include "ascan/AScanPainter2.h"
+#include "tofd/TofdTexts.h"
+
+namespace {
+
+constexpr int IdRowBar = 4660, IdColumnBar = 4661;
+constexpr int ScaleRoom = 25, BarWidth = 30, BarRoom = BarWidth + 5;
+constexpr int LineStep = 30, PageStep = 100;
+constexpr int MostReportRows = 500;  // more would make a narrow picture on paper
+
+void ShowSamples(CAScanPainter2& window, std::span<const uint16_t> samples) {
+    window.ShowRawAScan(reinterpret_cast<const int16_t*>(samples.data()), int(samples.size()));
+}
+
+auto DepthModelOf(const TofdViewState& state) {
+    return std::tie(state.linearised, state.base, state.velocity, state.probeDelay);
+}
+
+}  // namespace
+
+CTOFDPPCtrl::CTOFDPPCtrl(TofdData data, const TofdViewState& state, CAScanPainter2& aScan)
+    : m_processor(std::move(data)), m_aScan(aScan) {
+    m_processor.Apply(state);
+}
+
+void CTOFDPPCtrl::OnAttach() {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    m_rowBar.Create({}, 0, {0, 0, BarWidth, PageStep}, this, IdRowBar);
+    m_columnBar.Create({}, 0, {0, 0, PageStep, BarWidth}, this, IdColumnBar);
+}
+
+// --- State
+
+void CTOFDPPCtrl::SetState(TofdViewState wanted) {
+    const TofdViewState before = GetState();
+    const std::vector<int> shifts = m_processor.GetShifts();
+    m_processor.Apply(wanted);
+    if (DepthModelOf(before) != DepthModelOf(GetState()) || shifts != m_processor.GetShifts()) {
+        wanted = GetState();
+        wanted.measures.clear();
+        m_processor.Apply(wanted);
+    }
+    LayOut();
+    Refresh();
+}
+
+void CTOFDPPCtrl::FlipHorizontal() {
+    m_frame.scroll.setX(0);
+    Change([](TofdViewState& state) {
+        state.flipped = !state.flipped;
+        state.linearised = false;
+        state.straightened = state.lateral = {};
+        state.measures.clear();
+        state.pickedColumn = -1;
+        state.gainChange = 0;
+    });
+}
+
+void CTOFDPPCtrl::SetColors(const TofdColors& colors) {
+    m_colors = colors;
+    m_palette = colors.MakePalette();
+    m_colors.Save(GetState().contrast);
+    Refresh();
+}
+
+void CTOFDPPCtrl::SetContrast(int contrast) {
+    Change([=](TofdViewState& state) { state.contrast = contrast; });
+    m_colors.Save(contrast);
+}
+
+void CTOFDPPCtrl::SetFitVertically(bool on) {
+    m_fitVertically = on;
+    LayOut();
+    Refresh();
+}
+
+void CTOFDPPCtrl::Refresh() {
+    ShowAScan();
+    Invalidate();
+    Tell({TOFD_READOUT::Changed});
+}
+
+void CTOFDPPCtrl::Tell(const TOFD_READOUT& readout) {
+    if (const CWnd* dialog = GetParentWindow()) TofdReadout::To(dialog->Handle(), readout);
+}
+
+// --- A-scan and readouts
+
+std::optional<int> CTOFDPPCtrl::GetShownColumn() const {
+    if (m_tool) return m_tool->GetMarks().column;
+    const int column = m_openMeasure ? GetState().measures[size_t(*m_openMeasure)].column : GetState().pickedColumn;
+    return column >= 0 && !GetState().linearised ? std::optional(column) : std::nullopt;
+}
+
+bool CTOFDPPCtrl::ShowsAScan() const {
+    return m_tool ? m_tool->ShowsAScan() : GetShownColumn().has_value();
+}
+
+QStringList CTOFDPPCtrl::GetReadouts() const {
+    if (m_tool) return m_tool->GetReadouts();
+    const auto column = GetShownColumn();
+    return column ? QStringList(TofdTexts(m_processor).PositionLine(*column)) : QStringList();
+}
+
+// Its two lines are the rows that are marked, else the edges of the view.
+void CTOFDPPCtrl::ShowAScan() {
+    if (!ShowsAScan() || !m_aScan.IsWindow()) return;
+    ShowSamples(m_aScan, m_processor.GetAScan(GetShownColumn().value_or(-1)));
+    std::optional<int> first = m_frame.RowAt(0), second = m_frame.RowAt(m_frame.size.height() - 1);
+    if (m_tool) {
+        first = m_tool->GetMarks().row0, second = m_tool->GetMarks().row1;
+    } else if (m_openMeasure) {
+        const TofdMeasure& measure = GetState().measures[size_t(*m_openMeasure)];
+        first = measure.y0, second = measure.y1;
+    }
+    const auto fraction = [this](std::optional<int> row) { return row ? float(*row) / float(m_frame.rows - 1) : -1; };
+    m_aScan.SetCursorLines(fraction(first), fraction(second));
+}
+
+void CTOFDPPCtrl::PreviewGain(float dB) {
+    ShowSamples(m_aScan, m_processor.PreviewGain(GetState().pickedColumn, dB));
+}
+
+// --- Layout and scrolling
+
+QRect CTOFDPPCtrl::GetPictureRect() const {
+    const QSize room = ClientRect().size().shrunkBy({ScaleRoom, ScaleRoom, BarRoom, BarRoom});
+    return {QPoint(ScaleRoom, ScaleRoom), room.expandedTo({2, 2})};
+}
+
+void CTOFDPPCtrl::OnSize(int, int) {
+    LayOut();
+    ShowAScan();
+}
+
+void CTOFDPPCtrl::LayOut() {
+    const QRect picture = GetPictureRect();
+    const int columns = m_processor.GetData().columns;
+    m_frame.size = picture.size();
+    m_frame.rows = m_processor.CountRows();
+    m_frame.scrolls = !m_fitVertically && !GetState().linearised && picture.height() < m_frame.rows;
+
+    m_rowBar.MoveWindow(picture.right() + 2, picture.top(), BarWidth, picture.height());
+    m_rowBar.SetScrollInfo(0, m_frame.rows - 1, picture.height(), 0, true);
+    m_rowBar.ShowWindow(m_frame.scrolls);
+    m_columnBar.MoveWindow(picture.left(), picture.bottom() + 2, picture.width(), BarWidth);
+    m_columnBar.SetScrollInfo(0, columns - 1, picture.width(), 0, true);
+    m_columnBar.ShowWindow(columns > picture.width());
+    ScrollTo(m_frame.scroll);
+}
+
+void CTOFDPPCtrl::ScrollTo(QPoint scroll) {
+    const int lastX = std::max(m_processor.GetData().columns - m_frame.size.width(), 0);
+    const int lastY = m_frame.scrolls ? m_frame.rows - m_frame.size.height() : 0;
+    m_frame.scroll = {std::clamp(scroll.x(), 0, lastX), std::clamp(scroll.y(), 0, lastY)};
+    m_columnBar.SetScrollPos(m_frame.scroll.x(), true);
+    m_rowBar.SetScrollPos(m_frame.scroll.y(), true);
+    m_scales = {};
+    Invalidate();
+}
+
+void CTOFDPPCtrl::OnScroll(bool vertical, ScrollCode code, int position, CWnd*) {
+    static const std::map<ScrollCode, int> steps{{ScrollLineBack, -LineStep},
+                                                 {ScrollLineForward, LineStep},
+                                                 {ScrollPageBack, -PageStep},
+                                                 {ScrollPageForward, PageStep}};
+    QPoint scroll = m_frame.scroll;
+    int& moved = vertical ? scroll.ry() : scroll.rx();
+    if (code == ScrollThumbTrack) moved = position;
+    if (steps.contains(code)) moved += steps.at(code);
+    ScrollTo(scroll);
+    ShowAScan();
+}
+
+// --- Drawing
+
+void CTOFDPPCtrl::DrawPicture(Surface& to, const TofdFrame& frame, std::optional<int> onlyMeasure) {
+    DrawStrip(to, frame, m_processor, m_palette);
+    const TofdViewState& state = GetState();
+    if (state.pickedColumn >= 0) DrawColumnLine(to, frame, state.pickedColumn);
+    for (int i = 0; i < std::ssize(state.measures); ++i)
+        if (i == onlyMeasure.value_or(i)) DrawMeasure(to, frame, state.measures[size_t(i)], i);
+}
+
+void CTOFDPPCtrl::OnPaint(QPainter& painter) {
+    const QRect picture = GetPictureRect();
+    if (m_scales.IsEmpty()) {
+        m_scales.Create(ClientRect().width(), ClientRect().height(), TofdPaper);
+        DrawViewScales(m_scales, picture, m_frame, m_processor);
+    }
+    DrawPicture(m_picture, m_frame);
+    if (m_tool) DrawTool(m_picture, m_frame, m_processor, *m_tool);
+    painter.drawImage(0, 0, m_scales.Image());
+    painter.drawImage(picture.topLeft(), m_picture.Image());
+    if (!m_bandStart) return;
+    const QRect band = QRect::span(*m_bandStart, m_pointer).translated(picture.topLeft());
+    painter.fillRect(band, QColor(16, 0, 128, 20));
+    painter.setPen(ToQColor(TofdBlue));
+    painter.drawRect(band.adjusted(0, 0, -1, -1));
+}
+
+// --- Reports
+
+QImage CTOFDPPCtrl::RenderView(std::optional<int> onlyMeasure) {
+    Surface view(ClientRect().width(), ClientRect().height(), TofdPaper), picture;
+    DrawViewScales(view, GetPictureRect(), m_frame, m_processor);
+    DrawPicture(picture, m_frame, onlyMeasure);
+    view.Copy(GetPictureRect().topLeft(), picture, picture.Rect());
+    return view.Image();
+}
+
+TofdPictures CTOFDPPCtrl::AddAScan(QImage map, int column) const {
+    const std::span<const uint16_t> samples = m_processor.GetAScan(column);
+    if (samples.empty() || GetState().linearised) return {std::move(map)};
+    CAScanPainter2 window;
+    window.Create({}, 0, {0, 0, CAScanCanvas::SmallWidth, 160}, GetParentWindow());
+    window.SetDisplayMode(AScanRF);
+    ShowSamples(window, samples);
+    return {std::move(map), window.CreatePrintBitmap(), TofdTexts(m_processor).PositionLine(column)};
+}
+
+TofdPictures CTOFDPPCtrl::RenderScreenPicture() {
+    return AddAScan(RenderView({}), GetState().pickedColumn);
+}
+
+TofdPictures CTOFDPPCtrl::RenderMeasurePicture(int index) {
+    return AddAScan(RenderView(index), GetState().measures.at(size_t(index)).column);
+}
+
+TofdPictures CTOFDPPCtrl::RenderReportPicture() {
+    const TofdData& data = m_processor.GetData();
+    const QRect place(ScaleRoom, 15, data.columns, std::min(data.samples, MostReportRows));
+    Surface sheet(place.width() + 60, place.height() + 45, TofdPaper), picture;
+    DrawReportScales(sheet, place, m_processor);
+    DrawPicture(picture, {place.size(), m_processor.CountRows()});
+    sheet.Copy(place.topLeft(), picture, picture.Rect());
+    return AddAScan(sheet.Image(), GetState().pickedColumn);
+}
+
+QStringList CTOFDPPCtrl::GetMeasureText(int index) const {
+    return TofdTexts(m_processor).MeasureLines(GetState().measures.at(size_t(index)));
+}

@@ -1,0 +1,188 @@
+#include "tofd/TOFDPPDlg.h"
+
+#include "base/AppState.h"
+#include "base/FileResult.h"
+#include "base/FileTag.h"
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "panels/SmallDialogs.h"
+#include "platform/File.h"
+#include "platform/Paths.h"
+#include "tofd/TofdReports.h"
+#include "tofd/TofdValueDialogs.h"
+#include "ui/DialogKeys.h"
+#include "ui/FileDialogEx.h"
+
+namespace {
+
+const DialogTemplate Template = {253};
+constexpr QSize LeastSize(848, 552);
+constexpr QRect LargeAScan(0, 1, 400, 210), SmallAScan(0, 1, 200, 160);
+constexpr int ReadoutHeight = 28, ReadoutIndent = 8, ReadoutColumn = 200;
+constexpr ColorRef ReadoutGreen = Rgb(0, 255, 0);
+constexpr int OpenedTimer = 1;
+
+QRect PlaceAScan() {
+    return IsSmallScreenMode() ? SmallAScan : LargeAScan;
+}
+
+}  // namespace
+
+CTOFDPPDlg::CTOFDPPDlg(const TofdTask& task, TofdData data)
+    : CDialogNC(Template), m_task(task), m_view(std::move(data), task.state, m_aScan) {}
+
+bool CTOFDPPDlg::OnInitDialog() {
+    CDialogNC::OnInitDialog();
+    OpenAsReview(LeastSize);
+    SetCaption(ProductTitle() + " - " + m_task.caption);
+    m_menu.Attach(*this);
+    m_aScan.Create({}, 0, PlaceAScan(), this, IdAScan);
+    m_aScan.SetDisplayMode(AScanRF);
+    m_aScan.SetColorScheme(0);
+    int id = IdFirstReadout;
+    for (CStatic& readout : m_readouts) {
+        readout.Create({}, 0, {}, this, id++);
+        readout.setFont(TouchStyle::Font(12));
+        readout.SetAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    }
+    m_view.Create({}, WndVisible, ClientRect(), this, IdView);
+    Follow();
+    SetTimer(OpenedTimer, 0);
+    return false;
+}
+
+// The question comes when the picture can be seen behind it.
+void CTOFDPPDlg::OnTimer(int id) {
+    KillTimer(id);
+    if (!m_view.HasDepthRange() && AskToChangeParameters()) ChangeParameters();
+}
+
+// --- Following the view
+
+void CTOFDPPDlg::Follow() {
+    if (!m_view.IsWindow()) return;
+    const bool withAScan = m_view.ShowsAScan();
+    const int column = withAScan ? PlaceAScan().width() : m_view.GetTool() ? ReadoutColumn : 0;
+    const QRect view = ClientRect().adjusted(column, 0, 0, 0);
+    if (view != m_view.RectInParent()) m_view.MoveWindow(view);
+    m_aScan.ShowWindow(withAScan);
+
+    const QStringList lines = m_view.GetReadouts();
+    const QRect ground(0, withAScan ? PlaceAScan().bottom() + 1 : 0, column, int(lines.size()) * ReadoutHeight);
+    for (int i = 0; i < std::ssize(m_readouts); ++i) {
+        CStatic& readout = m_readouts[size_t(i)];
+        if (ground != m_readoutGround) {
+            readout.MoveWindow(ReadoutIndent, ground.top() + i * ReadoutHeight, std::max(column - ReadoutIndent, 0),
+                               ReadoutHeight);
+            readout.ShowWindow(i < lines.size());
+        }
+        if (readout.GetText() != lines.value(i)) readout.SetText(lines.value(i));
+    }
+    if (std::exchange(m_readoutGround, ground) != ground) Invalidate();
+    m_menu.Update();
+}
+
+void CTOFDPPDlg::OnPaint(QPainter& painter) {
+    CDialogNC::OnPaint(painter);
+    painter.fillRect(m_readoutGround, Qt::black);
+}
+
+ControlColors CTOFDPPDlg::OnCtlColor(const CWnd& control) {
+    const bool isReadout =
+        control.GetId() >= IdFirstReadout && control.GetId() - IdFirstReadout < std::ssize(m_readouts);
+    return isReadout ? ControlColors{ReadoutGreen, Rgb(0, 0, 0)} : CDialogNC::OnCtlColor(control);
+}
+
+LResult CTOFDPPDlg::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message == WMU_KEY) return HandleEndKeys(*this, wParam);
+    if (message != WMU_TOFD_READOUT) return CDialogNC::OnMessage(message, wParam, lParam);
+    OnReadout(TofdReadout::From(wParam));
+    return 0;
+}
+
+void CTOFDPPDlg::OnReadout(const TOFD_READOUT& readout) {
+    switch (readout.type) {
+        case TOFD_READOUT::Changed:
+            return Follow();
+        case TOFD_READOUT::AskGain:
+            return ChangeGain();
+        case TOFD_READOUT::PrintMeasure:
+            return Print([&](CPrinter& printer) { BuildMeasureReport(printer, m_view, readout.measureIndex); });
+        case TOFD_READOUT::NoMatch:
+            ShowMessage(this, LangText(Text::NoMatchInRegion), ProductTitle(), BoxIcon::Warning);
+            return;
+        case TOFD_READOUT::NegativeDelay:
+            ShowMessage(this, LangText(Text::ZeroLineNegativeDelay), ProductTitle(), BoxIcon::Error);
+            return;
+        case TOFD_READOUT::NoDepthRange:
+            if (AskToChangeParameters()) ChangeParameters();
+            return;
+    }
+}
+
+// --- Commands
+
+void CTOFDPPDlg::OnCommand(int id, int code, CWnd* control) {
+    if (code != CmdClicked || control || !m_menu.IsOffered(id)) return CDialogNC::OnCommand(id, code, control);
+    m_menu.Run(id);
+    switch (id) {
+        case CTofdMenu::SaveAs:
+            return SaveAs();
+        case CTofdMenu::PrintMap:
+            return Print([this](CPrinter& printer) { BuildMapReport(printer, m_view); });
+        case CTofdMenu::PrintAll:
+            return Print([this](CPrinter& printer) { BuildStripReport(printer, m_view); });
+        case CTofdMenu::Exit:
+            return OnClose();
+        case CTofdMenu::Instrument:
+            if (!m_task.instrument.sections.empty()) ShowInstrument(this, m_task.instrument);
+            return;
+        case CTofdMenu::ChangeParameters:
+            return ChangeParameters();
+    }
+}
+
+bool CTOFDPPDlg::AskToChangeParameters() {
+    return AskYesNo(this, LangText(Text::TofdParametersUnsuitable)) && IsWindow();
+}
+
+void CTOFDPPDlg::ChangeParameters() {
+    do {
+        CTOFDSettings dialog(m_view.GetState(), m_view.GetProcessor().GetData().inch);
+        if (dialog.DoModalTracked(this) != DialogOk || !IsWindow()) return;
+        m_view.Change([&](TofdViewState& state) { dialog.TakeValues(state); });
+    } while (!m_view.HasDepthRange() && AskToChangeParameters());
+}
+
+// No grey layer, and above the view: the A-scan shows what the gain will do.
+void CTOFDPPDlg::ChangeGain() {
+    CGCDlg dialog(m_view.GetState().gainChange, m_view.WindowRect(), [this](float dB) { m_view.PreviewGain(dB); });
+    const bool isTaken = dialog.DoModalTracked(this) == DialogOk;
+    if (!IsWindow()) return;
+    m_view.Change([&](TofdViewState& state) {
+        if (isTaken) state.gainChange = dialog.GetGainChange();
+    });
+}
+
+void CTOFDPPDlg::SaveAs() {
+    FileQuestion question;
+    question.open = false;
+    question.extension = QStringLiteral("dtfd");
+    question.filter = LangText(Text::TofdDataFiles) + QStringLiteral(" (*.dtfd)|*.dtfd||");
+    question.folder = Paths::FolderOf(m_task.resultPath);
+    question.prefix = QStringLiteral("DTFDPP");
+    question.name = Paths::FileName(MakeNumberedFileName(question.folder, question.prefix, question.extension));
+    const QString path = AskForFile(this, question);
+    if (path.isEmpty()) return;
+    FileWriter file(path);
+    file.WriteBytes(m_task.file);
+    CheckSaved(this, file.Commit());
+}
+
+void CTOFDPPDlg::Print(const std::function<void(CPrinter&)>& build) {
+    const ReportTarget target = AskForReportTarget(this);
+    if (!target || !IsWindow()) return;
+    CPrinter printer(target);
+    build(printer);
+    printer.Print();
+}

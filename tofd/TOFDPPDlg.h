@@ -1,0 +1,52 @@
+// The TOFD window: menu, view, and beside the view the A-scan and the readouts while there is something to read.
+// RunTofdAnalysis owns it. Only Exit and the close box end it: Escape belongs to the tools.
+#pragma once
+
+#include "ascan/AScanPainter2.h"
+#include "base/DialogNC.h"
+#include "platform/Static.h"
+#include "tofd/TOFDPPCtrl.h"
+#include "tofd/TofdDialog.h"
+#include "tofd/TofdMenu.h"
+
+class CPrinter;
+
+class CTOFDPPDlg : public CDialogNC {
+ public:
+    enum ControlId { IdAScan = 1022, IdView = 1100, IdFirstReadout = 1109 };
+
+    CTOFDPPDlg(const TofdTask& task, TofdData data);  // the task outlives it
+    ~CTOFDPPDlg() override { DestroyWindow(); }
+
+    CTOFDPPCtrl& GetView() { return m_view; }
+    const CTofdMenu& GetMenu() const { return m_menu; }
+
+    void OnOK() override {}
+    void OnCancel() override { m_view.CancelTool(); }
+
+ protected:
+    bool OnInitDialog() override;
+    void OnSize(int, int) override { Follow(); }
+    void OnPaint(QPainter& painter) override;
+    void OnTimer(int id) override;
+    void OnClose() override { EndDialog(DialogOk); }
+    void OnCommand(int id, int code, CWnd* control) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    ControlColors OnCtlColor(const CWnd& control) override;
+
+ private:
+    void Follow();
+    void OnReadout(const TOFD_READOUT& readout);
+    bool AskToChangeParameters();
+    void ChangeParameters();
+    void ChangeGain();
+    void SaveAs();
+    void Print(const std::function<void(CPrinter&)>& build);
+
+    const TofdTask& m_task;
+    CAScanPainter2 m_aScan;
+    CTOFDPPCtrl m_view;
+    CTofdMenu m_menu{m_view};
+    std::array<CStatic, 5> m_readouts;
+    QRect m_readoutGround;
+};

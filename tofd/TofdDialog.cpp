@@ -1,0 +1,22 @@
+#include "tofd/TofdDialog.h"
+
+#include "base/LDBReader.h"
+#include "base/MessageBox.h"
+#include "platform/File.h"
+#include "tofd/TOFDPPDlg.h"
+#include "ui/GrayDlg.h"
+
+void RunTofdAnalysis(CWnd* parent, TofdTask& task) {
+    UiHost::BeginWait();
+    FileReader file(task.file);
+    TofdData data;
+    std::optional<CTOFDPPDlg> dialog;
+    if (ReadTofdFile(file, data, task.state)) dialog.emplace(task, std::move(data));
+    UiHost::EndWait();
+    if (!dialog) {
+        ShowMessage(parent, LangText(Text::DataDamaged), ProductTitle(), BoxIcon::Warning);
+        return;
+    }
+    DoModalOverGrayScreen(parent, *dialog);
+    task.state = dialog->GetView().GetState();
+}

@@ -1,0 +1,164 @@
+#include "tofd/TofdDrawing.h"
+
+#include "base/DialogFonts.h"
+#include "base/Numbers.h"
+#include "tofd/TofdTexts.h"
+
+namespace {
+
+constexpr ColorRef Black = Rgb(0, 0, 0), LabelYellow = Rgb(255, 255, 192);
+constexpr Pen BluePen{TofdBlue};
+constexpr int TickReach = 4;  // to each side of a measured point
+
+void DrawBox(Surface& to, QPoint corner, QPoint opposite) {
+    to.FillRect(QRect::span(corner, opposite), TofdBlue);
+}
+
+void DrawTick(Surface& to, QPoint point, QPoint reach) {
+    DrawBox(to, point - reach, point + reach);
+}
+
+int WidthOf(const QString& text) {
+    return QFontMetrics(DialogFont()).horizontalAdvance(text);
+}
+
+// Where the echo of a point at this place lies in the columns to one side of it.
+void DrawArc(Surface& to, const TofdFrame& frame, const TofdAxes& axes, int column, int row, int direction) {
+    const double depth = axes.DepthAt(row).value_or(0);
+    std::vector<QPoint> points{frame.PointOf(column, row)};
+    for (int away = 1; to.Rect().contains(points.back()); ++away) {
+        const int sample = std::min(axes.SampleAt(std::hypot(depth, away * axes.columnLength)), 2 * frame.rows);
+        points.push_back(frame.PointOf(column + direction * away, sample));
+    }
+    to.Polyline(points, BluePen);
+    DrawTick(to, points.front(), {0, TickReach});
+}
+
+void DrawLengthTool(Surface& to, const TofdFrame& frame, const TofdProcessor& processor, const TofdMarks& marks) {
+    const auto drawArc = [&](int column, int row, int direction) {
+        if (column < processor.GetData().columns && processor.DepthOfRow(row))
+            DrawArc(to, frame, processor.GetAxes(), column, row, direction);
+    };
+    if (marks.column0) drawArc(*marks.column0, *marks.row0, -1);
+    if (!marks.column1) return;
+    to.Line(frame.PointOf(*marks.column0, *marks.row0), frame.PointOf(*marks.column1, *marks.row1), BluePen);
+    drawArc(*marks.column1, *marks.row1, 1);
+}
+
+// The round positions from one column to another, each with its column.
+std::vector<std::pair<int, QString>> ListTicks(const TofdProcessor& processor, int firstColumn, int lastColumn) {
+    const TofdAxes& axes = processor.GetAxes();
+    const int step = processor.GetData().inch ? 2 : 50;
+    const double first = std::ceil(axes.PositionAt(firstColumn) / step) * step;
+    std::vector<std::pair<int, QString>> ticks;
+    for (int i = 0; i <= lastColumn - firstColumn && first + i * step <= axes.PositionAt(lastColumn); ++i)
+        ticks.emplace_back(axes.ColumnAt(first + i * step), FormatNumber(first + i * step + 0.0, 0));
+    return ticks;
+}
+
+}  // namespace
+
+int TofdFrame::YOf(int row) const {
+    return scrolls ? row - scroll.y() : RoundHalfAway(double(row) * (size.height() - 1) / (rows - 1));
+}
+
+int TofdFrame::RowAt(int y) const {
+    return scrolls ? y + scroll.y() : RoundHalfAway(double(y) * (rows - 1) / (size.height() - 1));
+}
+
+// --- On the picture
+
+void DrawStrip(Surface& to, const TofdFrame& frame, TofdProcessor& processor, const Palette& palette) {
+    if (to.Rect().size() != frame.size) to.Create(frame.size.width(), frame.size.height());
+    const ByteImage& image = processor.GetImage(frame.scrolls ? frame.rows : frame.size.height());
+    const int width = std::min(frame.size.width(), frame.XOf(image.Width()));
+    to.BlitIndexed({0, 0}, image, QRect(frame.scroll, QSize(width, frame.size.height())), palette);
+    to.FillRect({width, 0, to.Width() - width, to.Height()}, TofdPaper);
+}
+
+void DrawColumnLine(Surface& to, const TofdFrame& frame, int column) {
+    to.FillRect({frame.XOf(column), 0, 1, to.Height()}, TofdBlue);
+}
+
+void DrawTool(Surface& to, const TofdFrame& frame, const TofdProcessor& processor, const TofdTool& tool) {
+    const TofdMarks& marks = tool.GetMarks();
+    if (tool.GetKind() == TofdToolKind::TimeLength) return DrawLengthTool(to, frame, processor, marks);
+    if (marks.column) DrawColumnLine(to, frame, *marks.column);
+    const int left = marks.column0 ? frame.XOf(*marks.column0) : 0;
+    const int right = marks.column1 ? frame.XOf(*marks.column1) : to.Width();
+    for (const auto row : {marks.row0, marks.row1})
+        if (row) DrawBox(to, {left, frame.YOf(*row)}, {right, frame.YOf(*row)});
+    for (const auto column : {marks.column0, marks.column1}) {
+        if (column && marks.row1) DrawBox(to, frame.PointOf(*column, *marks.row0), frame.PointOf(*column, *marks.row1));
+        if (column && !marks.row1) DrawColumnLine(to, frame, *column);
+    }
+}
+
+// Above and left of the first point, unless the strip ends there.
+QRect PlaceLabel(const TofdFrame& frame, const TofdMeasure& measure, int index) {
+    const QSize size(WidthOf(QString::number(index + 1)) + 4, QFontMetrics(DialogFont()).height() + 4);
+    const QPoint first = frame.PointOf(measure.x0, measure.y0), second = frame.PointOf(measure.x1, measure.y1);
+    const bool isLength = measure.column < 0, atRight = measure.x0 < size.width();
+    const int left = atRight ? second.x() + isLength : first.x() + !isLength - size.width();
+    const int y = isLength && atRight ? second.y() : first.y();
+    const int top = y + frame.scroll.y() >= size.height() ? y - size.height() : isLength ? y : second.y();
+    return {QPoint(left, top), size};
+}
+
+void DrawMeasure(Surface& to, const TofdFrame& frame, const TofdMeasure& measure, int index) {
+    const QPoint first = frame.PointOf(measure.x0, measure.y0), second = frame.PointOf(measure.x1, measure.y1);
+    to.Line(first, second, BluePen);
+    for (const QPoint end : {first, second})
+        DrawTick(to, end, measure.column < 0 ? QPoint(0, TickReach) : QPoint(TickReach, 0));
+    const QRect label = PlaceLabel(frame, measure, index);
+    to.FillRect(label, Black);
+    to.FillRect(label.adjusted(1, 1, -1, -1), LabelYellow);
+    to.Text(label.topLeft() + QPoint(2, 2), QString::number(index + 1), {DialogFont(), Black});
+}
+
+// --- Around it
+
+TextStyle ScaleStyle(TextX alignment) {
+    return {.font = DialogFont(), .color = TofdBlue, .x = alignment, .smooth = true};
+}
+
+void DrawBorder(Surface& to, const QRect& picture) {
+    to.FillRect(picture.adjusted(-1, -1, 1, 1), TofdBlue);
+}
+
+void DrawRowTexts(Surface& to, const QRect& picture, const QString& top, const QString& bottom, ColorRef color) {
+    const auto draw = [&](int y, const QString& text, TextX alignment) {
+        TextStyle style = ScaleStyle(alignment);
+        style.color = color;
+        style.angle = 90;
+        to.Text({picture.left() - 16, y}, text, style);
+    };
+    draw(picture.top() - 1, top, TextX::Right);
+    draw(picture.bottom() + 1, bottom, TextX::Left);
+}
+
+void DrawViewScales(Surface& to, const QRect& picture, const TofdFrame& frame, const TofdProcessor& processor) {
+    DrawBorder(to, picture);
+    for (const auto& [column, text] : ListTicks(processor, frame.ColumnAt(0), frame.ColumnAt(picture.width() - 1))) {
+        const int x = picture.left() + frame.XOf(column);
+        to.FillRect({x, picture.top() - 5, 1, 4}, TofdBlue);
+        to.Text({x, picture.top() - 18}, text, ScaleStyle(TextX::Center));
+    }
+    const TofdTexts texts(processor);
+    DrawRowTexts(to, picture, texts.Row(frame.RowAt(0)), texts.Row(frame.RowAt(picture.height() - 1)), Black);
+}
+
+void DrawReportScales(Surface& to, const QRect& picture, const TofdProcessor& processor) {
+    DrawBorder(to, picture);
+    const auto drawTick = [&](int column, const QString& text, TextX alignment) {
+        to.FillRect({picture.left() + column, picture.bottom() + 2, 1, 3}, TofdBlue);
+        to.Text({picture.left() + column, picture.bottom() + 5}, text, ScaleStyle(alignment));
+    };
+    const TofdTexts texts(processor);
+    const int last = picture.width() - 1;
+    const QString end = texts.Position(last);
+    for (const auto& [column, text] : ListTicks(processor, 0, last))
+        if (column + WidthOf(text) / 2 + 3 < last - WidthOf(end)) drawTick(column, text, TextX::Center);
+    drawTick(last, end, TextX::Right);
+    DrawRowTexts(to, picture, texts.Row(0), texts.Row(processor.CountRows() - 1), TofdBlue);
+}

@@ -1,0 +1,35 @@
+// What is drawn on and around a TOFD picture, for the view and its reports. The picture has a surface of its own, whose
+// edges cut all that is drawn on it; TofdFrame alone converts between its pixels and the data.
+#pragma once
+
+#include "platform/Surface.h"
+#include "tofd/TofdTool.h"
+
+inline constexpr ColorRef TofdBlue = Rgb(0, 0, 255), TofdPaper = Rgb(255, 255, 255);
+
+struct TofdFrame {
+    QSize size;
+    int rows = 0;          // as the processor counts them
+    bool scrolls = false;  // up and down, one pixel for each row; otherwise all rows fill the height
+    QPoint scroll = {};
+
+    int XOf(int column) const { return column - scroll.x(); }
+    int ColumnAt(int x) const { return x + scroll.x(); }
+    int YOf(int row) const;
+    int RowAt(int y) const;
+    QPoint PointOf(int column, int row) const { return {XOf(column), YOf(row)}; }
+};
+
+// --- On the picture
+void DrawStrip(Surface& to, const TofdFrame& frame, TofdProcessor& processor, const Palette& palette);
+void DrawColumnLine(Surface& to, const TofdFrame& frame, int column);
+void DrawTool(Surface& to, const TofdFrame& frame, const TofdProcessor& processor, const TofdTool& tool);
+void DrawMeasure(Surface& to, const TofdFrame& frame, const TofdMeasure& measure, int index);
+QRect PlaceLabel(const TofdFrame& frame, const TofdMeasure& measure, int index);
+
+// --- Around it; `picture` is its place on the surface
+TextStyle ScaleStyle(TextX alignment);
+void DrawBorder(Surface& to, const QRect& picture);
+void DrawRowTexts(Surface& to, const QRect& picture, const QString& top, const QString& bottom, ColorRef color);
+void DrawViewScales(Surface& to, const QRect& picture, const TofdFrame& frame, const TofdProcessor& processor);
+void DrawReportScales(Surface& to, const QRect& picture, const TofdProcessor& processor);

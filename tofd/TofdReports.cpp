@@ -1,0 +1,158 @@
+#include "tofd/TofdReports.h"
+
+#include "base/LDBReader.h"
+#include "report/ReportParts.h"
+#include "tofd/MeasDlg.h"
+#include "tofd/TOFDPPCtrl.h"
+#include "tofd/TofdTexts.h"
+
+namespace {
+
+// Millimetres.
+constexpr float AScanWidth = 50, AScanCell = 55, MeasureHeight = 25;
+
+struct MapSize {
+    float width, height;
+    bool wide;  // needs a landscape page
+};
+
+MapSize SizeMap(const QImage& map) {
+    constexpr float Upright = 120, MostUprightWidth = 160, Lying = 100, MostWidth = 229, LeastHeight = 60;
+    const auto widthAt = [&](float height) { return height * float(map.width()) / float(map.height()); };
+    if (widthAt(Upright) <= MostUprightWidth) return {widthAt(Upright), Upright, false};
+    if (widthAt(Lying) <= MostWidth) return {widthAt(Lying), Lying, true};
+    return {MostWidth, std::max(MostWidth / widthAt(1), LeastHeight), true};
+}
+
+// The alignment is set behind the text: before it, it would turn the paragraph above.
+void AddLines(CPrinter& printer, const QStringList& lines, int alignment, int style = FontRegular, float points = 8) {
+    for (const QString& line : lines) {
+        printer.SetFontSize(points);
+        printer.SetFontStyle(style);
+        printer.AddText(line);
+        printer.SetAlignment(alignment);
+        printer.NewParagraph();
+    }
+}
+
+void BeginReport(CPrinter& printer, bool landscape, const QString& title, const QStringList& subtitles = {}) {
+    printer.SetPageSetup(false, landscape, 20, 15, 20, 15);
+    printer.BeginTitle();
+    AddLines(printer, {title}, PrintCentred, FontBold, 20);
+    AddLines(printer, subtitles, PrintCentred, FontBold, 18);
+    printer.NewParagraph();
+    printer.EndTitle();
+}
+
+void BeginAnalysisReport(CPrinter& printer, bool landscape, const QString& product) {
+    BeginReport(printer, landscape, product + " - " + LangText(Text::InspectionReport),
+                {LangText(Text::TofdPostprocessing)});
+}
+
+void AddMap(CPrinter& printer, const TofdViewState& state, const QImage& map) {
+    const MapSize size = SizeMap(map);
+    printer.AddPicture(map, size.width, size.height, PrintCentred);
+    QStringList remarks;
+    if (state.saft) remarks << "SAFT: " + LangText(Text::On);
+    if (state.straightened.on) remarks << LangText(Text::StraighteningApplied);
+    if (state.lateral.on) remarks << LangText(Text::LateralWaveRemoved);
+    AddLines(printer, remarks, PrintCentred);
+}
+
+void AddParameters(CPrinter& printer, const CTOFDPPCtrl& view, int alignment) {
+    AddLines(printer, TofdTexts(view.GetProcessor()).ParameterLines(), alignment);
+}
+
+void AddMeasure(CPrinter& printer, const CTOFDPPCtrl& view, int index) {
+    AddLines(printer, {NameMeasure(index)}, PrintLeft, FontBold);
+    AddLines(printer, view.GetMeasureText(index), PrintLeft);
+}
+
+// One row; its last cell gets the A-scan, and the first one is selected.
+void BeginAScanTable(CPrinter& printer, std::vector<float> widths, const TofdPictures& pictures) {
+    const int cell = int(widths.size());
+    widths.push_back(AScanCell);
+    printer.BeginTable(widths, {AScanWidth * float(pictures.aScan.height()) / float(pictures.aScan.width()) + 8},
+                       PrintCentred);
+    printer.SelectCell(0, cell);
+    AddLines(printer, {pictures.position}, PrintCentred);
+    PrintPicture(printer, pictures.aScan, AScanWidth);
+    printer.SelectCell(0, 0);
+}
+
+void AddMeasureTable(CPrinter& printer, const CTOFDPPCtrl& view, bool wide, const QString& heading) {
+    const int count = int(view.GetState().measures.size());
+    if (count == 0) return;
+    if (wide) {
+        printer.AddPageBreak();
+        AddLines(printer, {heading, {}}, PrintCentred, FontBold);
+    }
+    const int columns = std::min(count, wide ? 5 : 3);
+    printer.BeginTable(std::vector<float>(size_t(columns), wide ? 43 : 53),
+                       std::vector<float>(size_t((count - 1) / columns + 1), MeasureHeight), PrintCentred);
+    for (int i = 0; i < count; ++i) {
+        printer.SelectCell(i / columns, i % columns);
+        AddMeasure(printer, view, i);
+    }
+    printer.EndTable();
+}
+
+void AddAnalysis(CPrinter& printer, const CTOFDPPCtrl& view, const TofdPictures& pictures,
+                 const QString& tableHeading) {
+    AddMap(printer, view.GetState(), pictures.map);
+    if (pictures.aScan.isNull()) {
+        AddParameters(printer, view, PrintCentred);
+    } else {
+        BeginAScanTable(printer, {105}, pictures);
+        AddParameters(printer, view, PrintLeft);
+        printer.EndTable();
+    }
+    AddMeasureTable(printer, view, SizeMap(pictures.map).wide, tableHeading);
+}
+
+}  // namespace
+
+void BuildMapReport(CPrinter& printer, CTOFDPPCtrl& view) {
+    const TofdPictures pictures = view.RenderScreenPicture();
+    BeginAnalysisReport(printer, SizeMap(pictures.map).wide, ProductTitle());
+    AddLines(printer, {LangText(Text::TofdCurrentMap)}, PrintCentred, FontBold);
+    AddAnalysis(printer, view, pictures, LangText(Text::TofdCurrentMap) + " - " + LangText(Text::Measurements));
+}
+
+void BuildStripReport(CPrinter& printer, CTOFDPPCtrl& view) {
+    const TofdProcessor& processor = view.GetProcessor();
+    const auto line = [&](Text label, double length) -> QString {
+        return LangText(label) + ": " +
+               FormatQuantity(length, processor.GetData().inch ? 1 : 0, TofdTexts(processor).LengthUnit());
+    };
+    BeginAnalysisReport(printer, false, ProductTitle());
+    AddLines(printer, {LangText(Text::ScanParameters), {}}, PrintLeft, FontBold | FontUnderlined, 10);
+    AddLines(printer, {line(Text::ScanLength, processor.GetAxes().scanLength), line(Text::Base, view.GetState().base)},
+             PrintLeft, FontRegular, 10);
+    const TofdPictures pictures = view.RenderReportPicture();
+    printer.AddPageBreak(SizeMap(pictures.map).wide ? PrintLandscape : PrintPortrait);
+    AddAnalysis(printer, view, pictures, LangText(Text::Measurements));
+}
+
+void BuildMeasureReport(CPrinter& printer, CTOFDPPCtrl& view, int index) {
+    const TofdPictures pictures = view.RenderMeasurePicture(index);
+    BeginAnalysisReport(printer, SizeMap(pictures.map).wide, LangText(Text::ShortProductTitle));
+    TofdViewState remarked = view.GetState();
+    remarked.saft = false;
+    AddMap(printer, remarked, pictures.map);
+    if (pictures.aScan.isNull())
+        printer.BeginTable({55, 55}, {MeasureHeight}, PrintCentred);
+    else
+        BeginAScanTable(printer, {52.5f, 52.5f}, pictures);
+    AddParameters(printer, view, PrintLeft);
+    printer.SelectCell(0, 1);
+    AddMeasure(printer, view, index);
+    printer.EndTable();
+}
+
+void BuildZoomReport(CPrinter& printer, const QImage& picture) {
+    constexpr float LongerSide = 150;
+    BeginReport(printer, false, LangText(Text::TofdZoom));
+    printer.NewParagraph();
+    PrintPicture(printer, picture, LongerSide * std::min(1.f, float(picture.width()) / float(picture.height())));
+}

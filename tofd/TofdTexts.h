@@ -1,0 +1,34 @@
+// Places in a TOFD picture as the operator reads them: scales, readouts, pop-up, zoom window and reports all ask here,
+// so that paper names the same place as the screen. Made on the spot; the processor must outlive it.
+#pragma once
+
+#include <QStringList>
+
+#include "base/Texts.h"
+#include "tofd/TofdProcessor.h"
+
+QString FormatQuantity(double value, int decimals, Text unit);  // "12.5 mm", without zeros at the end
+
+class TofdTexts {
+ public:
+    explicit TofdTexts(const TofdProcessor& processor) : m_processor(processor), m_axes(processor.GetAxes()) {}
+
+    Text LengthUnit() const { return IsInch() ? Text::Inches : Text::Millimetres; }
+    QString Length(double length) const { return FormatQuantity(length, IsInch() ? 2 : 1, LengthUnit()); }
+    QString Position(int column) const { return Length(m_axes.PositionAt(column)); }
+    QString PositionLine(int column) const { return QStringLiteral("L = ") + Position(column); }
+    QString Row(int row, int timeDecimals = 2) const;  // its time, on the depth image its depth
+
+    // One line for each value that is known so far.
+    QStringList LengthLines(int firstColumn, std::optional<int> secondColumn) const;
+    QStringList HeightLines(int firstRow, std::optional<int> secondRow) const;
+
+    QStringList MeasureLines(const TofdMeasure& measure) const;
+    QStringList ParameterLines() const;
+
+ private:
+    bool IsInch() const { return m_processor.GetData().inch; }
+
+    const TofdProcessor& m_processor;
+    const TofdAxes& m_axes;
+};

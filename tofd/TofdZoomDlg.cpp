@@ -1,0 +1,74 @@
+#include "tofd/TofdZoomDlg.h"
+
+#include "base/AppState.h"
+#include "base/LDBReader.h"
+#include "platform/UiHost.h"
+#include "tofd/TofdDrawing.h"
+#include "tofd/TofdReports.h"
+#include "ui/DialogKeys.h"
+
+namespace {
+
+constexpr DialogItem Items[] = {{CTofdZoomDlg::IdPrint, ControlKind::Button}, {DialogCancel, ControlKind::Button}};
+const DialogTemplate Template = {252, "", {320, 240}, Items};
+
+constexpr int Margin = 20, Button = 40, ButtonRow = 60, LeastWidth = 140;
+constexpr QMargins AroundPicture(Margin, Margin, Margin, Margin + ButtonRow);
+
+QSize Enlarge(QSize size, QSize room) {
+    const int side = std::min(size.width(), size.height());
+    size *= side < 20 ? 8 : side < 50 ? 6 : 4;
+    return size.boundedTo(room) == size ? size : size.scaled(room, Qt::KeepAspectRatio);
+}
+
+}  // namespace
+
+CTofdZoomDlg::CTofdZoomDlg(Part part) : CDialogNC(Template), m_part(std::move(part)) {}
+
+void CTofdZoomDlg::DoDataExchange() {
+    Bind(IdPrint, m_print);
+    Bind(DialogCancel, m_close);
+}
+
+bool CTofdZoomDlg::OnInitDialog() {
+    CDialogNC::OnInitDialog();
+    const QMargins around = GetClientMargins() + AroundPicture;
+    const QSize size = Enlarge(m_part.picture.size(), UiHost::ScreenSize().shrunkBy(around)).grownBy(around);
+    CenterWithSize(std::max(size.width(), LeastWidth), size.height());
+    SetCaption(LangText(Text::TofdZoom));
+    DrawSheet(ClientRect().marginsRemoved(AroundPicture));
+
+    m_print.MoveWindow(Margin, m_sheet.Height(), Button, Button);
+    m_print.SetIcon(215, 16, 16);
+    m_print.EnableWindow(AppState::Get().printerAvailable);
+    m_close.MoveWindow(m_sheet.Width() - Margin - Button, m_sheet.Height(), Button, Button);
+    m_close.SetIcon(255, 16, 16);
+    return false;
+}
+
+void CTofdZoomDlg::DrawSheet(const QRect& place) {
+    m_sheet.Create(ClientRect().width(), ClientRect().height() - ButtonRow, TofdPaper);
+    DrawBorder(m_sheet, place);
+    QPainter(&m_sheet.Image())
+        .drawImage(place.topLeft(),
+                   m_part.picture.scaled(place.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    m_sheet.Text({place.left(), 4}, m_part.left, ScaleStyle(TextX::Left));
+    m_sheet.Text({place.right() + 1, 4}, m_part.right, ScaleStyle(TextX::Right));
+    DrawRowTexts(m_sheet, place, m_part.top, m_part.bottom, TofdBlue);
+}
+
+void CTofdZoomDlg::OnPaint(QPainter& painter) {
+    painter.fillRect(ClientRect(), ToQColor(TofdPaper));
+    painter.drawImage(0, 0, m_sheet.Image());
+}
+
+void CTofdZoomDlg::OnCommand(int id, int code, CWnd* control) {
+    if (code != CmdClicked || id != IdPrint) return CDialogNC::OnCommand(id, code, control);
+    CPrinter printer({ReportTarget::Printer});
+    BuildZoomReport(printer, m_sheet.Image());
+    printer.Print();
+}
+
+LResult CTofdZoomDlg::OnMessage(int message, WParam wParam, LParam lParam) {
+    return message == WMU_KEY ? HandleEndKeys(*this, wParam) : CDialogNC::OnMessage(message, wParam, lParam);
+}

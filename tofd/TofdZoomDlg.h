@@ -1,0 +1,32 @@
+// A part of the TOFD picture, enlarged, with the places of its edges. The view runs it after a band was dragged.
+#pragma once
+
+#include "base/DialogNC.h"
+#include "platform/Surface.h"
+#include "ui/SmallButton.h"
+
+class CTofdZoomDlg : public CDialogNC {
+ public:
+    enum ControlId { IdPrint = 1012 };
+    struct Part {
+        QImage picture;
+        QString left, right, top, bottom;
+    };
+
+    explicit CTofdZoomDlg(Part part);
+    ~CTofdZoomDlg() override { DestroyWindow(); }
+
+ protected:
+    void DoDataExchange() override;
+    bool OnInitDialog() override;
+    void OnPaint(QPainter& painter) override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+
+ private:
+    void DrawSheet(const QRect& place);
+
+    Part m_part;
+    Surface m_sheet;  // all above the buttons
+    CSmallButton m_print, m_close;
+};
