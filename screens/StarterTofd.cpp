@@ -16,7 +16,7 @@ constexpr double CrossingDepth = 2. / 3;  // of the thickness
 constexpr int Aperture = 6;               // so few that the beam reaches from the surface to the back wall
 constexpr double BeforeLateralWave = 0.8, BehindBackWall = 1.2;
 constexpr double Tick = 0.01;  // of the instrument's raw samples
-constexpr float Gain = 30;     // dB
+constexpr float Gain = 24;     // dB; the back wall of the thinnest plate stays below full scale
 
 // A wave's way from a point of the wedge to the crossing; `entry` lies behind the wedge's front.
 struct Way {

@@ -16,6 +16,7 @@
 #include "tests/support/ConnectInstrument.h"
 #include "tests/support/FullDisk.h"
 #include "tests/support/Simulator.h"
+#include "tofd/TOFDPPDlg.h"
 #include "ui/ColorRepresentation.h"
 #include "ui/FileDialogEx.h"
 
@@ -84,6 +85,31 @@ class ResultReview : public testing::Test {
  private:
     const MarkDialogs m_markDialogs = std::exchange(MarkDialogs::Get(), {});  // a box is a mark at once
 };
+
+TEST_F(ResultReview, TheTofdAnalysisGivesItsGainContrastAndMeasurementsToItsOwnStrip) {
+    ResultBench bench(WriteFull());
+    CScanRecord& scan = bench.Scan();
+    scan.head.tofd[2] = {
+        .valid = true, .velocity = 5900, .base = 60, .lateral = {}, .straightened = {}, .measures = {}};
+    bench.Tap(*scan.GetTofdStrip(0), 3);
+    scan.GetTofdStrip(2)->SetGainOffset(2);
+    const Operator user({Do([](CDialog& dialog) {
+        dynamic_cast<CTOFDPPDlg&>(dialog).GetView().Change([](TofdViewState& state) {
+            state.gainChange += 4, state.contrast = TofdSoft;
+            state.measures = {{-1, 10, 140, 30, 140}};
+        });
+        dialog.SendCommand(CTofdMenu::Exit);
+    })});
+    bench.Press(Menu::TofdAnalysis + 2);
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(bench.Scan().GetTofdStrip(0)->GetGainChange(), 0);
+        EXPECT_EQ(bench.Scan().GetTofdStrip(2)->GetGainChange(), 6);
+        EXPECT_EQ(bench.Scan().GetTofdStrip(2)->GetTofdDisplay(), TofdSoft);
+        EXPECT_THAT(bench.Strips().GetLook().tofdLines[2], ElementsAre(QLine(140, 10, 140, 30)));
+        ASSERT_TRUE(bench.review->WriteResultFile("C:\\Analysed.crs"));
+        bench.review->OpenFile("C:\\Analysed.crs");
+    }
+}
 
 TEST_F(ResultReview, EachStripHasItsViewGainAndEntriesAlsoAfterAnotherFile) {
     const QString full = WriteFull();

@@ -1,4 +1,6 @@
 // The starter sets, from their files to the simulated instrument: a crack's tips are found at their depths.
+#include <QScopedValueRollback>
+
 #include "ScreenRoad.h"
 #include "screens/LiveBScan.h"
 #include "tofd/TofdAxes.h"
