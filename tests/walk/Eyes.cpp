@@ -1,7 +1,7 @@
 // The walk's eyes: tells what is on the screen, so that roads name what they touch and wait for, and need no
 // coordinates. Qt loads it into any of our programs (QT_QPA_GENERIC_PLUGINS); it only reads. Whenever the file
 // $WALK_VIEW is missing, it writes it anew, one line for each thing shown: touchable (1 or 0), x, y, width, height,
-// class, control id, text.
+// class, control id, text. An empty line ends each window.
 #include <cxxabi.h>
 
 #include <QAbstractButton>
@@ -72,6 +72,11 @@ class View {
             if (!child->isWindow()) Add(*child);
         }
     }
+    void AddWindow(const QWidget& window) {
+        if (!window.isVisible()) return;
+        Add(window);
+        m_lines += '\n';
+    }
     QByteArray GetLines() const { return m_lines.toUtf8(); }
 
  private:
@@ -117,7 +122,7 @@ void WriteView(const QString& path) {
         if (windows.removeOne(front)) windows.prepend(front);
     }
     View view;
-    for (const QWidget* window : windows) view.Add(*window);
+    for (const QWidget* window : windows) view.AddWindow(*window);
     QFile file(path + ".new");
     if (file.open(QIODevice::WriteOnly)) {
         file.write(view.GetLines());
