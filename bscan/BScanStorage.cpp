@@ -84,7 +84,16 @@ void CCTLT_BScan::ApplySnapshot(const ScanSnapshotRecord& record) {
     if (m_setup) ApplyToSetup(record, *m_setup.Get());
     m_dacMode = record.dacMode != 0;
     m_rule = {record.paint, std::max<int>(record.skipFilter, 0), std::clamp<int>(record.filterLevelEnd, 0, FilterOff)};
-    SetViewport(record.zoom, {record.scrollX, record.scrollY});
+    const QPoint scroll(record.scrollX, record.scrollY);
+    SetViewport(record.zoom, scroll);
+
+    // The position counts pixels of the window that it was taken in: in another one, the same place is to be seen.
+    const QSize then = record.view.size(), now = m_viewport.View();
+    const int shortest = std::min({then.width(), then.height(), now.width(), now.height()});
+    if (then == now || !m_viewport.IsZoomed() || shortest < SmallestSection) return;
+    if (!HasSection(m_setup.Get(), GetSectionKind())) return;
+    const QPointF centre = LayOut(then * GetZoom()).WorldAt(scroll + QPoint(then.width() / 2, then.height() / 2));
+    ScrollTo(LayOut(m_viewport.Image()).At(centre) - m_viewport.Middle());
 }
 
 void CCTLT_BScan::RestoreSavedView() {

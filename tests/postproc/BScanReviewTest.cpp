@@ -210,6 +210,42 @@ TEST(BScanReview, ASnapshotBringsBackPictureAndColours) {
     EXPECT_FLOAT_EQ(review.Gain(), 31);
 }
 
+TEST_P(EachTechnique, AZoomedSnapshotShowsTheSamePlaceOnTheOtherScreen) {
+    const auto [kind, small] = GetParam();
+    const QScopedValueRollback screen(AppState::Get().smallScreen, small);
+    const QString path = WriteScanFile("Weld", kind);
+    ScanReview review(path);
+    const CRaysManager& rays = *review.Setup().GetRaysManager();
+    const QPointF echo = PointOnRay(*rays.GetRay(rays.GetRayCount() / 2), 0.25);
+    const QPoint at = review.View().WorldToClient(echo).value();
+    review.SendCommand(IdZoomBox);
+    Swipe(review.View(), at - QPoint(10, 10), at + QPoint(10, 10));
+    review.SendCommand(CmdAddSnapshot);
+    review.SendCommand(IdZoom1);
+    ASSERT_TRUE(review.SaveFile(path));
+
+    AppState::Get().smallScreen = !small;
+    ScanReview again(path);
+    again.SendCommand(CmdRestoreFirst);
+    const QPoint middle = again.View().CreateViewBitmap().rect().center();
+    EXPECT_LT((again.View().WorldToClient(echo).value() - middle).manhattanLength(), 20);
+}
+
+TEST(BScanReview, TheGainLimitsAreThoseOfTheFileOpenedLast) {
+    const auto withGain = [](const QString& name, float gain) {
+        return WriteScanFile(name, KindSector, [=](ScanSetup& setup) { setup.GetPulrec()->SetGain(gain, true); });
+    };
+    ScanReview review(withGain("First", 30));
+    for (const float gain : {70.f, 10.f}) {
+        ASSERT_TRUE(review.LoadFile(withGain("Next", gain)));
+        EXPECT_EQ(review.Gain(), gain);
+        for (int step = 0; step < 30; ++step) review.GainControl().ClickIncrease();
+        EXPECT_EQ(review.Gain(), gain + 18);
+        for (int step = 0; step < 30; ++step) review.GainControl().ClickDecrease();
+        EXPECT_EQ(review.Gain(), gain - 6);
+    }
+}
+
 TEST(BScanReview, ReadsTheMarkerTextsOfBothScreens) {
     ScanSnapshotRecord record;
     record.texts = {{{"Xg", "Xr", "dX"}, {"dD", "Dg", "Dr", "", "", ""}, {}}};
