@@ -2,6 +2,7 @@
 
 #include "platform/Controls.h"
 #include "platform/Keys.h"
+#include "platform/OnScreen.h"
 #include "platform/WindowManager.h"
 #include "platform/WindowTable.h"
 
@@ -66,6 +67,7 @@ bool CDialog::Open(quint32 style, CWnd* parent) {
         if (!m_running) DestroyWindow();
         return false;
     }
+    if (m_running && IsTopLevel()) setGeometry({CornerOnScreen(*this, geometry()), size()});
     if (chooseFocus) FocusFirst();
     if (watch.IsAlive() && IsWindow() && (!m_showAsked || IsShownSelf())) ShowWindow(true);
     return watch.IsAlive() && IsWindow();

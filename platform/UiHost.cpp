@@ -14,6 +14,7 @@
 #include <QWindow>
 #include <clocale>
 
+#include "platform/OnScreen.h"
 #include "platform/StrayTouches.h"
 #include "platform/WindowManager.h"
 #include "platform/WindowTable.h"
@@ -135,7 +136,7 @@ class FramedBox : public QMessageBox {
         QMessageBox::showEvent(event);  // finds its size
         QRect place = rect();
         place.moveCenter(m_middle);
-        move(std::max(0, place.x()), std::max(0, place.y()));
+        move(CornerOnScreen(*this, place));
     }
     void paintEvent(QPaintEvent*) override {
         const QRect caption(0, 0, width(), CaptionHeight);

@@ -1,12 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <QApplication>
 #include <QTest>
+#include <QTimer>
 
 #include "base/AppState.h"
 #include "base/ChildDialog.h"
 #include "base/DialogNC.h"
 #include "base/DialogTree.h"
 #include "base/LDBReader.h"
+#include "base/MessageBox.h"
 #include "base/Messages.h"
 #include "base/PPThread.h"
 #include "base/Progress.h"
@@ -185,6 +188,31 @@ TEST(Dialogs, FrameTakesItsRoomAndMovesTheDialog) {
     dialog.SetCaption("three", true);
     dialog.SetCaption("four", true);
     EXPECT_EQ(dialog.GetText(), "three");
+}
+
+TEST(Dialogs, AModalOneStaysOnTheScreenWhereverItsOwnerIs) {
+    const QRect screen(QPoint(0, 0), UiHost::ScreenSize());
+    for (const QPoint corner : {QPoint(-500, -400), screen.bottomRight() - QPoint(50, 50)}) {
+        MainWindow main;
+        main.MoveWindow({corner, QSize(600, 450)});
+        Dialog dialog("question");
+        dialog.SetGivenParent(&main);
+        dialog.onShown = [&] {
+            EXPECT_TRUE(screen.contains(dialog.WindowRect()));
+            dialog.EndDialog(DialogOk);
+        };
+        EXPECT_EQ(dialog.DoModal(), DialogOk);
+
+        QTimer answer;
+        answer.callOnTimeout([&] {
+            QWidget* const box = QApplication::activeModalWidget();
+            if (!box) return;
+            EXPECT_TRUE(screen.contains(QRect(box->pos(), box->size())));
+            box->close();
+        });
+        answer.start(1);
+        ShowMessage(&main, "Message", "Caption", BoxIcon::Information);
+    }
 }
 
 TEST(Dialogs, ReviewsFillTheInstrumentsScreenAndAreFramedOnALargerOne) {

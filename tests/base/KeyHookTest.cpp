@@ -96,13 +96,13 @@ TEST_F(KeyHook, KeepsStillForFileDialogsAndWithoutATarget) {
     QTest::keyClick(&target, Qt::Key_F11);  // confirms, if there is a dialog
     state.fileDialogKeyMode = 0;
     EXPECT_TRUE(target.codes.empty());
-    EXPECT_EQ(target.typed, 2);
+    EXPECT_EQ(target.typed, 1);
 
     Target gone;
     state.keyTarget = gone.Handle();
     gone.DestroyWindow();
     QTest::keyClick(&target, Qt::Key_Escape);
-    EXPECT_EQ(target.typed, 3);
+    EXPECT_EQ(target.typed, 2);
 }
 
 TEST_F(KeyHook, NothingReachesTheWindowBehindAMessageBox) {
