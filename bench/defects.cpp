@@ -23,7 +23,11 @@ void Detect(benchmark::State& state) {
     for (auto _ : state) table.Detect(false);
     state.counters["defects"] = double(table.GetDefects().size());
 }
-BENCHMARK(Detect)->Args({150, 60, 30, 1000})->Args({2500, 100, 60, 2})->Args({2500, 100, 60, 1000})->Unit(benchmark::kMillisecond);
+BENCHMARK(Detect)
+    ->Args({150, 60, 30, 1000})
+    ->Args({2500, 100, 60, 2})
+    ->Args({2500, 100, 60, 1000})
+    ->Unit(benchmark::kMillisecond);
 
 // The window on a scan with that many defects, all in sight.
 struct Table {

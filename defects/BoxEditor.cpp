@@ -26,7 +26,8 @@ void CBoxEditor::Create(CBaseDialog& dialog, bool inch, const BoxLengths& extent
 }
 
 void CBoxEditor::Place(const QRect& first) {
-    for (size_t edge = 0; edge < EdgeCount; ++edge) m_controls[edge].MoveWindow(first.translated(0, int(edge) * first.height()));
+    for (size_t edge = 0; edge < EdgeCount; ++edge)
+        m_controls[edge].MoveWindow(first.translated(0, int(edge) * first.height()));
 }
 
 void CBoxEditor::SetBox(const BoxLengths& box) {

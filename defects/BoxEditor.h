@@ -19,7 +19,7 @@ class CBoxEditor {
     BoxLengths GetBox() const;
     void Enable(bool enable);
 
-    void ReleaseKeys();  // the arrows are for a list or a text, until a value is chosen again
+    void ReleaseKeys();                          // the arrows are for a list or a text, until a value is chosen again
     bool OnMessage(int message, WParam wParam);  // false: not meant for it
 
  private:

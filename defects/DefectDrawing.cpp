@@ -26,7 +26,8 @@ void DrawLabels(Surface& to, std::span<const DEFECT_RECORD* const> defects, bool
             const QString number = QString::number(defect->number);
             painter.fillRect(label, frame);
             painter.fillRect(label.adjusted(1, 1, -1, -1), fill);
-            painter.drawText(label.x() + (label.width() - DigitWidth * int(number.size())) / 2, label.bottom() - 3, number);
+            painter.drawText(label.x() + (label.width() - DigitWidth * int(number.size())) / 2, label.bottom() - 3,
+                             number);
         }
 }
 
@@ -45,10 +46,12 @@ QRect PlaceBox(const CellBox& box, Band band, const MapAxes& axes) {
     };
     const QRect& rect = RectOf(band, axes);
     const int from = xOf(box.lengthFrom), to = xOf(box.lengthTo);
-    const int first = band == Band::Top ? rect.height() - PixelsOfCells(box.widthTo, volume.indexCellCount, rect.height())
-                                        : PixelsOfCells(box.depthFrom, volume.depthCellCount, rect.height());
-    const int end = band == Band::Top ? rect.height() - PixelsOfCells(box.widthFrom, volume.indexCellCount, rect.height())
-                                      : PixelsOfCells(box.depthTo, volume.depthCellCount, rect.height());
+    const int first = band == Band::Top
+                          ? rect.height() - PixelsOfCells(box.widthTo, volume.indexCellCount, rect.height())
+                          : PixelsOfCells(box.depthFrom, volume.depthCellCount, rect.height());
+    const int end = band == Band::Top
+                        ? rect.height() - PixelsOfCells(box.widthFrom, volume.indexCellCount, rect.height())
+                        : PixelsOfCells(box.depthTo, volume.depthCellCount, rect.height());
     // Where cells share a pixel, a box keeps one.
     const int left = from == to && from == rect.right() + 1 ? from - 1 : std::min(from, to);
     const QRect placed(left, rect.y() + std::min(first, rect.height() - 1), std::max(std::abs(to - from), 1),
@@ -94,7 +97,8 @@ double ChooseRulerStep(double shownLength, bool inch) {
     struct Step {
         double upTo, step;
     };
-    static constexpr Step Metric[] = {{100, 10}, {200, 25}, {550, 50}, {1000, 100}, {2000, 200}, {5000, 500}, {10000, 1000}};
+    static constexpr Step Metric[] = {{100, 10},   {200, 25},   {550, 50},    {1000, 100},
+                                      {2000, 200}, {5000, 500}, {10000, 1000}};
     static constexpr Step Inches[] = {{8, 1}, {20, 2}, {40, 4}, {80, 8}, {200, 20}, {400, 40}};
     for (const Step& row : inch ? std::span<const Step>(Inches) : std::span<const Step>(Metric))
         if (shownLength <= row.upTo) return row.step;

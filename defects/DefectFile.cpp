@@ -105,7 +105,8 @@ void WriteVolume(FileWriter& file, const CScanVolume& volume) {
     }
 
     FileWriter archive;
-    QByteArray cells = QByteArray::fromRawData(reinterpret_cast<const char*>(volume.cells.data()), std::ssize(volume.cells));
+    QByteArray cells =
+        QByteArray::fromRawData(reinterpret_cast<const char*>(volume.cells.data()), std::ssize(volume.cells));
     if (!ZipStore::WriteStream(archive, CellsEntry, [&] { return std::exchange(cells, {}); }))
         return file.Fail(archive.Reason());
     const QByteArray packed = archive.Bytes();
@@ -143,7 +144,8 @@ struct StoredPictures {
     QByteArray amplitude, distance, side;
 
     int FindWidth(const CScanVolume& volume) const {
-        const double proportional = double(amplitude.size() / rowBytes) * double(volume.scanLength / volume.indexExtent);
+        const double proportional =
+            double(amplitude.size() / rowBytes) * double(volume.scanLength / volume.indexExtent);
         for (const int width : {std::max(volume.positionCount, LeastColumns),
                                 std::max(volume.positionCount, LeastSmallColumns), RoundHalfAway(proportional)})
             if (width > 0 && width <= rowBytes && PaddedWidth(width) == rowBytes) return width;

@@ -22,7 +22,8 @@ CDefectMap::CDefectMap()
 }
 
 void CDefectMap::OnAttach() {
-    for (size_t i = 0; i < m_arrows.size(); ++i) m_arrows[i].CreateArrow(this, i % 2 == 1, 0, 0, false, true, ArrowIds[i]);
+    for (size_t i = 0; i < m_arrows.size(); ++i)
+        m_arrows[i].CreateArrow(this, i % 2 == 1, 0, 0, false, true, ArrowIds[i]);
 }
 
 void CDefectMap::OnSize(int width, int height) {
@@ -185,7 +186,8 @@ void CDefectMap::OnPaint(QPainter& painter) {
 std::pair<Surface, MapAxes> CDefectMap::StartReportPicture() const {
     constexpr int RulerHeight = 32, CaptionHeight = 25;
     MapAxes axes = m_axes;
-    if (std::exchange(axes.page, MapPage::Both) != MapPage::Both) axes.side.translate(0, axes.top.height() + RulerHeight);
+    if (std::exchange(axes.page, MapPage::Both) != MapPage::Both)
+        axes.side.translate(0, axes.top.height() + RulerHeight);
     return {Surface(ClientRect().width(), axes.side.bottom() + 1 + CaptionHeight), axes};
 }
 

@@ -57,7 +57,8 @@ bool CDefectMap::StopMarking() {
 // The first call of a drag also sets its start.
 void CDefectMap::Follow(QPoint point) {
     const QRect rect = GetMarkingRect();
-    m_pointer = point = {std::clamp(point.x(), rect.left(), rect.right()), std::clamp(point.y(), rect.top(), rect.bottom())};
+    m_pointer =
+        point = {std::clamp(point.x(), rect.left(), rect.right()), std::clamp(point.y(), rect.top(), rect.bottom())};
     const bool begins = !std::exchange(m_dragging, true);
     const auto moveEnd = [&](size_t start, float length) {
         m_marked.*CellEdges[start + 1] = NearestCellEdge(start, length, *m_scan->volume);
@@ -74,7 +75,8 @@ void CDefectMap::Follow(QPoint point) {
 
 void CDefectMap::OnTimer(int) {
     if (!m_pointer) return;
-    const int right = (m_pointer->x() > m_axes.top.right() + 1 - ScrollMargin) - (m_pointer->x() < m_axes.top.x() + ScrollMargin);
+    const int right =
+        (m_pointer->x() > m_axes.top.right() + 1 - ScrollMargin) - (m_pointer->x() < m_axes.top.x() + ScrollMargin);
     if (right == 0) return;
     ScrollTo(m_axes.scroll + (m_axes.flipped ? -right : right) * ScrollMargin);
     if (m_dragging) Follow(*m_pointer);
@@ -125,7 +127,8 @@ void CDefectMap::OnCaptureLost() {
 bool CDefectMap::PressArrowNear(QPoint point) {
     for (size_t i = 0; i < m_arrows.size(); ++i) {
         const CScrollButton& arrow = m_arrows[i];
-        if (!arrow.IsShownSelf() || !arrow.IsEnabledSelf() || !Widened(arrow.RectInParent(), ArrowReach).contains(point))
+        if (!arrow.IsShownSelf() || !arrow.IsEnabledSelf() ||
+            !Widened(arrow.RectInParent(), ArrowReach).contains(point))
             continue;
         m_besideRightArrow = i % 2 == 1;
         m_besideArrow.Begin(CScrollButton::RepeatInterval, CScrollButton::RepeatInterval);

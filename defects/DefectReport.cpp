@@ -61,7 +61,8 @@ void PrintMapPages(CPrinter& printer, const DefectScan& scan, const CDefectMap& 
         for (int row = 0; row < 2 && column < scanWidth; ++row) {
             printer.SelectCell(row, 1);
             const QImage picture = map.CreatePageBitmap(column);
-            PrintPicture(printer, picture, std::min(WidestPicture, rowHeight * float(picture.width()) / float(picture.height())));
+            PrintPicture(printer, picture,
+                         std::min(WidestPicture, rowHeight * float(picture.width()) / float(picture.height())));
         }
         printer.AddPageBreak();
     }
@@ -81,7 +82,8 @@ void BeginTablePage(CPrinter& printer) {
     for (const Text pair : {Text::StartEndLength, Text::StartEndWidth, Text::StartEndDepth}) titles << LangText(pair);
     SetType(printer, PrintCentred, 8);
     printer.NewParagraph();
-    printer.BeginTable({15, 25, 25, 25, 25, 25, 25, 28, 28, 28}, std::vector<float>(DefectsOnPage + 1, 10), PrintCentred);
+    printer.BeginTable({15, 25, 25, 25, 25, 25, 25, 28, 28, 28}, std::vector<float>(DefectsOnPage + 1, 10),
+                       PrintCentred);
     PrintRow(printer, 0, titles);
 }
 
@@ -114,7 +116,9 @@ void PrintAllDefects(CPrinter& printer, const DefectScan& scan, const CDefectMap
 void PrintOneDefect(CPrinter& printer, const DefectScan& scan, const CDefectMap& map, const DEFECT_RECORD& defect,
                     int defectCount) {
     const DefectValues values(*scan.volume, scan.setup->IsInch());
-    const auto line = [&](int column) { return DefectValues::GetTitle(column) + " = " + values.GetText(defect, column); };
+    const auto line = [&](int column) {
+        return DefectValues::GetTitle(column) + " = " + values.GetText(defect, column);
+    };
     QStringList size{LangText(Text::NumberOfDefects) + u' ' + QString::number(defectCount),
                      LangText(Text::DefectNumber) + " = " + values.GetText(defect, ColumnNumber)};
     for (int column = ColumnLength; column < ColumnFirstEdge; ++column) size << line(column);

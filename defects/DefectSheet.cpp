@@ -32,7 +32,8 @@ class Sheet {
 
  private:
     void WriteText(lxw_row_t row, int column, const QString& text) {
-        m_ok &= worksheet_write_string(m_sheet, row, lxw_col_t(column), text.toUtf8().constData(), nullptr) == LXW_NO_ERROR;
+        m_ok &=
+            worksheet_write_string(m_sheet, row, lxw_col_t(column), text.toUtf8().constData(), nullptr) == LXW_NO_ERROR;
     }
     void WriteNumber(lxw_row_t row, int column, const QString& number, lxw_format* format) {
         m_ok &= worksheet_write_number(m_sheet, row, lxw_col_t(column), ParseNumber(number), format) == LXW_NO_ERROR;
@@ -60,7 +61,8 @@ class Sheet {
             else if (column == ColumnArea)
                 WriteNumber(row, column, m_values.GetBareText(defect, column), nullptr);
             else
-                WriteNumber(row, column, FormatNumber(m_values.GetValue(defect, column), decimals), m_formats[size_t(decimals)]);
+                WriteNumber(row, column, FormatNumber(m_values.GetValue(defect, column), decimals),
+                            m_formats[size_t(decimals)]);
         }
     }
 

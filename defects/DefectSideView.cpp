@@ -74,9 +74,13 @@ void CDLG_DefectSideView::CreateMap() {
 void CDLG_DefectSideView::CreateEditor() {
     const int width = ClientRect().width(), right = width - 245;
     const CMarkEditor::Layout small{{right, 5, 240, 16}, {right, 26, 240, 42}, {80, 283, width - 160, 160}};
-    const CMarkEditor::Layout large{
-        {right, 3, 240, 16}, {right, 20, 240, 40}, {right, 265, 240, 250}, {5, 400, 300, 15}, {5, 415, width - 255, 100}};
-    m_editor.Create(*this, m_strip.setup->IsInch(), ExtentOf(*m_strip.volume), m_strip.names, IsSmallScreenMode() ? small : large);
+    const CMarkEditor::Layout large{{right, 3, 240, 16},
+                                    {right, 20, 240, 40},
+                                    {right, 265, 240, 250},
+                                    {5, 400, 300, 15},
+                                    {5, 415, width - 255, 100}};
+    m_editor.Create(*this, m_strip.setup->IsInch(), ExtentOf(*m_strip.volume), m_strip.names,
+                    IsSmallScreenMode() ? small : large);
     m_editor.Changed = [this](std::optional<size_t> edge) { ShowBox(edge); };
     m_editor.Edit(&m_mark);
     m_editor.Enable(false);

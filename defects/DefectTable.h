@@ -10,7 +10,7 @@
 struct LevelRule {
     int threshold = NoData;  // the first level that is too weak
     bool dac = false;
-    float minDac = -40, maxDac = 42;           // dB
+    float minDac = -40, maxDac = 42;            // dB
     float minLinear = 0.01f, maxLinear = 1.3f;  // of full scale
 
     float GetLower() const { return dac ? minDac : minLinear; }

@@ -102,8 +102,9 @@ double DefectValues::GetValue(const DEFECT_RECORD& defect, int column) const {
     if (column >= ColumnFirstEdge) return double(LengthsOf(box, m_volume)[size_t(column - ColumnFirstEdge)]);
     const double length = (box.lengthTo - box.lengthFrom) * double(m_volume.scanStep);
     const double width = (box.widthTo - box.widthFrom) * double(m_volume.indexCellSize);
-    const std::array values{double(defect.number), double(defect.status), length, width,
-                            GetShownArea(length * width, m_inch), double(defect.peak), double(defect.mean)};
+    const std::array values{
+        double(defect.number), double(defect.status), length, width, GetShownArea(length * width, m_inch),
+        double(defect.peak),   double(defect.mean)};
     return values[size_t(column)];
 }
 

@@ -24,7 +24,8 @@ QString TextOf(const Mark& mark, int column, bool inch) {
     if (column == Number) return QString::number(mark.number);
     if (column == Area) return FormatNumber(GetShownArea(value, inch), inch ? 2 : 1) + u' ' + GetAreaUnit(inch);
     const bool alongScan = column == Length || column == FirstEdge || column == FirstEdge + 1;
-    return FormatNumber(value, GetLengthDecimals(inch, alongScan)) + u' ' + LangText(inch ? Text::Inches : Text::Millimetres);
+    return FormatNumber(value, GetLengthDecimals(inch, alongScan)) + u' ' +
+           LangText(inch ? Text::Inches : Text::Millimetres);
 }
 
 int GetUpperHeight() {
@@ -58,7 +59,8 @@ bool CDLG_DefectsList::OnInitDialog() {
 }
 
 void CDLG_DefectsList::CreateList() {
-    m_list.CreateList(*this, IdList, [](qintptr mark, int column) { return ValueOf(*reinterpret_cast<Mark*>(mark), column); });
+    m_list.CreateList(*this, IdList,
+                      [](qintptr mark, int column) { return ValueOf(*reinterpret_cast<Mark*>(mark), column); });
     m_list.MoveWindow(5, 5, ClientRect().width() - 85, GetUpperHeight() - 10);
     const int width = IsSmallScreenMode() ? 80 : 72;
     m_list.AddCentredColumn(LangText(Text::NumberSign), 28);
@@ -77,7 +79,8 @@ void CDLG_DefectsList::CreateButtons() {
     CreateButton(m_close, *this, CloseFace);
     m_delete.MoveWindow(first);
     m_deleteAll.MoveWindow(first.translated(0, 45));
-    m_close.MoveWindow(IsSmallScreenMode() ? first.translated(0, 90) : QRect(client.width() / 2 - 35, client.height() - 45, 70, 40));
+    m_close.MoveWindow(IsSmallScreenMode() ? first.translated(0, 90)
+                                           : QRect(client.width() / 2 - 35, client.height() - 45, 70, 40));
 }
 
 void CDLG_DefectsList::CreateEditor() {

@@ -18,7 +18,8 @@ DialogTemplate ChooseTemplate() {
     return {IsSmallScreenMode() ? 312 : 328};
 }
 
-FileQuestion MakeSaveQuestion(const QString& kind, const QString& folder, const QString& prefix, const QString& extension) {
+FileQuestion MakeSaveQuestion(const QString& kind, const QString& folder, const QString& prefix,
+                              const QString& extension) {
     return {.open = false,
             .extension = extension,
             .filter = kind + QStringLiteral(" (*.%1)|*.%1||").arg(extension),
@@ -129,7 +130,8 @@ LResult CDLG_DefectsView::OnMessage(int message, WParam wParam, LParam lParam) {
 
 void CDLG_DefectsView::FillList() {
     m_list.DeleteAllItems();
-    for (const DEFECT_RECORD& defect : m_table.GetDefects()) ShowRow(m_list.AddItem({}, reinterpret_cast<qintptr>(&defect)));
+    for (const DEFECT_RECORD& defect : m_table.GetDefects())
+        ShowRow(m_list.AddItem({}, reinterpret_cast<qintptr>(&defect)));
     m_map.SetDefects(&m_table.GetDefects());
     ShowSelection();
 }
@@ -137,7 +139,8 @@ void CDLG_DefectsView::FillList() {
 void CDLG_DefectsView::ShowRow(int row) {
     const DEFECT_RECORD& defect = *DefectOf(row);
     const DefectValues values = GetValues();
-    for (int column = 0; column < DefectColumnCount; ++column) m_list.SetItemText(row, column, values.GetText(defect, column));
+    for (int column = 0; column < DefectColumnCount; ++column)
+        m_list.SetItemText(row, column, values.GetText(defect, column));
 }
 
 void CDLG_DefectsView::ShowSelection() {
@@ -197,7 +200,8 @@ void CDLG_DefectsView::DeleteSelected() {
 
 void CDLG_DefectsView::DeleteAll() {
     const WindowHandle self = Handle();
-    if (m_list.GetCount() == 0 || !AskYesNo(this, LangText(Text::AskDeleteAllDefects), BoxNo) || !self.IsWindow()) return;
+    if (m_list.GetCount() == 0 || !AskYesNo(this, LangText(Text::AskDeleteAllDefects), BoxNo) || !self.IsWindow())
+        return;
     m_table.Clear();
     m_unsaved = true;
     FillList();
@@ -247,10 +251,12 @@ bool CDLG_DefectsView::Save() {
 
 void CDLG_DefectsView::Export() {
     QString& folder = AppState::Get().dataFolder;
-    const QString path = AskForFile(this, MakeSaveQuestion(QStringLiteral("Microsoft® Excel File"), folder, "XLS", "xlsx"));
+    const QString path =
+        AskForFile(this, MakeSaveQuestion(QStringLiteral("Microsoft® Excel File"), folder, "XLS", "xlsx"));
     if (path.isEmpty()) return;
     folder = Paths::FolderOf(path) + u'\\';
-    const WriteResult result = UnderWaitCursor([&] { return WriteDefectSheet(path, GetValues(), m_table.GetDefects()); });
+    const WriteResult result =
+        UnderWaitCursor([&] { return WriteDefectSheet(path, GetValues(), m_table.GetDefects()); });
     if (CheckSaved(this, result, Text::ExportFailed)) ShowMessage(this, LangText(Text::ExportDone), ProductTitle());
 }
 
@@ -273,7 +279,8 @@ void CDLG_DefectsView::AskWhatToPrint() {
 }
 
 bool CDLG_DefectsView::MayLeave(bool withCancel) {
-    return !m_unsaved || MayLeaveUnsaved(this, Text::AskSaveDefects, [this] { return Save(); }, withCancel);
+    return !m_unsaved || MayLeaveUnsaved(
+                             this, Text::AskSaveDefects, [this] { return Save(); }, withCancel);
 }
 
 void CDLG_DefectsView::Close() {

@@ -116,7 +116,8 @@ void CDLG_DefectsView::CreateMenu() {
     std::list<QByteArray> captions;
     std::vector<MenuRow> rows;
     for (const MenuEntry& entry : Menu)
-        rows.push_back({entry.level, entry.id, entry.text ? captions.emplace_back(LangText(*entry.text).toUtf8()).constData() : ""});
+        rows.push_back({entry.level, entry.id,
+                        entry.text ? captions.emplace_back(LangText(*entry.text).toUtf8()).constData() : ""});
     m_menu.Attach(*this, IdMenu);
     m_menu.SetMenu(rows);
 }
@@ -128,7 +129,8 @@ void CDLG_DefectsView::CreateButtons() {
         CreateLabel(m_labels[label.id], *this, label.id, label.text);
     }
     for (const Button& button : Buttons)
-        if (!(m_small ? button.small : button.large).isEmpty()) CreateButton(m_buttons[button.face.id], *this, button.face);
+        if (!(m_small ? button.small : button.large).isEmpty())
+            CreateButton(m_buttons[button.face.id], *this, button.face);
     if (m_small) m_buttons[IdTop].SetLatched(true);
 }
 
@@ -138,7 +140,8 @@ void CDLG_DefectsView::CreateList() {
     });
     constexpr std::array FirstWidths{45, 60, 72, 72, 72};
     for (int column = 0; column < DefectColumnCount; ++column)
-        m_list.AddCentredColumn(DefectValues::GetTitle(column), column < std::ssize(FirstWidths) ? FirstWidths[size_t(column)] : 80);
+        m_list.AddCentredColumn(DefectValues::GetTitle(column),
+                                column < std::ssize(FirstWidths) ? FirstWidths[size_t(column)] : 80);
     m_list.ItemChanged = [this](int, ListChange) { ShowSelection(); };
 }
 
@@ -187,11 +190,14 @@ void CDLG_DefectsView::OnSize(int width, int height) {
     const QSize spare = (QSize(width, height) - (m_small ? QSize(632, 423) : QSize(792, 568))).expandedTo({0, 0});
     const int lower = spare.height() / 3;
     const QSize grown = spare - QSize(0, lower);
-    const QRect map(m_small ? QPoint(225, 157 + lower) : QPoint(210, 190 + lower), (m_small ? QSize(405, 264) : QSize(578, 375)) + grown);
+    const QRect map(m_small ? QPoint(225, 157 + lower) : QPoint(210, 190 + lower),
+                    (m_small ? QSize(405, 264) : QSize(578, 375)) + grown);
     m_list.MoveWindow(m_small ? QRect(0, 5, width, 147 + lower) : QRect(0, 0, map.right() + 1, 189 + lower));
     m_map.MoveWindow(map);
 
-    const auto place = [&](int id, const auto& row) { MoveItem(id, (m_small ? row.small : row.large).translated(0, map.y())); };
+    const auto place = [&](int id, const auto& row) {
+        MoveItem(id, (m_small ? row.small : row.large).translated(0, map.y()));
+    };
     for (const Button& button : Buttons) place(button.face.id, button);
     for (const Label& label : Labels) place(label.id, label);
     for (const Place& choice : Choices) place(choice.id, choice);

@@ -26,7 +26,8 @@ void CSortedList::CreateList(CWnd& dialog, int id, ValueOf valueOf) {
 }
 
 void CSortedList::AddCentredColumn(const QString& title, int leastWidth) {
-    AddColumn(title, std::max(RoundHalfAway(MeasureText(title, DialogFont()).width()) + 10, leastWidth), Qt::AlignHCenter);
+    AddColumn(title, std::max(RoundHalfAway(MeasureText(title, DialogFont()).width()) + 10, leastWidth),
+              Qt::AlignHCenter);
 }
 
 void CSortedList::SelectAndShow(const void* shown) {

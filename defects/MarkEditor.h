@@ -23,7 +23,8 @@ class CMarkEditor {
     std::function<void(std::optional<size_t> edge)> Changed;
 
     // After the dialog's other controls: the keyboard covers them.
-    void Create(CBaseDialog& dialog, bool inch, const BoxLengths& extent, const StripNames& names, const Layout& layout);
+    void Create(CBaseDialog& dialog, bool inch, const BoxLengths& extent, const StripNames& names,
+                const Layout& layout);
     // Every change goes into this mark at once. None: all is empty and locked.
     void Edit(Mark* mark);
     void Enable(bool enable);

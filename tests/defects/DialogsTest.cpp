@@ -126,7 +126,8 @@ TEST_P(DefectDialogs, AddingSortingAndDeleting) {
 
 TEST_P(DefectDialogs, AMarkNeedsItsDepth) {
     const std::vector<uint8_t> distances(150 * 60, NoData);
-    const MarkedStrip strip{sample.setup.get(), &sample.volume, distances, true, {}, {}, {{1, "Same"}, {4, "Same"}, {9, "TOFD"}}};
+    const MarkedStrip strip{
+        sample.setup.get(), &sample.volume, distances, true, {}, {}, {{1, "Same"}, {4, "Same"}, {9, "TOFD"}}};
     Mark mark{20.2f, 31.8f, 10, 18, 0, 0, -1, {}, {4}};
     const Mark drawn = mark;
     const Step dragDepth = Do([](CDialog& dialog) {

@@ -39,7 +39,9 @@ class DefectFile : public testing::Test {
         volume = defectCount + 4 + 2 * 42;
         ASSERT_EQ(bytes.mid(volume + 36, 6), Raw(std::array<int16_t, 3>{150, 60, 30}));
     }
-    QByteArray With(qsizetype place, const QByteArray& other) const { return QByteArray(bytes).replace(place, other.size(), other); }
+    QByteArray With(qsizetype place, const QByteArray& other) const {
+        return QByteArray(bytes).replace(place, other.size(), other);
+    }
 
     SampleDefects sample;
     QByteArray bytes;
@@ -92,24 +94,25 @@ TEST_F(DefectFile, DamageIsRefused) {
     for (qsizetype size = 0; size < bytes.size(); size += size < rowBytes || size > defectCount ? 97 : 9973)
         EXPECT_EQ(ReadBytes(bytes.first(size), read), FileResult::Unreadable) << size;
     const std::pair<qsizetype, QByteArray> damages[] = {
-        {4, "DEFXXX"},                      // another kind of file
-        {16, Raw(77)},                      // of scan
+        {4, "DEFXXX"},  // another kind of file
+        {16, Raw(77)},  // of scan
         {rowBytes, Raw(0)},
         {rowBytes, Raw(INT_MAX)},
-        {rowBytes + 8, Raw(-1)},            // size of a picture
+        {rowBytes + 8, Raw(-1)},  // size of a picture
         {headers, Raw(1000)},
-        {defectCount - 8, Raw(0.f)},        // a limit without a logarithm
+        {defectCount - 8, Raw(0.f)},  // a limit without a logarithm
         {defectCount, Raw(INT_MAX)},
         {defectCount, Raw(-1)},
         {volume, Raw(NAN)},
         {volume + 12, Raw(0.f)},
         {volume + 28, Raw(INFINITY)},
-        {volume + 36, Raw<int16_t>(149)},   // more cells than the grid holds
+        {volume + 36, Raw<int16_t>(149)},  // more cells than the grid holds
         {volume + 36, Raw<int16_t>(151)},
         {volume + 36, Raw<int16_t>(0)},
         {volume + 36, Raw(std::array<int16_t, 3>{32767, 32767, 32767})},
         {volume + 42, Raw(-1)}};
-    for (const auto& [place, damage] : damages) EXPECT_EQ(ReadBytes(With(place, damage), read), FileResult::Unreadable) << place;
+    for (const auto& [place, damage] : damages)
+        EXPECT_EQ(ReadBytes(With(place, damage), read), FileResult::Unreadable) << place;
 }
 
 TEST_F(DefectFile, BoxesBesideTheVolumeAreCutOrDropped) {
@@ -130,7 +133,8 @@ TEST_F(DefectFile, TheSheetHoldsNumbersAndAFullDiskLeavesOlderFilesWhole) {
     ASSERT_TRUE(ZipStore::ReadStream(archive, workbook.size(), "xl/worksheets/sheet1.xml",
                                      [&](const char* data, qint64 count) { return sheet.append(data, count), true; }));
     EXPECT_EQ(sheet.count("<row "), 4);
-    EXPECT_THAT(sheet.toStdString(), testing::ContainsRegex(R"(<c r="C3" s="[0-9]+"><v>12</v>.*<c r="E3"><v>0.96</v>)"));
+    EXPECT_THAT(sheet.toStdString(),
+                testing::ContainsRegex(R"(<c r="C3" s="[0-9]+"><v>12</v>.*<c r="E3"><v>0.96</v>)"));
 
     for (const rlim_t room : {1000u, 6000u, 50000u}) {
         const FullDisk disk(room);

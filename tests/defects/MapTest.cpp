@@ -132,5 +132,6 @@ TEST(DefectReport, MapPagesThenTenDefectsOnEachPage) {
     EXPECT_EQ(PageBreaksOf(all).size(), 4u);
 
     PrintOneDefect(one, sample.scan, host.map, *table.Find(4), 11);
-    EXPECT_THAT(CellLines(TablesOf(one)[0], 0, 0), testing::IsSupersetOf({"Defect Number = 4*", "Area = 0.96 cm²", "Status: New"}));
+    EXPECT_THAT(CellLines(TablesOf(one)[0], 0, 0),
+                testing::IsSupersetOf({"Defect Number = 4*", "Area = 0.96 cm²", "Status: New"}));
 }

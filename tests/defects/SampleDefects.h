@@ -23,7 +23,8 @@ struct SampleDefects {
     static constexpr uint8_t NearLevel = 40, FarLevel = 120;
 
     explicit SampleDefects(int positions = 150, MeasureUnit unit = UnitMillimetre)
-        : setup(MakeSampleSetup(1, {.unit = unit})), volume(MakeEmptyVolume(positions, 60, 30, float(1 / setup->GetUnitLength()))) {
+        : setup(MakeSampleSetup(1, {.unit = unit})),
+          volume(MakeEmptyVolume(positions, 60, 30, float(1 / setup->GetUnitLength()))) {
         FillBox(volume, Near, NearLevel);
         FillBox(volume, Far, FarLevel);
         scan = {.setup = setup.get(), .volume = &volume, .folder = "C:"};
@@ -34,7 +35,8 @@ struct SampleDefects {
     void Project(int width, int topRows, int sideRows) {
         MapImages images;
         images.Create(volume, width, topRows, sideRows);
-        for (int position = 0; position < volume.positionCount; ++position) ProjectPositionImages(volume, position, {}, images);
+        for (int position = 0; position < volume.positionCount; ++position)
+            ProjectPositionImages(volume, position, {}, images);
         scan.amplitude = scan.distance = images.amplitude;
         scan.side = images.side;
     }

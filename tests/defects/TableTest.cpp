@@ -26,7 +26,8 @@ std::vector<DEFECT_RECORD> DetectPlainly(CScanVolume work, const LevelRule& rule
     std::vector<DEFECT_RECORD> found;
     std::vector<DEFECT_RECORD> queue;
     const auto take = [&](int p, int w, int d) {
-        if (p < 0 || w < 0 || d < 0 || p >= work.positionCount || w >= work.indexCellCount || d >= work.depthCellCount) return;
+        if (p < 0 || w < 0 || d < 0 || p >= work.positionCount || w >= work.indexCellCount || d >= work.depthCellCount)
+            return;
         if (work.At(p, w, d) >= rule.threshold) return;
         const float amplitude = Decibels(rule, std::exchange(work.At(p, w, d), 255));
         queue.push_back({{p, p + 1, w, w + 1, d, d + 1}, int(found.size()), 1, amplitude, amplitude});
@@ -36,7 +37,8 @@ std::vector<DEFECT_RECORD> DetectPlainly(CScanVolume work, const LevelRule& rule
         take(cell / section, cell % section / work.depthCellCount, cell % work.depthCellCount);
         for (size_t i = 0; i < queue.size(); ++i) {
             const CellBox at = queue[i].box;
-            for (int n = 0; n < 27; ++n) take(at.lengthFrom + n / 9 - 1, at.widthFrom + n / 3 % 3 - 1, at.depthFrom + n % 3 - 1);
+            for (int n = 0; n < 27; ++n)
+                take(at.lengthFrom + n / 9 - 1, at.widthFrom + n / 3 % 3 - 1, at.depthFrom + n % 3 - 1);
         }
         for (size_t i = 1; i < queue.size(); ++i) Join(queue[0], queue[i]);
         if (!queue.empty()) found.push_back(queue[0]);
@@ -136,9 +138,12 @@ TEST(DefectValues, TextsInBothUnits) {
         CScanVolume volume = MakeEmptyVolume(50, 10, 10, cell);
         volume.indexStart = -5 * cell;
         QStringList texts;
-        for (int column = 0; column < DefectColumnCount; ++column) texts << DefectValues(volume, inch).GetText(defect, column);
+        for (int column = 0; column < DefectColumnCount; ++column)
+            texts << DefectValues(volume, inch).GetText(defect, column);
         return texts.join('|').toStdString();
     };
-    EXPECT_EQ(row(1, false), "7*|Accept|25.0 mm|4.0 mm|1 cm²|12.3 dB|-3.0 dB|10.0 mm|35.0 mm|-3.0 mm|1.0 mm|1.0 mm|3.0 mm");
-    EXPECT_EQ(row(0.04f, true), "7*|Accept|1.0 in|0.16 in|0.16 in²|12.3 dB|-3.0 dB|0.4 in|1.4 in|-0.12 in|0.04 in|0.04 in|0.12 in");
+    EXPECT_EQ(row(1, false),
+              "7*|Accept|25.0 mm|4.0 mm|1 cm²|12.3 dB|-3.0 dB|10.0 mm|35.0 mm|-3.0 mm|1.0 mm|1.0 mm|3.0 mm");
+    EXPECT_EQ(row(0.04f, true),
+              "7*|Accept|1.0 in|0.16 in|0.16 in²|12.3 dB|-3.0 dB|0.4 in|1.4 in|-0.12 in|0.04 in|0.04 in|0.12 in");
 }
