@@ -17,6 +17,7 @@
 #include "platform/OnScreen.h"
 #include "platform/StrayTouches.h"
 #include "platform/WindowManager.h"
+#include "platform/WindowPlaces.h"
 #include "platform/WindowTable.h"
 
 void UiHost::Prepare() {
@@ -47,6 +48,7 @@ void UiHost::Start(QApplication& application) {
     QApplication::setEffectEnabled(Qt::UI_AnimateCombo, false);
     QApplication::setEffectEnabled(Qt::UI_AnimateMenu, false);
     new StrayTouches(&application);
+    new WindowPlaces(&application);
     WindowManager::Instance().Install();
 }
 

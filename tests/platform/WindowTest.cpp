@@ -3,6 +3,7 @@
 #include <QLineEdit>
 #include <QScrollBar>
 #include <QTest>
+#include <QWindow>
 
 #include "platform/Keys.h"
 #include "platform/UiHost.h"
@@ -313,6 +314,17 @@ TEST(Window, ConfinedPointerNeverLeavesItsRectangle) {
     Press(button, QPoint(5, 5));
     Release(button, QPoint(5, 5));
     EXPECT_EQ(button.presses, 1);
+}
+
+TEST(Window, AFalseReportOfItsPlaceWhileItAppearsIsUndone) {
+    Recorder window;
+    window.Create("", WndTopLevel | WndFrameless | WndVisible, QRect(50, 60, 100, 100), nullptr);
+    window.MoveWindow(QRect(150, 160, 100, 100));
+    window.windowHandle()->setPosition(0, 0);
+    const auto liesAt = [&](QPoint p) {
+        return window.windowHandle()->position() == p && window.WindowRect().topLeft() == p;
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return liesAt({150, 160}); }));
 }
 
 TEST(Window, ActivationChangesAtOnceAndOnce) {
