@@ -112,7 +112,7 @@ bool ScenePainter::Fill(GLuint buffer, std::span<const std::byte> bytes) {
 }
 
 void ScenePainter::SetMesh(const VoxelMesh& mesh) {
-    m_meshComplete = Fill(m_corners, std::as_bytes(std::span(mesh.corners)));
+    m_meshComplete = Fill(m_corners, std::as_bytes(std::span(mesh.corners))) && mesh.complete;
     m_faces = mesh.faces;
 }
 
@@ -140,8 +140,7 @@ void ScenePainter::SetUniform(const char* name, float value) {
 }
 
 QImage ScenePainter::Draw(const Camera& camera, QSize size, const SceneLook& look) {
-    // A weld that lost its echoes on the way must not pass for a sound one.
-    if (!m_meshComplete || !m_linesComplete) return {};
+    if (!HasWholeScene()) return {};
     if (size.isEmpty() || !m_context.makeCurrent(&m_surface) || !PrepareFramebuffer(size)) return {};
     m_gl->glViewport(0, 0, size.width(), size.height());
     m_gl->glColorMask(true, true, true, true);

@@ -26,6 +26,8 @@ class ScenePainter {
     // Both are copied.
     void SetMesh(const VoxelMesh& mesh);
     void SetLines(const std::vector<QVector3D>& lines);
+    // Without that nothing is drawn: a weld that lost its echoes on the way must not pass for a sound one.
+    bool HasWholeScene() const { return m_meshComplete && m_linesComplete; }
     // On white. Null when the driver fails.
     QImage Draw(const Camera& camera, QSize size, const SceneLook& look);
 

@@ -110,7 +110,7 @@ bool CDLG_3DView::OnInitDialog() {
     m_viewer.FitView();
     (m_viewer.IsDistanceMapping() ? m_distance : m_amplitude).SetCheck(true);
     LoadViewOptions();
-    for (const int id : {IdPrint, IdSave}) EnableItem(id, m_viewer.CanDraw());
+    UpdateButtons();
     return false;
 }
 
@@ -161,10 +161,11 @@ void CDLG_3DView::OnCommand(int id, int code, CWnd* control) {
     switch (id) {
         case IdReset:
             m_viewer.ResetView();
-            return UpdateNavigationButtons();
+            return UpdateButtons();
         case IdAmplitude:
         case IdDistance:
-            return m_viewer.SetDistanceMapping(id == IdDistance);
+            m_viewer.SetDistanceMapping(id == IdDistance);
+            return UpdateButtons();
         case IdGrid:
             return m_viewer.SetShowGrid(m_grid.IsChecked());
         case IdLabels:
@@ -186,7 +187,7 @@ void CDLG_3DView::OnMouseWheel(int steps, QPoint) {
 
 LResult CDLG_3DView::OnMessage(int message, WParam wParam, LParam lParam) {
     if (message == WMU_3D_REDRAW)
-        UpdateNavigationButtons();
+        UpdateButtons();
     else if (message == WMU_KEY)
         OnKey(wParam);
     else
@@ -203,12 +204,13 @@ void CDLG_3DView::OnKey(WParam key) {
 
 void CDLG_3DView::Step(ViewStep step) {
     m_viewer.Step(step);
-    UpdateNavigationButtons();
+    UpdateButtons();
 }
 
-void CDLG_3DView::UpdateNavigationButtons() {
+void CDLG_3DView::UpdateButtons() {
     for (const Button& button : Buttons)
         if (button.step) EnableItem(button.id, m_viewer.GetCamera().CanStep(*button.step));
+    for (const int id : {IdPrint, IdSave}) EnableItem(id, m_viewer.CanDraw());
 }
 
 // --- The picture on paper and in a file

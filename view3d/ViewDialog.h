@@ -59,7 +59,7 @@ class CDLG_3DView : public CDialogNC {
     void LoadViewOptions();
     void SaveViewOptions() const;
     void Step(ViewStep step);
-    void UpdateNavigationButtons();
+    void UpdateButtons();
     void OnKey(WParam key);
     void Print();
     void Save();

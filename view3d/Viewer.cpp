@@ -47,6 +47,10 @@ void CCTL_3DViewer::OnDestroy() {
     m_painter.reset();
 }
 
+bool CCTL_3DViewer::CanDraw() const {
+    return m_painter && m_painter->HasWholeScene();
+}
+
 void CCTL_3DViewer::BuildVoxels() {
     if (!m_painter) return;
     UiHost::BeginWait();

@@ -14,7 +14,7 @@ class CCTL_3DViewer : public CWnd {
     explicit CCTL_3DViewer(const View3DTask& task);
     ~CCTL_3DViewer() override;
 
-    bool CanDraw() const { return m_painter != nullptr; }  // once it is a window
+    bool CanDraw() const;  // once it is a window; it may differ between the mappings
     const Camera& GetCamera() const { return m_camera; }
     void Step(ViewStep step);
     void FitView();  // at its final size: finds the view that ResetView brings back

@@ -8,6 +8,9 @@
 
 namespace {
 
+// With the driver's copy these take about a gigabyte. Noise in a thick weld, or a damaged file, may ask for many more.
+constexpr size_t MostFaces = 6'000'000;
+
 struct Cell {
     int position, index, depth;
     Cell operator+(Cell step) const { return {position + step.position, index + step.index, depth + step.depth}; }
@@ -125,6 +128,7 @@ VoxelMesh MeshBuilder::Build() const {
             total += std::exchange(range.count, 0);
         }
     }
+    if (total > MostFaces) return {.corners = {}, .faces = {}, .complete = false};
     mesh.corners.resize(4 * total);
     ForEachFace([&](Cell cell, bool inDefect, int direction) {
         MeshRange& range = mesh.faces[inDefect][size_t(direction)];

@@ -23,6 +23,7 @@ struct MeshRange {
 struct VoxelMesh {
     std::vector<MeshCorner> corners;
     std::array<std::array<MeshRange, FaceDirectionCount>, 2> faces;  // [in the defect][direction]
+    bool complete = true;                                            // else there were too many faces, and it has none
 };
 
 // The task's range lies in the volume (`MendRange`). Empty when the volume's cells or steps make no sense.

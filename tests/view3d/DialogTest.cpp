@@ -140,6 +140,27 @@ TEST_F(View3DPicture, ALongScanHasNoGreyNet) {
     EXPECT_EQ(ColorAt({500, 13, 23}), task.colors[0]);
 }
 
+TEST_F(View3DPicture, NoiseBeyondTheMemoryIsRefused) {
+    volume = MakeSampleVolume(201, 101, 101);
+    for (size_t i = 0; i < volume.cells.size(); i += 2) volume.cells[i] = WeakestLevel;  // no two of them touch
+    task.last = 201;
+    task.threshold = 100;
+    Open();
+    for (const int mapping : {IdDistance, IdAmplitude}) {
+        Press(mapping);
+        EXPECT_EQ(Viewer().CaptureImage().isNull(), mapping == IdDistance);
+        for (const int id : {IdPrint, IdSave}) EXPECT_EQ(Button(id).IsEnabledSelf(), mapping == IdAmplitude);
+    }
+}
+
+TEST_F(View3DPicture, AScanWithoutCellsShowsItsOutline) {
+    volume = {};
+    Open();
+    for (const int id : {IdDistance, IdZoomIn, IdPanUp, IdRotateLeft, IdReset}) Press(id);
+    EXPECT_TRUE(Button(IdSave).IsEnabledSelf());
+    EXPECT_EQ(Viewer().CaptureImage().size(), Viewer().ClientRect().size());
+}
+
 TEST_F(View3DPicture, ManyMovesCostOneDrawing) {
     Open();
     const QImage before = Viewer().CaptureImage();
