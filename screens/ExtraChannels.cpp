@@ -1,5 +1,6 @@
 #include "screens/ExtraChannels.h"
 
+#include "base/InstrumentInfo.h"
 #include "link/AcquisitionHub.h"
 #include "link/ExtraBeams.h"
 #include "platform/Dialog.h"
@@ -150,6 +151,23 @@ bool CanMakeTofdPair() {
     return law.IsBeamValid(false);
 }
 
+// A stored beam listens where the instrument that it was made for has its East socket: on the second group of 16
+// channels, or with 32 elements on the third. Larger probes fit only the latter.
+void WireForThisInstrument(CTofd& tofd) {
+    constexpr int GroupElements = 16, LastGroup = 3, CodeBytes = 2 * GroupElements;
+    const ScanSetup& east = *FindFirstScan(*AcquisitionHub::Get(), SideEast);
+    if (!tofd.GetBeamRecord() || east.GetProbe()->GetNumOfElem() > GroupElements) return;
+    BEAM_RECORD beam = *tofd.GetBeamRecord();
+    const auto receiveCodes = [&](bool with32Elements) {
+        const size_t slot = LastGroup - (with32Elements ? 2 : 1);
+        return std::span(beam.bytes).subspan(slot * BEAM_RECORD::SlotSize + BEAM_RECORD::ReceiveCodes, CodeBytes);
+    };
+    const bool has32Elements = InstrumentInfo::Get().elementGroups;
+    if (std::ranges::any_of(receiveCodes(has32Elements), std::identity())) return;
+    std::ranges::swap_ranges(receiveCodes(has32Elements), receiveCodes(!has32Elements));
+    tofd.SetBeamRecord(beam);
+}
+
 }  // namespace
 
 bool HasCoupling(WeldSide side) {
@@ -184,7 +202,10 @@ void RestoreExtraChannels(BScanSetData stored) {
     if (std::ranges::none_of(stored.sides, &BScanSetData::Side::inExtension))
         for (const WeldSide side : BothSides) RestoreCoupling(side, stored.sides[side - 1].coupling);
     const bool hasTofd = std::ranges::any_of(stored.tofd, [](const auto& record) { return record != nullptr; });
-    if (hasTofd && CanMakeTofdPair()) ExtraBeams::Get().tofd = std::move(stored.tofd);
+    if (!hasTofd || !CanMakeTofdPair()) return;
+    for (const auto& record : stored.tofd)
+        if (record) WireForThisInstrument(*record);
+    ExtraBeams::Get().tofd = std::move(stored.tofd);
 }
 
 void ListExtraChannelsInHub() {

@@ -7,5 +7,5 @@
 class CTofd;
 class ScanSetup;
 
-// From the scan that stands on both sides. The beam is wired for the instrument that is connected.
+// From the scan that stands on both sides. The beam is wired for the connected instrument; opening rewires it.
 std::unique_ptr<CTofd> MakeStarterTofd(const ScanSetup& scan);

@@ -104,6 +104,7 @@ class CTOFDPPCtrl : public CWnd {
     void Track(QPoint point);
     void ScrollAtEdge(QPoint step);
     void Tap(QPoint point);
+    void BringIntoView(int column);
     void EndTool();
     void Finish(const TofdTool& tool);
     void StraightenRegion(const TofdRegion& region, bool removeLateralWave);

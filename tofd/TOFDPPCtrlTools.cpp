@@ -78,11 +78,14 @@ void CTOFDPPCtrl::Tap(QPoint point) {
         EndTool();
         return Finish(done);
     }
-    if (m_tool->MarksRegion() && step == TofdTool::Step::FirstColumn) {  // the right edge lies beyond the reference
-        const int x = m_frame.XOf(*m_tool->GetMarks().column);
-        if (x < 0 || x >= m_frame.size.width()) ScrollTo(m_frame.scroll + QPoint(x - m_frame.size.width() / 2, 0));
-    }
+    if (m_tool->MarksRegion() && step == TofdTool::Step::FirstColumn)
+        BringIntoView(*m_tool->GetMarks().column);  // the right edge lies beyond the reference
     Refresh();
+}
+
+void CTOFDPPCtrl::BringIntoView(int column) {
+    const int x = m_frame.XOf(column);
+    if (x < 0 || x >= m_frame.size.width()) ScrollTo(m_frame.scroll + QPoint(x - m_frame.size.width() / 2, 0));
 }
 
 void CTOFDPPCtrl::Finish(const TofdTool& tool) {
@@ -178,8 +181,10 @@ std::optional<int> CTOFDPPCtrl::FindLabel(QPoint point) const {
 }
 
 void CTOFDPPCtrl::OpenMeasure(int index) {
+    const QPoint scroll = m_frame.scroll;
     m_openMeasure = index;
     Change([](TofdViewState& state) { state.pickedColumn = -1; });
+    if (const auto column = GetShownColumn()) BringIntoView(*column);  // its A-scan has narrowed the view
     CMeasDlg popUp(index, GetMeasureText(index), WindowRect());
     const int answer = popUp.DoModalTracked(GetTopWindow());
     if (IsWindow() && answer == CMeasDlg::IdPrint) Tell({TOFD_READOUT::PrintMeasure, index});
@@ -188,6 +193,7 @@ void CTOFDPPCtrl::OpenMeasure(int index) {
     Change([&](TofdViewState& state) {
         if (answer == CMeasDlg::IdDelete) state.measures.erase(state.measures.begin() + index);
     });
+    ScrollTo(scroll);
 }
 
 void CTOFDPPCtrl::OpenZoomWindow(const QRect& band) {

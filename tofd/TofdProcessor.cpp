@@ -65,7 +65,8 @@ TofdViewState TofdProcessor::Limit(TofdViewState state) const {
 void TofdProcessor::DropStrayMeasures() {
     std::erase_if(m_state.measures, [this](const TofdMeasure& measure) {
         return !IsWithin(measure.x0, m_data.columns) || !IsWithin(measure.x1, m_data.columns) ||
-               !IsWithin(measure.y0, CountRows()) || !IsWithin(measure.y1, CountRows());
+               !IsWithin(measure.y0, CountRows()) || !IsWithin(measure.y1, CountRows()) ||
+               (measure.column >= 0 && (measure.column != measure.x0 || measure.column != measure.x1));
     });
 }
 
@@ -105,7 +106,8 @@ std::optional<double> TofdProcessor::DepthOfRow(int row) const {
 
 QPoint TofdProcessor::FindRecorded(int column, int row) const {
     const int shown = m_state.linearised ? m_axes.SampleAt(m_axes.DepthOfStep(row)) : row;
-    return {std::clamp(shown + m_shifts[size_t(column)], 0, m_data.samples - 1), LineOf(column)};
+    const int shift = m_shifts[size_t(column)];
+    return {std::clamp(shown, -shift, m_data.samples - 1 - shift) + shift, LineOf(column)};
 }
 
 // --- Samples

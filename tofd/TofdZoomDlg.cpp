@@ -1,6 +1,5 @@
 #include "tofd/TofdZoomDlg.h"
 
-#include "base/AppState.h"
 #include "base/LDBReader.h"
 #include "platform/UiHost.h"
 #include "tofd/TofdDrawing.h"
@@ -40,7 +39,7 @@ bool CTofdZoomDlg::OnInitDialog() {
 
     m_print.MoveWindow(Margin, m_sheet.Height(), Button, Button);
     m_print.SetIcon(215, 16, 16);
-    m_print.EnableWindow(AppState::Get().printerAvailable);
+    m_print.EnableWindow(!ReportPrinter().isEmpty());
     m_close.MoveWindow(m_sheet.Width() - Margin - Button, m_sheet.Height(), Button, Button);
     m_close.SetIcon(255, 16, 16);
     return false;

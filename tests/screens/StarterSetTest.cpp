@@ -23,7 +23,11 @@ TEST_P(StarterSet, ShowsLateralWaveTipsAndBackWall) {
              "--crack", QString("0,%1,%2").arg(0.5 * plate * mm).arg(0.78 * plate * mm)});
     const QString path = Paths::Join(Paths::Join(AppState::Get().dataRoot, SetsFolder),
                                      QString("TOFD plate %1 %2.bsr").arg(plate).arg(inch ? "in" : "mm"));
-    ASSERT_TRUE(WriteStarterSets());
+    {
+        bool& model = InstrumentInfo::Get().elementGroups;
+        const QScopedValueRollback onAnotherModel(model, plate == 20 || plate == 2 ? !model : model);
+        ASSERT_TRUE(WriteStarterSets());
+    }
     ASSERT_EQ(OpenBScanSet(path, Hub()).result, FileResult::Done);
     Paths::DeleteFile(path);
     ASSERT_TRUE(WriteStarterSets());

@@ -158,6 +158,52 @@ TEST_F(TofdDialog, ChangesTheGainAsPreviewedAndDeletesByThePopUp) {
     EXPECT_THAT(State().measures, ElementsAre(TofdMeasure{30, 30, 100, 30, 150}));
 }
 
+TEST_F(TofdDialog, KeepsAMeasurementInViewBesideItsAScan) {
+    Open({.columns = 2000});
+    const int column = View().GetFrame().size.width() - 30;
+    View().Change([&](TofdViewState& state) { state.measures = {{column, column, 100, column, 150}}; });
+    const Operator user({Do([&](CDialog& popUp) {
+        EXPECT_TRUE(View().ShowsAScan());
+        EXPECT_TRUE(View().GetPictureRect().contains(PointOf({column, 100})));  // as its report will show it
+        popUp.OnOK();
+    })});
+    SendMouse(View(), QEvent::MouseButtonDblClick, PointOf({column, 95}), Qt::LeftButton);
+    EXPECT_EQ(View().GetFrame().scroll, QPoint());
+}
+
+TEST_F(TofdDialog, MeasuresInInches) {
+    Open({.inch = true});
+    Choose(AddHeight, {{75, 50}, {75, 136}, {75, 222}});
+    Choose(AddLength, {{25, 136}, {125, 136}});
+    EXPECT_THAT(View().GetMeasureText(0), ElementsAre("L = 2.97 in", testing::_, "H=0.79 in, dH=0.32 in"));
+    EXPECT_THAT(View().GetMeasureText(1), ElementsAre("L = 0.99 in", "dL = 3.96 in"));
+}
+
+TEST_F(TofdDialog, ShowsAndPrintsWhateverAStoredStateHolds) {
+    const float numbers[] = {-3e38f, -1, 0, 1e-30f, 0.5f, 60, 5900, 3e38f};
+    const int places[] = {INT_MIN, -1, 0, 1, 10, 10, 11, 60, 399, 1999, INT_MAX};
+    std::minstd_rand random;
+    const auto any = [&](const auto& list) { return list[random() % std::size(list)]; };
+    const auto anyOr = [&](float sound) { return random() % 3 ? sound : any(numbers); };
+    for (int round = 0; round < 40; ++round) {
+        TofdViewState& state = task.state = {};
+        state.valid = true;
+        for (bool* flag : {&state.linearised, &state.saft, &state.flipped}) *flag = random() % 2;
+        state.velocity = anyOr(5900), state.base = anyOr(60), state.probeDelay = anyOr(0), state.gainChange = anyOr(6);
+        state.pickedColumn = any(places);
+        state.lateral = state.straightened = {true, 0, 10, 11, 60, 10};
+        (round % 2 ? state.lateral.bottom : state.straightened.reference) = any(places);
+        state.measures = {{any(places), 10, 60, 10, any(places)}, {-1, 0, 60, any(places), 399}};
+        Open({.wander = 3, .columns = round % 5 ? 12 : 1});
+        for (const TofdMeasure& measure : State().measures) {
+            EXPECT_TRUE(measure.column < 0 || measure.column == measure.x0);
+            EXPECT_THAT(View().GetProcessor().FindRecorded(measure.x1, measure.y1).x(),
+                        testing::AllOf(testing::Ge(0), testing::Lt(400)));
+        }
+        EXPECT_FALSE(View().RenderScreenPicture().map.isNull() || View().RenderReportPicture().map.isNull());
+    }
+}
+
 TEST_F(TofdDialog, AsksForTheBaseOnce) {
     task.file = MakeTofdFile(*TofdPhantom{.conventional = true}.MakeRecord().GetTofdStrip(0), false);
     const Step typeBase{"parameters", See("Cancel").isReady, [](CDialog& open) {
