@@ -1,6 +1,20 @@
 #include "ui/HeldPress.h"
 
+#include <QPointer>
+
 #include "platform/UiHost.h"
+
+namespace {
+
+// The wait begins when the work is done: else a slow step would be repeated before the finger's release is read.
+template <class Step>
+void StepThenWait(QTimer& timer, const Step& step) {
+    const QPointer<QTimer> alive(&timer);
+    step();
+    if (alive && alive->isActive()) alive->start();
+}
+
+}  // namespace
 
 HeldPress::HeldPress(CWnd& window, std::function<void(int)> repeat, std::function<void()> end)
     : m_window(window), m_repeat(std::move(repeat)), m_end(std::move(end)) {
@@ -15,7 +29,7 @@ void HeldPress::Begin(int delay, int interval) {
     m_wasVisible = m_window.isVisible();
     m_activeWindow = UiHost::ActiveWindow();
     m_timer.start(delay);
-    m_repeat(m_calls++);
+    StepThenWait(m_timer, [this] { m_repeat(m_calls++); });
 }
 
 void HeldPress::End() {
@@ -29,5 +43,5 @@ void HeldPress::Tick() {
     const bool hidden = !m_window.IsShownSelf() || (m_wasVisible && !m_window.isVisible());
     if (m_cancelled || !reachable || hidden || m_activeWindow != UiHost::ActiveWindow()) return End();
     if (m_calls == 1) m_timer.setInterval(m_interval);
-    m_repeat(m_calls++);
+    StepThenWait(m_timer, [this] { m_repeat(m_calls++); });
 }

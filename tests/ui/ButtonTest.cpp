@@ -55,6 +55,24 @@ TEST(SmallButton, RepeatsWhileHeldAndCommitsOnce) {
     button.DestroyWindow();
 }
 
+TEST(SmallButton, ATapIsOneStepHoweverLongTheStepTakes) {
+    Host host;
+    CSmallButton button;
+    button.Create("+", WndVisible, Place, &host, 7);
+    button.SetRepeatInterval(5);
+    QTimer release;  // has waited for the end of the step
+    release.setSingleShot(true);
+    release.callOnTimeout([&] { QTest::mouseRelease(&button, Qt::LeftButton, {}, {5, 5}); });
+    host.onCommand = [&] {
+        QTest::qSleep(30);
+        if (host.commands.size() == 1) release.start(0);
+    };
+    QTest::mousePress(&button, Qt::LeftButton, {}, {5, 5});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return host.messages == OneCommit; }));
+    EXPECT_EQ(host.commands.size(), 1u);
+    button.DestroyWindow();
+}
+
 TEST(SmallButton, CommitsAlsoWhenPressedByKey) {
     Host host;
     CSmallButton button;
