@@ -97,6 +97,7 @@ CKORVELVorlApp::~CKORVELVorlApp() {
     if (m_session) {
         COpenedSet::Get().CloseSet();  // its set-ups know the session
         m_session->LeaveInstrument();
+        m_session->GetHub().DeleteAllSetups();  // of an inspection that was under way
         m_session->StopTriggerBox();
         m_session.reset();
         RemoveKeyHook();

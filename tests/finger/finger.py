@@ -26,7 +26,7 @@ PICKER = ["Connect", "File Selection", "[Clear All]", *UNFOLD]
 PLATE = PICKER + ["KORVEL PA Mavron Scan", "~.msb", "Add To Both", "Next"]
 PIPE = PICKER + ["KORVEL PA Mavron CU Scan", "~.tkm", "Add To Both", "Next"]
 JOINT = PICKER + ["KORVEL PA Mavron A Scan", "~West.asb", "Add To West", "~East.asb", "Add To East", "Next"]
-LIVE = ["#1031", "Freeze?"]
+LIVE = ["@CDLG_BScanPreview?", "#1031", "Freeze?"]
 RECORD = LIVE + ["#1082", "@CDLG_CScan?", "Start"]
 SAVE = RECORD + ["~L = 1|~L = 2|~L = 3|~L = 4?", "Stop", "Save"]
 BROWSER = ["Postprocessing", *UNFOLD]
@@ -36,6 +36,7 @@ ERRANDS = [
     PLATE + SAVE + ["CScan", "#1"],
     RESULT + ["File", "Save Strip", "#1"],
     MAP,
+    RESULT + ["View", "~Defect"],
     PIPE + SAVE + ["BScan", "#1"],
     BROWSER + ["KORVEL Vorl Qorn Setup Files", "~.bsr", "Open"],
     JOINT + SAVE + ["CScan", "#1"],
@@ -66,7 +67,7 @@ FAULTS = "silence no-ack double-ack late-ack:1500 reset split odd short-tail wro
 MOODS += [f"fault {name}" for name in FAULTS.split()]
 NO_VIEWERS = ("CKORVELVorlDlg", "ProgressWindow")
 STARTERS = ("Plate ", "Pipe ", "Joint ", "K-Pattern ")
-VIEWED = ".crs .bsr .bsd .msb .tkm .asb .msc .tmc .cas .kclr .par .prt .ptc .ptf .pta".split()
+VIEWED = ".crs .bsr .bsd .msb .tkm .asb .msc .tmc .cas .cdl .kclr .par .prt .ptc .ptf .pta".split()
 
 
 def find(things, name):
@@ -189,6 +190,7 @@ class Finger:
             if found or is_late:
                 return found
             if find(things, "@FramedBox") and (answers := find(things, "OK") + find(things, "Yes")):
+                print("finger: told on an errand:", *[thing.text[:80] for thing in find(things, "@QLabel")])
                 self.tap(answers[0])
 
     def take(self, step):
@@ -240,7 +242,9 @@ class Finger:
 
     def inspect(self, number):
         self.see("Idle")
-        self.tap_named("Connect", "File Selection", "Plate 20 mm.msb", "Add To Both", "Next", "#1031")
+        self.tap_named("Connect", "File Selection", "Plate 20 mm.msb", "Add To Both", "Next")
+        self.see("@CDLG_BScanPreview")
+        self.tap_named("#1031")
         self.see("Freeze")
         self.tap_named("#1082")
         self.see("Start")
