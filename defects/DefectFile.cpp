@@ -121,7 +121,7 @@ bool ReadFlag(FileReader& file) {
 }
 
 QByteArray ReadBlock(FileReader& file, int leastSize) {
-    const QByteArray block = file.ReadBytes(file.Read<uint32_t>());
+    QByteArray block = file.ReadBytes(file.Read<uint32_t>());
     if (block.size() < leastSize) file.Fail();
     return block;
 }
@@ -144,8 +144,8 @@ struct StoredPictures {
     QByteArray amplitude, distance, side;
 
     int FindWidth(const CScanVolume& volume) const {
-        const double proportional =
-            double(amplitude.size() / rowBytes) * double(volume.scanLength / volume.indexExtent);
+        const qsizetype rows = amplitude.size() / rowBytes;
+        const double proportional = double(rows) * double(volume.scanLength / volume.indexExtent);
         for (const int width : {std::max(volume.positionCount, LeastColumns),
                                 std::max(volume.positionCount, LeastSmallColumns), RoundHalfAway(proportional)})
             if (width > 0 && width <= rowBytes && PaddedWidth(width) == rowBytes) return width;

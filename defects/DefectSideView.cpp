@@ -58,6 +58,7 @@ void CDLG_DefectSideView::CreateMap() {
     const bool small = IsSmallScreenMode();
     const int width = ClientRect().width() - 255;
     m_map.Create({}, WndVisible, small ? QRect(5, 26, width, 252) : QRect(5, 20, width, 375), this, IdMap);
+    m_map.setFocusPolicy(Qt::ClickFocus);  // a tap on it puts away the keyboard, which covers the side band
     const CDefectMap::Layout bands = small ? CDefectMap::Layout{{12, 19, 351, 91}, {12, 138, 351, 91}}
                                            : CDefectMap::Layout{{12, 19, 500, 155}, {12, 202, 500, 148}};
     m_scan = ProjectStrip(m_strip, bands);

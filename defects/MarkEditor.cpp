@@ -94,6 +94,13 @@ void CMarkEditor::SetTyping(bool typing) {
     m_keyboard.ShowWindow(typing);
 }
 
+// The values take no focus, but the keyboard must make way for them.
+bool CMarkEditor::OnMessage(int message, WParam wParam) {
+    if (!m_box.OnMessage(message, wParam)) return false;
+    if (m_typing) m_comment.GetParentWindow()->TakeFocus();
+    return true;
+}
+
 void CMarkEditor::OnCommand(int id, int code) {
     if ((id == IdStrips || id == IdComment) && code == CmdFocusGot) ReleaseKeys();
     if (id != IdComment) return;

@@ -33,7 +33,7 @@ class CMarkEditor {
     void ReleaseKeys() { m_box.ReleaseKeys(); }
 
     void OnCommand(int id, int code);
-    bool OnMessage(int message, WParam wParam) { return m_box.OnMessage(message, wParam); }
+    bool OnMessage(int message, WParam wParam);  // false: not meant for it
 
  private:
     void CreateStrips(CWnd& dialog, const StripNames& names, const QRect& place);

@@ -3,6 +3,7 @@
 #include "../support/BoxAnswers.h"
 #include "../support/FullDisk.h"
 #include "SampleDefects.h"
+#include "base/DialogTree.h"
 #include "cscan/MarkDialogs.h"
 #include "defects/DefectDialogs.h"
 #include "defects/DefectsView.h"
@@ -79,6 +80,20 @@ TEST_P(DefectDialogs, JudgementsAreNeverLostUnaskedAndComeBackOnTheOtherScreen) 
     const BoxAnswers answers({"No", "OK"});
     view->Send(WMU_CLOSE_DIALOG);
     EXPECT_FALSE(view->IsWindow() || MakeDefectReview("C:\\missing.cdl"));
+}
+
+TEST_P(DefectDialogs, WhenTheOwnerClosesAFailedSaveBringsTheQuestionAgain) {
+    const Step judgeAndClose = Do([this](CDialog& table) {
+        ChildOf<CListCtrl>(table, View::IdList).Select(0);
+        table.SendCommand(View::IdStatus);
+        const FullDisk disk(1000);
+        DialogTree::CloseAllOf(screen);
+    });
+    const Step confirmName{"file dialog", [](CDialog& dialog) { return !dynamic_cast<View*>(&dialog); }, Confirm.act};
+    BoxAnswers answers({"Yes", "OK", "No"});
+    const Operator hand({judgeAndClose, confirmName});
+    RunDefectTable(&screen, sample.scan);
+    EXPECT_TRUE(answers.texts.value(2).contains("list was changed"));
 }
 
 TEST_P(DefectDialogs, OnlyApplyMovesADefect) {
