@@ -155,7 +155,7 @@ TEST_F(LiveDialog, AFingerDragsGateAOntoAnEchoLiveOrFrozen) {
     Open();
     ASSERT_TRUE(QTest::qWaitForWindowExposed(dialog.get()));
     ASSERT_TRUE(AwaitEcho());
-    QPointingDevice* const glass = QTest::createTouchDevice();
+    static QPointingDevice* const glass = QTest::createTouchDevice();
     const auto drag = [&](QPoint from, QPoint to) {
         const auto at = [&](QPoint point) { return dialog->GetChild(AScanId)->mapTo(dialog.get(), point); };
         QWindow* const window = dialog->windowHandle();
