@@ -98,6 +98,13 @@ WriteResult Refused(const char* action, const QString& path, const QString& reas
     return WriteResult::Failed(reason);
 }
 
+// A file system without such rights, as on a memory stick, may refuse; the copy is whole all the same.
+void LetReadersRun(const QString& native) {
+    const QByteArray name = QFile::encodeName(native);
+    struct stat info;
+    if (stat(name.constData(), &info) == 0) chmod(name.constData(), info.st_mode | (info.st_mode & 0444) >> 2);
+}
+
 QStringList List(const QString& folder, QDir::Filters filters) {
     const QString native = Paths::ToNative(folder);
     if (native.isEmpty()) return {};
@@ -117,8 +124,6 @@ QString Paths::Known(KnownFolder folder) {
             return FromNative(PrivateTempFolder());
         case KnownFolder::Work:
             return Join(Known(KnownFolder::Temp), ProductFolder);
-        case KnownFolder::AllUsersData:
-            return Join(Known(KnownFolder::Temp), QStringLiteral("AllUsers"));
         case KnownFolder::System:
             return Join(Known(KnownFolder::Settings), QStringLiteral("System"));
         case KnownFolder::ProgramFiles:
@@ -182,7 +187,9 @@ WriteResult Paths::CopyFile(const QString& from, const QString& to) {
         if (piece.isEmpty()) target.Fail(source.errorString());
         target.WriteBytes(piece);
     }
-    return target.Commit();
+    WriteResult result = target.Commit();
+    if (result && source.permissions().testFlag(QFile::ExeOwner)) LetReadersRun(ToNative(to));
+    return result;
 }
 
 WriteResult Paths::MoveFile(const QString& from, const QString& to) {

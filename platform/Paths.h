@@ -10,11 +10,10 @@
 #include "platform/WriteResult.h"
 
 enum class KnownFolder {
-    DataRoot,      // "C:\KORVEL Vorl Qorn"
-    Temp,          // the private temporary folder of this user
-    Work,          // "KORVEL Vorl Qorn" in it
-    AllUsersData,  // here: a folder in the private temporary folder
-    System,        // holds KVIN60.dat
+    DataRoot,  // "C:\KORVEL Vorl Qorn"
+    Temp,      // the private temporary folder of this user
+    Work,      // "KORVEL Vorl Qorn" in it
+    System,    // holds KVIN60.dat
     ProgramFiles,
     Program,  // where the program itself lies
     Settings  // where the registry file lies
@@ -30,7 +29,8 @@ class Paths {
     static bool FolderExists(const QString& path);
     static bool CreateFolder(const QString& path);  // with its parents; true when it is there afterwards
     static bool DeleteFile(const QString& path);    // true when it is gone afterwards
-    // Both replace an existing file. A failure leaves no part of a file, and the source is still there.
+    // Both replace an existing file. A failure leaves no part of a file, and the source is still there. A program
+    // stays one: whoever may read the copy may run it.
     static WriteResult CopyFile(const QString& from, const QString& to);
     static WriteResult MoveFile(const QString& from, const QString& to);
     // Every file and folder below `path`, and with `removeFolder` the folder itself. Refuses empty and root paths and

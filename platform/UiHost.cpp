@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QDeadlineTimer>
 #include <QFont>
+#include <QFontDatabase>
 #include <QMessageBox>
 #include <QPaintEvent>
 #include <QPainter>
@@ -15,10 +16,23 @@
 #include <clocale>
 
 #include "platform/OnScreen.h"
+#include "platform/Paths.h"
 #include "platform/StrayTouches.h"
 #include "platform/WindowManager.h"
 #include "platform/WindowPlaces.h"
 #include "platform/WindowTable.h"
+
+namespace {
+
+// The installed program brings its fonts along: the computer may have none, or only wider ones.
+void LoadOwnFonts() {
+    const QString folder = Paths::Join(Paths::Known(KnownFolder::Program), QStringLiteral("fonts"));
+    for (const QString& name : Paths::FindFiles(folder, QStringLiteral("ttf"))) {
+        QFontDatabase::addApplicationFont(Paths::ToNative(Paths::Join(folder, name)));
+    }
+}
+
+}  // namespace
 
 void UiHost::Prepare() {
     // Layouts are computed in pixels at 96 dpi.
@@ -39,6 +53,7 @@ void UiHost::Start(QApplication& application) {
     std::setlocale(LC_NUMERIC, "C");
     QLocale::setDefault(QLocale::c());
 
+    LoadOwnFonts();
     QApplication::setStyle(QStringLiteral("Fusion"));
     QApplication::setPalette(QPalette(QColor(240, 240, 240)));
     QFont font(QStringLiteral("Liberation Sans"));

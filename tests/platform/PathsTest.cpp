@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <QFileInfo>
+
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "tests/support/TestHome.h"
@@ -106,6 +108,16 @@ TEST(Paths, CopiesAndMovesOverExistingFiles) {
     EXPECT_FALSE(Paths::CopyFile("C:\\a", "C:\\b"));
     EXPECT_EQ(FileReader("C:\\b").ReadBytes(3), "new");
     EXPECT_EQ(Paths::FindFiles("C:\\", "*"), QStringList({"b", "c"}));
+}
+
+TEST(Paths, OnlyTheCopyOfAProgramMayRun) {
+    MakeFile("C:\\text", "a");
+    MakeFile("C:\\program", "b");
+    ASSERT_EQ(chmod(qPrintable(Paths::ToNative("C:\\program")), 0700), 0);
+    for (const QString name : {"text", "program"}) {
+        ASSERT_TRUE(Paths::CopyFile("C:\\" + name, "C:\\copy of " + name));
+        EXPECT_EQ(QFileInfo(Paths::ToNative("C:\\copy of " + name)).isExecutable(), name == "program");
+    }
 }
 
 TEST(Paths, TemporaryFolderBelongsToThisUserAlone) {
