@@ -39,10 +39,6 @@ QString Line(const QString& label, const QString& value) {
     return label + QStringLiteral(" = ") + value;
 }
 
-QString CurveText(int dB) {
-    return dB == 0 ? LangText(Text::Off) : QString::asprintf("%+d ", dB) + LangText(Text::Decibel);
-}
-
 QStringList BasicLines(const ScanSetup& setup, bool lineSelected) {
     const CPulrec& pulrec = *setup.GetPulrec();
     QStringList lines = AtIndexes(pulrec, {CPulrec::Gain, CPulrec::Reject});
@@ -55,7 +51,7 @@ QStringList BasicLines(const ScanSetup& setup, bool lineSelected) {
 QStringList DacLines(const CPulrec& pulrec) {
     const int mode = pulrec.GetIntValue(CPulrec::DacMode);
     const auto curve = [&](Text name, int item) {
-        return Line(LangText(name), CurveText(mode == CPulrec::DacOn ? pulrec.GetIntValue(item) : 0));
+        return Line(LangText(name), DescribeCurveOffset(mode == CPulrec::DacOn ? pulrec.GetIntValue(item) : 0));
     };
     QStringList lines = AtIndexes(pulrec, {CPulrec::DacMode});
     lines << curve(Text::Curve1, CPulrec::Curve1) << curve(Text::Curve3, CPulrec::Curve3);
@@ -154,7 +150,7 @@ InstrumentReport DescribeSetup(const ScanSetup& setup, const QString& caption, b
 InstrumentReport DescribeChannel(const CConvPulrec& channel, const QString& caption) {
     using C = CConvPulrec;
     const auto curve = [&channel](int number, int item) {
-        return Line(LangText(Text::DacCurve) + QString::number(number), CurveText(channel.GetIntValue(item)));
+        return Line(LangText(Text::DacCurve) + QString::number(number), DescribeCurveOffset(channel.GetIntValue(item)));
     };
     QStringList dac = AtIndexes(channel, {C::DacMode});
     dac << curve(1, C::Curve1) << curve(3, C::Curve3) << AtIndexes(channel, {C::DacPoints}) << curve(2, C::Curve2);
@@ -200,4 +196,15 @@ std::optional<QString> DescribeExtender(const ScanSetup& setup) {
     const int extender = setup.GetProbe()->GetExtenderType();
     if (extender == 0) return {};
     return LangText(Text::UseExtender) + QStringLiteral(" - ") + CBaseProbe::GetProbeTypeText(extender);
+}
+
+QString DescribeCurveOffset(int dB) {
+    return dB == 0 ? LangText(Text::Off) : QString::asprintf("%+d ", dB) + LangText(Text::Decibel);
+}
+
+QStringList ListParams(const ScanSetup& setup, std::initializer_list<int> ids) {
+    QStringList lines;
+    for (const int id : ids)
+        if (const CPulrecParam* param = setup.FindParam(id)) lines << param->GetNameValueText();
+    return lines;
 }

@@ -35,3 +35,6 @@ InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const Q
                               const ScanFacts& facts);
 
 std::optional<QString> DescribeExtender(const ScanSetup& setup);  // "Use Extender - QP032"; none without one
+QString DescribeCurveOffset(int dB);                              // of a copy of the DAC curve; 0 is off
+// For the cells of reports: "Gain=40.0 dB" for each of these values that the set-up has.
+QStringList ListParams(const ScanSetup& setup, std::initializer_list<int> ids);

@@ -2,6 +2,7 @@
 
 #include "base/LDBReader.h"
 #include "bscan/BScan.h"
+#include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
 #include "setup/ScanSetup.h"
 #include "ui/ColorRepresentation.h"
@@ -58,13 +59,6 @@ void BeginReviewReport(CPrinter& printer, const QString& title, float points, in
     printer.SetFontStyle(FontBold);
     printer.AddText(ProductTitle() + u'\n' + title);
     printer.EndTitle();
-}
-
-QStringList ListParams(const ScanSetup& setup, std::initializer_list<int> ids) {
-    QStringList lines;
-    for (const int id : ids)
-        if (const CPulrecParam* param = setup.FindParam(id)) lines << param->GetNameValueText();
-    return lines;
 }
 
 void PrintSettingsRows(CPrinter& printer, const ScanSetup& setup, int firstRow, bool lineSelected, bool gateWidth) {

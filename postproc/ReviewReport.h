@@ -1,7 +1,7 @@
 // What the reports of the scan review and the map review have alike. Their builders call these with their CPrinter.
 #pragma once
 
-#include <QStringList>
+#include <QString>
 #include <optional>
 
 class CCTLT_BScan;
@@ -10,8 +10,6 @@ class ScanSetup;
 
 // Paper, margins, page numbers, and the product's title above `title` on every page.
 void BeginReviewReport(CPrinter& printer, const QString& title, float points, int pages);
-
-QStringList ListParams(const ScanSetup& setup, std::initializer_list<int> ids);  // what the set-up lacks is left out
 
 // Four rows of the open table of four columns, from BASICS to RECEIVE. `lineSelected`: the set-up stands on one beam,
 // whose range, delays and angles are listed too. `gateWidth`: false where gate A follows the beam's length.

@@ -9,12 +9,11 @@
 #include "bscan/BScanMakers.h"
 #include "link/InstrumentSession.h"
 #include "panels/SmallDialogs.h"
-#include "platform/Registry.h"
 #include "screens/BScanSet.h"
 #include "screens/ExtraChannels.h"
+#include "screens/SharedSettings.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 
@@ -43,14 +42,20 @@ enum InstrumentMode { ModeNone = 0, ModeCoupling = 1, ModeLive = 2 };
 constexpr int KeyCodeStart = KeyCodeF1 + 7;
 const QRect NotYetPlaced(0, 0, 100, 100);
 
-const QString DacSetting = QStringLiteral("DacCheckB");
-
 void PrepareShots(ScanSetup& setup) {
     const SendBlock silence;  // beams go to the instrument when it goes live
     if (setup.GetDacMode() == CPulrec::DacOff) setup.GetPulrec()->SetDacCurve(0);
     CBaseMeasure& measure = *setup.GetMeasure();
     if (measure.GetIntValue(CBaseMeasure::MeasValue) == 0) measure.SetMeasValue(1, true);
     ComputeShots(setup);
+}
+
+// Computing the shots has left the set-up on its last beam, and only while gate A is on does it turn to another.
+void ShowProperties(CWnd& screen, CCTLT_BScan& view) {
+    const ScanSetup& setup = *view.GetSetup();
+    view.RefreshSelectedLine();
+    const bool onBeam = view.GetSelectedLine() && setup.GetMeasure()->GetIntValue(CBaseMeasure::aSwitch) != 0;
+    ShowInstrument(&screen, DescribeSetup(setup, COpenedSet::Get().GetShownName(setup.GetName(true)), onBeam));
 }
 
 bool IsChannelNumberTaken(const AcquisitionHub& hub, int number) {
@@ -86,9 +91,7 @@ bool CDLG_BScanPreview::OnInitDialog() {
     }
     m_hub.ClearCouplingList();  // the live screen's; START lists them again
     StartProgress(m_fromSet ? ProgressLoading : ProgressProcessing, m_hub.GetSetupCount() + 1);
-    std::vector<ScanSetup*> setups;
-    for (const WeldSide side : BothSides)
-        for (ScanSetup* setup : ListScans(m_hub, side)) setups.push_back(setup);
+    const std::vector<ScanSetup*> setups = ListScansWestFirst(m_hub);
     for (ScanSetup* setup : setups) AddPane(*setup);
     for (int slot = 0; slot < m_hub.GetPulseEchoChannelCount(); ++slot) AddChannelPane(slot);
     if (m_fromSet) RestoreExtraChannels(ReadOpenedSetData());
@@ -143,7 +146,7 @@ void CDLG_BScanPreview::AddPane(ScanSetup& setup) {
     CCTLT_BScan& view = *pane.view;
     view.Create({}, 0, NotYetPlaced, this, IdFirstView + index);
     setup.SetReviewFlag(true);
-    view.AttachScan(&setup, 0, false, false);
+    view.AttachScan(&setup, 0, false, true);
     // Without its file the pane stays empty, and the set-up keeps the values that it has read before.
     view.EnableDrawing(view.LoadFromFile(setup.GetName(true)) == FileResult::Done);
     PrepareShots(setup);
@@ -164,12 +167,9 @@ void CDLG_BScanPreview::AddChannelPane(int slot) {
 }
 
 void CDLG_BScanPreview::SaveSettings() const {
-    const ScanSetup* first = m_hub.GetSetup(0);
-    if (!first) return;
-    first->GetColorRepresentation()->SaveToRegistry(first->GetBaseRegistryKey());
+    SaveScanColors(m_hub);
     // An opened set starts without USE DAC; what the operator has chosen since then stays while it can be used.
-    if (COpenedSet::Get().IsSetOpen() && !(m_fromLive && m_hub.AnySetupInDacMode()))
-        Registry::Create(DefaultRegistryKey).WriteDword(DacSetting, 0);
+    if (COpenedSet::Get().IsSetOpen() && !(m_fromLive && m_hub.AnySetupInDacMode())) SaveUseDac(false);
 }
 
 void CDLG_BScanPreview::OnDestroy() {
@@ -284,9 +284,7 @@ void CDLG_BScanPreview::GoBack() {
 
 bool CDLG_BScanPreview::OnPaneCommand(int id, int code) {
     if (const int index = id - IdFirstProperties; code == CmdClicked && index >= 0 && index < std::ssize(m_panes)) {
-        const Pane& pane = *m_panes[index];
-        const QString name = COpenedSet::Get().GetShownName(pane.setup->GetName(true));
-        ShowInstrument(this, DescribeSetup(*pane.setup, name, pane.view->GetSelectedLine().has_value()));
+        ShowProperties(*this, *m_panes[index]->view);
         return true;
     }
     for (int slot = 0; slot < std::ssize(m_channels); ++slot) {

@@ -30,8 +30,6 @@ PulrecTask MakeTask(const ScanSetup& scan) {
 class ScansOutOfHub {
  public:
     ScansOutOfHub() {
-        for (const WeldSide side : BothSides)
-            for (ScanSetup* scan : ListScans(m_hub, side)) m_scans.push_back(scan);
         for (ScanSetup* scan : m_scans) m_hub.UnlinkSetup(scan);
     }
     ~ScansOutOfHub() {
@@ -42,7 +40,7 @@ class ScansOutOfHub {
 
  private:
     AcquisitionHub& m_hub = *AcquisitionHub::Get();
-    std::vector<ScanSetup*> m_scans;
+    const std::vector<ScanSetup*> m_scans = ListScansWestFirst(m_hub);
 };
 
 void TakeProbe(ScanSetup& channel, const ScanSetup& scan) {
@@ -80,7 +78,9 @@ std::unique_ptr<ScanSetup> DeriveCoupling(const ScanSetup& scan, const PulrecTas
     FixCouplingValues(*channel);
     pulrec.SetPulseWidth(scan.GetPulrec()->GetIntValue(CPulrec::PulseWidth), false);
     pulrec.SetDisplay(scan.GetPulrec()->GetIntValue(CPulrec::Display), true, false);
-    SetElements(*channel, scanLaw.GetEmitStart(), scanLaw.GetEmitAperture());
+    // It begins without the probe's last element, unless the aperture needs them all.
+    const int lastStart = scan.GetProbe()->GetNumOfElem() - scanLaw.GetEmitAperture();
+    SetElements(*channel, std::min(scanLaw.GetEmitStart(), lastStart), scanLaw.GetEmitAperture());
     law.SetEmitFocalDepth(scanLaw.GetThickness(), true);
 
     CBaseMeasure& measure = *channel->GetMeasure();
@@ -117,15 +117,11 @@ void StartFrom(ScanSetup& channel, const CCoupling::Settings& before) {
 void RestoreCoupling(WeldSide side, const QByteArray& record) {
     ScanSetup* const scan = FindFirstScan(*AcquisitionHub::Get(), side);
     if (!scan || record.isEmpty()) return;
-    std::unique_ptr<ScanSetup> channel = DeriveCoupling(*scan, MakeTask(*scan), false);
+    const std::unique_ptr<ScanSetup> channel = DeriveCoupling(*scan, MakeTask(*scan), false);
     auto coupling = std::make_unique<CCoupling>(scan);
     FileReader file(record);
     coupling->LoadRecord(file);
     if (file.Ok() && channel->GetFocalLaw()->IsBeamValid(false)) CouplingOf(side) = std::move(coupling);
-    if (side == SideWest)
-        COpenedSet::Get().SetWestSetup(std::move(channel));
-    else
-        COpenedSet::Get().SetEastSetup(std::move(channel));
 }
 
 // --- TOFD

@@ -7,7 +7,7 @@
 #include "link/InstrumentSession.h"
 #include "panels/SmallDialogs.h"
 #include "platform/Registry.h"
-#include "ui/ColorRepresentation.h"
+#include "screens/SharedSettings.h"
 
 namespace {
 
@@ -34,7 +34,6 @@ constexpr DialogItem Items[] = {{IdAScan, ControlKind::Custom, "", 0, QRect(5, 5
 const DialogTemplate Template = {225, "", {800, 600}, Items};
 
 const QString AmplitudeSetting = QStringLiteral("Amplitude");
-const QString DacSetting = QStringLiteral("DacCheckB");
 constexpr int CScanMode = 5;
 constexpr int KeyCodeStart = KeyCodeF1 + 7;
 // Each look at load and memory reads a file, and the load counts in steps of 10 ms.
@@ -119,7 +118,7 @@ void CDLG_CScan::OpenScan() {
     }
     const RegistryKey settings = Registry::Create(DefaultRegistryKey);
     m_plan.Open(setups.front()->IsInch());
-    m_scan.head.dac = settings.Dword(DacSetting) == 1;
+    m_scan.head.dac = LoadUseDac();
     m_scan.grid = MakeScanGrid(Hub(), m_plan.GetLength());
     MakeStrips(m_scan);
     m_views.emplace(*this, Hub(), m_aScan);
@@ -150,8 +149,7 @@ void CDLG_CScan::OnLeaving() {
     if (!m_views) return;
     m_plan.SaveSettings();
     Registry::Create(DefaultRegistryKey).WriteDword(AmplitudeSetting, m_amplitude.IsChecked());
-    if (const ScanSetup* first = Hub().GetSetup(0))
-        first->GetColorRepresentation()->SaveToRegistry(first->GetBaseRegistryKey());
+    SaveScanColors(Hub());
     m_strips.Reset();
     m_saver.reset();
     m_views.reset();

@@ -3,6 +3,7 @@
 #include "base/LDBReader.h"
 #include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
+#include "settings/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -17,19 +18,12 @@ void PrintProbe(CPrinter& printer, Text label, const ScanSetup* setup) {
 }
 
 void PrintPulserReceiver(CPrinter& printer, const ScanSetup& setup) {
-    const auto lines = [&](std::initializer_list<int> ids) {
-        QStringList texts;
-        for (const int id : ids)
-            if (const CPulrecParam* param = setup.FindParam(id)) texts << param->GetNameValueText();
-        return texts;
-    };
-    constexpr int Display = 1019, Filter = 1031, Highest = 1032, Lowest = 1033, FiringLevel = 1034, Prf = 1047,
-                  PulseWidth = 1061, Reject = 1074, Velocity = 1081;
+    using namespace ParamId;
     printer.BeginTable({40, 40, 40, 40}, {20, 20});
-    PrintCell(printer, 0, 0, LangText(Text::BasicsPage), lines({Reject, Velocity}));
-    PrintCell(printer, 0, 2, LangText(Text::PulserPage), lines({Prf, PulseWidth, FiringLevel}));
-    PrintCell(printer, 1, 0, LangText(Text::ReceiverPage), lines({Filter, Lowest}));
-    PrintCell(printer, 1, 1, {}, lines({Highest, Display}));
+    PrintCell(printer, 0, 0, LangText(Text::BasicsPage), ListParams(setup, {Reject, Velocity}));
+    PrintCell(printer, 0, 2, LangText(Text::PulserPage), ListParams(setup, {Prf, PulseWidth, FiringLevel}));
+    PrintCell(printer, 1, 0, LangText(Text::ReceiverPage), ListParams(setup, {Filter, FrequencyMin}));
+    PrintCell(printer, 1, 1, {}, ListParams(setup, {FrequencyMax, Display}));
     printer.EndTable();
 }
 
@@ -50,6 +44,6 @@ void PrintSharedSettings(CPrinter& printer, const ScanSetup* west, const ScanSet
     printer.NewParagraph();
     PrintProbe(printer, Text::SelectedWestProbe, west);
     PrintProbe(printer, Text::SelectedEastProbe, east);
-    printer.NewParagraph();
+    if (!printer.IsForWord()) printer.NewParagraph();
     PrintPulserReceiver(printer, first);
 }

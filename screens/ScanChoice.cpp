@@ -25,6 +25,12 @@ std::vector<ScanSetup*> ListScans(const AcquisitionHub& hub, WeldSide side) {
     return scans;
 }
 
+std::vector<ScanSetup*> ListScansWestFirst(const AcquisitionHub& hub) {
+    std::vector<ScanSetup*> scans = ListScans(hub, SideWest);
+    std::ranges::copy(ListScans(hub, SideEast), std::back_inserter(scans));
+    return scans;
+}
+
 ScanSetup* FindFirstScan(const AcquisitionHub& hub, WeldSide side) {
     const std::vector<ScanSetup*> scans = ListScans(hub, side);
     return scans.empty() ? nullptr : scans.front();

@@ -17,6 +17,7 @@ enum WeldSide : int { SideWest = 1, SideEast = 2 };  // as ScanSetup::GetSide
 inline constexpr WeldSide BothSides[] = {SideWest, SideEast};
 
 std::vector<ScanSetup*> ListScans(const AcquisitionHub& hub, WeldSide side);  // in the hub's order
+std::vector<ScanSetup*> ListScansWestFirst(const AcquisitionHub& hub);
 ScanSetup* FindFirstScan(const AcquisitionHub& hub, WeldSide side);
 
 // Listed in the program's hub while it lives; it has yet to read its file. The instrument hears nothing of it.

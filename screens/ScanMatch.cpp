@@ -26,10 +26,7 @@ bool ThicknessDiffers(const ScanSetup& a, const ScanSetup& b) {
 }
 
 bool IsSameProbe(const CProbeInc& a, const CProbeInc& b) {
-    std::array<float, CProbeInc::ItemCount> values{};
-    for (int i = 0; i < CProbeInc::ItemCount; ++i) values[i] = b.GetValue(i);
-    return a.ApplyValues(values) && a.GetFlipElements() == b.GetFlipElements() &&
-           a.GetExtenderType() == b.GetExtenderType();
+    return a.IsBuiltLike(b) && a.GetFlipElements() == b.GetFlipElements();
 }
 
 // Both stand on the cap, and so far that they would touch.

@@ -45,6 +45,10 @@ const CCoupling* LiveCoupling(size_t side) {
 
 }  // namespace
 
+QString AskWhereToSaveSet(CWnd& screen, const QString& folder) {
+    return AskWhereToSave(screen, folder, QStringLiteral("bsr"), QStringLiteral("BSR"), Text::SetFiles);
+}
+
 CScanSaver::CScanSaver(CWnd& screen, CScanRecord& scan, CCTL_CScanCollection& strips, CScanViews& views)
     : m_screen(screen),
       m_scan(scan),
@@ -96,8 +100,7 @@ void CScanSaver::SaveSet() {
         ShowMessage(&m_screen, LangText(Text::ChoosePositionFirst), ProductTitle(), BoxIcon::Information);
         return;
     }
-    const QString folder = Paths::Join(AppState::Get().dataRoot, SetsFolder);
-    const QString path = AskWhereToSave(m_screen, folder, QStringLiteral("bsr"), QStringLiteral("BSR"), Text::SetFiles);
+    const QString path = AskWhereToSaveSet(m_screen, Paths::Join(AppState::Get().dataRoot, SetsFolder));
     if (path.isEmpty()) return;
     UiHost::BeginWait();
     const WriteResult result = WriteSet(path);

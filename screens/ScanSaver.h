@@ -9,6 +9,9 @@ class CCTL_CScanCollection;
 class CScanViews;
 struct CScanRecord;
 
+// Also for SAVE ALL of the tiles. Empty: cancelled, or the screen has gone.
+QString AskWhereToSaveSet(CWnd& screen, const QString& folder);
+
 class CScanSaver {
  public:
     CScanSaver(CWnd& screen, CScanRecord& scan, CCTL_CScanCollection& strips, CScanViews& views);

@@ -2,8 +2,8 @@
 #include "screens/ScanTiles.h"
 
 #include "base/DialogFonts.h"
-#include "base/FileTag.h"
 #include "base/LDBReader.h"
+#include "base/MessageBox.h"
 #include "base/Progress.h"
 #include "bscan/BScanMakers.h"
 #include "link/AcquisitionHub.h"
@@ -12,21 +12,20 @@
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
 #include "screens/ScanChoice.h"
+#include "screens/ScanSaver.h"
+#include "screens/SharedSettings.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
-#include "ui/ColorRepresentation.h"
-#include "ui/FileDialogEx.h"
 
 namespace {
 
 const QString ColumnsSetting = QStringLiteral("ScreenMode");
-const QString DacSetting = QStringLiteral("DacCheckB");
 enum Icon { IconSave = 195, IconPrint = 215 };
 constexpr int KeyCodePrint = KeyCodeF1 + 9;
 
-bool ReadSwitch(const QString& name, bool otherwise) {
+bool LoadTwoColumns() {
     const auto key = Registry::Open(DefaultRegistryKey);
-    return key ? key->Dword(name, otherwise) == 1 : otherwise;
+    return !key || key->Dword(ColumnsSetting, 1) == 1;
 }
 
 bool IsWest(const ScanSetup& setup) {
@@ -87,7 +86,7 @@ void CScanTiles::Open(const BScanSetData* stored) {
     CreateViews(stored);
     LoadTexts();
     LayOut();
-    SetColumns(ReadSwitch(ColumnsSetting, true));
+    SetColumns(LoadTwoColumns());
     if (stored) ShowStoredCoupling(*stored);
     ShowScans();
     m_list.StoreScanSettings();
@@ -95,7 +94,7 @@ void CScanTiles::Open(const BScanSetData* stored) {
 
     // Last, because the scans' files bring a DAC state of their own.
     m_useDac.EnableWindow(m_hub.AnySetupInDacMode());
-    m_useDac.SetCheck(m_useDac.IsEnabledSelf() && (ReadSwitch(DacSetting, false) || (stored && stored->dac)));
+    m_useDac.SetCheck(m_useDac.IsEnabledSelf() && (LoadUseDac() || (stored && stored->dac)));
     FollowUseDac();
     m_overlap->EnableComposition(true);
     m_overlap->UpdateLayout();
@@ -173,11 +172,11 @@ void CScanTiles::Close() {
     if (!std::exchange(m_open, false)) return;
     // The live screen starts from these: a review keeps only what the operator has chosen, not what a file brought.
     if (!m_review || m_columnsChosen) Registry::Create(DefaultRegistryKey).WriteDword(ColumnsSetting, m_twoColumns);
-    if (!m_review || m_dacChosen) Registry::Create(DefaultRegistryKey).WriteDword(DacSetting, m_useDac.IsChecked());
+    if (!m_review || m_dacChosen) SaveUseDac(m_useDac.IsChecked());
     if (m_review)
         m_palette.SaveTouched();
-    else if (const ScanSetup* first = m_hub.GetSetup(0))
-        first->GetColorRepresentation()->SaveToRegistry(first->GetBaseRegistryKey());
+    else
+        SaveScanColors(m_hub);
     m_list.StoreScanSettings();
     m_tofd.reset();
     m_overlap.reset();
@@ -279,18 +278,8 @@ void CScanTiles::ColorOverlap() {
 // --- The set
 
 void CScanTiles::SaveAll() {
-    const QString prefix = QStringLiteral("BSR"), extension = QStringLiteral("bsr");
-    const WindowHandle dialog = m_dialog.Handle();
-    Paths::CreateFolder(m_setFolder);
-    const QString path =
-        AskForFile(&m_dialog, {.open = false,
-                               .extension = extension,
-                               .filter = LangText(Text::SetFiles) + QStringLiteral(" (*.bsr)|*.bsr||"),
-                               .folder = m_setFolder,
-                               .name = Paths::FileName(MakeNumberedFileName(m_setFolder, prefix, extension)),
-                               .prefix = prefix,
-                               .title = {}});
-    if (path.isEmpty() || !dialog.IsWindow()) return;
+    const QString path = AskWhereToSaveSet(m_dialog, m_setFolder);
+    if (path.isEmpty()) return;
     m_setFolder = Paths::FolderOf(path);
     UiHost::BeginWait();
     const WriteResult result = saveSet(path);

@@ -159,6 +159,7 @@ void SetGate(ScanSetup& setup, const Sizes& sizes) {
     const auto start = static_cast<float>(GateStart / sizes.unitLength);
     float end = start;
     for (int ray = 0; ray < rays.GetRayCount(); ++ray) end = std::max(end, rays.GetRayPosition(ray));
+    setup.GetMeasure()->SetItemValue(CBaseMeasure::aSwitch, 1);
     setup.GetMeasure()->SetItemValue(CBaseMeasure::aStart, start);
     setup.GetMeasure()->SetItemValue(CBaseMeasure::aWidth, end - start);
     setup.GetMeasure()->SetItemValue(CBaseMeasure::MeasMode, MeasureTop);  // the first flank may be another echo's

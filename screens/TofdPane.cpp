@@ -5,6 +5,7 @@
 #include "base/Messages.h"
 #include "link/AcquisitionHub.h"
 #include "report/ReportParts.h"
+#include "screens/OverviewReport.h"
 
 namespace {
 
@@ -118,12 +119,8 @@ void CTofdPane::ShowTrace() {
 }
 
 void CTofdPane::Print(CPrinter& printer) {
-    printer.SetFontSize(16);
-    printer.SetFontStyle(FontBold);
-    printer.AddText(LangText(Text::Tofd) +
-                    (m_selector.IsWindow() ? QStringLiteral(" %1 ").arg(m_slot + 1) : QString()));
-    printer.SetAlignment(PrintCentred);
-    printer.NewParagraph();
+    PrintHeading(printer,
+                 LangText(Text::Tofd) + (m_selector.IsWindow() ? QStringLiteral(" %1 ").arg(m_slot + 1) : QString()));
     PrintPicture(printer, m_aScan.CreatePrintBitmap(), PrintedWidth);
     printer.SetFontSize(10);
     printer.AddText({});

@@ -1,8 +1,8 @@
 #include "settings/CurveBars.h"
 
 #include "base/Messages.h"
+#include "panels/InstrumentReport.h"
 #include "settings/PulrecLayout.h"
-#include "settings/PulrecRules.h"
 #include "setup/Pulrec.h"
 
 namespace {

@@ -32,8 +32,8 @@ FileResult WhyRefused(const FileReader& file) {
 }
 
 void ReadTail(FileReader& file, int version, ScanSetup& setup) {
-    const bool coupling = version > 1 && file.Read<uint32_t>() != 0;
-    if (coupling && setup.IsReviewCopy()) {
+    if (version > 1) file.Read<uint32_t>();  // of a coupling channel
+    if (setup.IsReviewCopy()) {              // its beam may look straight down, and the oldest files don't say so
         for (const int id : {ParamId::EmitIncidence, ParamId::RcvIncidence})
             if (CPulrecParam* incidence = setup.FindParam(id)) incidence->SetMin(0, false);
     }
@@ -81,10 +81,7 @@ bool HasPossibleValues(const ScanSetup& setup) {
 bool HasSameProbes(const ScanSetup& stored, const ScanSetup& present) {
     return std::ranges::all_of(ProbesOf(present), [&](TofdProbe which) {
         const CProbeInc &read = *stored.GetProbe(which), &own = *present.GetProbe(which);
-        std::array<float, CProbeInc::ItemCount> values{};
-        for (size_t i = 0; i < values.size(); ++i) values[i] = read.GetValue(static_cast<int>(i));
-        return own.ApplyValues(values) && read.GetExtenderType() == own.GetExtenderType() &&
-               read.GetFlipElements() == present.GetProbe()->GetFlipElements();
+        return own.IsBuiltLike(read) && read.GetFlipElements() == present.GetProbe()->GetFlipElements();
     });
 }
 

@@ -121,27 +121,24 @@ Group DescribeGeometry(const ScanSetup& setup) {
 }
 
 std::vector<Group> DescribeSettings(const ScanSetup& setup) {
-    const auto values = [&](std::initializer_list<int> ids) {
-        QStringList lines;
-        for (const int id : ids)
-            if (const CPulrecParam* item = setup.FindParam(id)) lines += item->GetNameValueText();
-        return lines;
-    };
     const auto named = [&](Text name, int id) { return LangText(name) + u'=' + setup.FindParam(id)->GetValueText(); };
     using namespace ParamId;
     return {
-        {Text::BasicsPage, values({Gain, Reject, Velocity}), values({Range, DisplayDelay})},
-        {Text::PulserPage, values({PulserMode, Prf, PulseWidth}), values({FiringLevel})},
-        {Text::GateA, values({ASwitch, AThreshold}), values({AStart, AWidth})},
-        {Text::ReceiverPage, values({Filter, FrequencyMin}), values({FrequencyMax, Display})},
-        {Text::GateB, values({BSwitch, BThreshold}), values({BStart, BWidth})},
+        {Text::BasicsPage, ListParams(setup, {Gain, Reject, Velocity}), ListParams(setup, {Range, DisplayDelay})},
+        {Text::PulserPage, ListParams(setup, {PulserMode, Prf, PulseWidth}), ListParams(setup, {FiringLevel})},
+        {Text::GateA, ListParams(setup, {ASwitch, AThreshold}), ListParams(setup, {AStart, AWidth})},
+        {Text::ReceiverPage, ListParams(setup, {Filter, FrequencyMin}), ListParams(setup, {FrequencyMax, Display})},
+        {Text::GateB, ListParams(setup, {BSwitch, BThreshold}), ListParams(setup, {BStart, BWidth})},
         {Text::AlarmPage,
          {named(Text::ASwitch, AlarmSwitchA), named(Text::BSwitch, AlarmSwitchB)},
          {named(Text::ALogic, AlarmLogicA), named(Text::BLogic, AlarmLogicB)}},
         DescribeDac(setup),
-        {Text::MeasurePage, values({ProbeDelay, MeasMode}), values({setup.IsTofdPair() ? Base : None})},
-        {Text::EmitPage, values({EmitStart, EmitAperture}), values({EmitIncidence, EmitFocalDepth})},
-        {Text::ReceivePage, values({RcvStart, RcvAperture}), values({RcvIncidence, RcvFocalDepth})},
+        {Text::MeasurePage, ListParams(setup, {ProbeDelay, MeasMode}),
+         ListParams(setup, {setup.IsTofdPair() ? Base : None})},
+        {Text::EmitPage, ListParams(setup, {EmitStart, EmitAperture}),
+         ListParams(setup, {EmitIncidence, EmitFocalDepth})},
+        {Text::ReceivePage, ListParams(setup, {RcvStart, RcvAperture}),
+         ListParams(setup, {RcvIncidence, RcvFocalDepth})},
         DescribeGeometry(setup),
     };
 }

@@ -200,7 +200,3 @@ QString GetFreezeStateKey(const ScanSetup& setup, int kind) {
     }
     return key + QStringLiteral("\\TPX3-5");
 }
-
-QString DescribeCurveOffset(int dB) {
-    return dB == 0 ? LangText(Text::Off) : QString::asprintf("%+d ", dB) + LangText(Text::Decibel);
-}

@@ -33,4 +33,3 @@ void TakeCouplingSettings(ScanSetup& channel, const PulrecTask& task);
 void AlignTofdPair(ScanSetup& pair, const PulrecTask& task);
 
 QString GetFreezeStateKey(const ScanSetup& setup, int kind);
-QString DescribeCurveOffset(int dB);  // of a copy of the DAC curve; 0 is off

@@ -3,10 +3,6 @@
 #include "base/Numbers.h"
 #include "base/WorkFolders.h"
 #include "platform/Paths.h"
-#include "setup/ScanSetup.h"
-
-COpenedSet::COpenedSet() = default;
-COpenedSet::~COpenedSet() = default;
 
 COpenedSet& COpenedSet::Get() {
     static COpenedSet set;
@@ -20,8 +16,6 @@ void COpenedSet::CloseSet() {
     m_westPresent = false;
     m_eastPresent = false;
     m_tofdSlots.fill(false);
-    m_westSetup.reset();
-    m_eastSetup.reset();
     CWorkFolders::RemoveSaveFolder();
     CWorkFolders::ClearLoadedFolder();
     CWorkFolders::ClearAppendedShotsFolder();
@@ -42,12 +36,4 @@ bool COpenedSet::IsTofdSlotSet(int slot) const {
 
 void COpenedSet::SetTofdSlot(bool set, int slot) {
     if (slot >= 0 && slot < TofdSlots) m_tofdSlots[static_cast<size_t>(slot)] = set;
-}
-
-void COpenedSet::SetWestSetup(std::unique_ptr<ScanSetup> setup) {
-    m_westSetup = std::move(setup);
-}
-
-void COpenedSet::SetEastSetup(std::unique_ptr<ScanSetup> setup) {
-    m_eastSetup = std::move(setup);
 }

@@ -1,13 +1,10 @@
-// The B-scan set that was opened from a file, while one is: its name, what it brought beside its scans, and the
-// coupling set-ups among that. Its files lie in the folders of CWorkFolders. There is one for the whole run: the menu
+// The B-scan set that was opened from a file, while one is: its name, and what it brought beside its scans.
+// Its files lie in the folders of CWorkFolders. There is one for the whole run: the menu
 // and the review screen fill and close it, every screen asks it. GUI thread only.
 #pragma once
 
 #include <QString>
 #include <array>
-#include <memory>
-
-class ScanSetup;
 
 class COpenedSet {
  public:
@@ -37,12 +34,8 @@ class COpenedSet {
     bool IsTofdSlotSet(int slot) const;  // other slots than 0 to 3: never
     void SetTofdSlot(bool set, int slot);
 
-    void SetWestSetup(std::unique_ptr<ScanSetup> setup);
-    void SetEastSetup(std::unique_ptr<ScanSetup> setup);
-
  private:
-    COpenedSet();
-    ~COpenedSet();
+    COpenedSet() = default;
 
     bool m_open = false;
     QString m_path;
@@ -50,6 +43,4 @@ class COpenedSet {
     bool m_westPresent = false;
     bool m_eastPresent = false;
     std::array<bool, TofdSlots> m_tofdSlots{};
-    std::unique_ptr<ScanSetup> m_westSetup;
-    std::unique_ptr<ScanSetup> m_eastSetup;
 };

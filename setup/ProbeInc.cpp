@@ -116,12 +116,10 @@ float CProbeInc::Millimetres(int index) const {
     return GetValue(index) * UnitFactor();
 }
 
-bool CProbeInc::ApplyValues(std::span<const float> values) const {
-    if (static_cast<int>(values.size()) != GetCount()) return false;
+bool CProbeInc::IsBuiltLike(const CProbeInc& other) const {
     for (int i = 0; i < GetCount(); ++i)
-        if (!(std::abs(GetValue(i) - values[static_cast<size_t>(i)]) <= GetItem(i)->GetDefinedMax() / 1000))
-            return false;
-    return true;
+        if (!(std::abs(GetValue(i) - other.GetValue(i)) <= GetItem(i)->GetDefinedMax() / 1000)) return false;
+    return GetExtenderType() == other.GetExtenderType();
 }
 
 // --- Geometry

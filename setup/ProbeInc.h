@@ -65,8 +65,8 @@ class CProbeInc : public CBaseProbe {
     // Where a ray that leaves the surface at x0 (mm), `angle` degrees off the vertical, meets the face.
     Vector3D IntersectFace(float x0, float angle) const;
 
-    // True when every item equals the given value (within a thousandth of its maximum). Changes nothing.
-    bool ApplyValues(std::span<const float> values) const;
+    // The same extender, and each value within a thousandth of its maximum. The elements may be counted the other way.
+    bool IsBuiltLike(const CProbeInc& other) const;
 
     bool LoadProbeFile(const QString& path);  // false: nothing changed
     bool SaveProbeFile(const QString& path) const;

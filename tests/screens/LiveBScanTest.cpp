@@ -291,6 +291,22 @@ TEST_P(InBothModes, ColoursFollowListDacAndEditor) {
     EXPECT_TRUE(View(1).GetColorTable() == grey && FramesCome());
 }
 
+TEST_F(LiveBScan, TooManyBeamsAreThinnedOutAndSavedSo) {
+    Connect();
+    WriteChangedStarter("Fine.msb", [](ScanSetup& setup) { setup.GetScanParams()->SetAngleIncByValue(0.2f); });
+    ChooseEastFirst("Fine.msb");
+    Start();
+    EXPECT_EQ(View(0).GetSampleBuffers().size(), 61u);
+    EXPECT_EQ(View(1).GetSampleBuffers().size(), 151u);
+    EXPECT_EQ(Hub().CountBeams(), 212u);
+
+    SaveAll();
+    const DeviceUpdatesOff silence;
+    Review review(firstSet);
+    ASSERT_TRUE(review.CreateModeless(nullptr));
+    EXPECT_EQ(review.setups.at(0)->GetScanParams()->GetAngleCount(), 61);
+}
+
 TEST_F(LiveBScan, SixScansAndChannelsFitBothScreensAndComeBackFromASet) {
     ConnectWithChannels(3);
     ChooseEastFirst();

@@ -124,6 +124,42 @@ TEST_F(BeforeLive, ChannelsScrollIntoViewAndNeverShareANumber) {
     EXPECT_EQ(Item<CComboBox>(Preview::IdFirstChannelNumber + 1).FindData(2), -1);
 }
 
+TEST_F(BeforeLive, PropertiesAreThoseOfTheBeamThatIsSelected) {
+    Connect();
+    ScanSetup stored({.kind = KindSector, .side = 1});
+    BScanContent content;
+    ASSERT_EQ(ReadBScanFile(StarterPath("Plate 20 mm.msb"), stored, content), FileResult::Done);
+    content.selectedLine = 5;
+    content.lineLocked = true;
+    ASSERT_TRUE(WriteBScanFile(StarterPath("Picked.msb"), stored, content));
+    ChooseEastFirst("Picked.msb");
+    Show<Preview>(false, false);
+    const auto angleInProperties = [&] {
+        const Operator closing({Key(KeyCodeEscape)});
+        Press(Preview::IdFirstProperties);
+        return FindFirstScan(Hub(), SideWest)->GetFocalLaw()->GetEmitIncidence();
+    };
+    EXPECT_EQ(angleInProperties(), 45);
+
+    auto& view = Item<CCTLT_BScan>(Preview::IdFirstView);
+    QTest::mouseClick(&view, Qt::LeftButton, {}, view.ClientRect().center());
+    ASSERT_NE(view.GetSelectedLine().value_or(5), 5);
+    EXPECT_EQ(angleInProperties(), 40 + *view.GetSelectedLine());
+}
+
+TEST_F(BeforeLive, ACouplingCheckBeginsOneElementBeforeTheProbesEnd) {
+    Connect();
+    WriteChangedStarter("Front.msb", [](ScanSetup& setup) {
+        setup.GetFocalLaw()->SetEmitAperture(8, true);
+        setup.GetFocalLaw()->SetEmitStart(9, true);
+    });
+    ChooseEastFirst("Front.msb");
+    Show<Preview>(false, false);
+    TuneCoupling(Preview::IdWestOn, true);
+    ASSERT_TRUE(HasCoupling(SideWest));
+    EXPECT_EQ(ExtraBeams::Get().west->GetSettings().emitStart, 8);
+}
+
 struct CouplingCase {
     const char *model, *file;
     int kind;

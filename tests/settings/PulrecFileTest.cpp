@@ -187,6 +187,16 @@ TEST_F(PulrecFileTest, ACouplingChannelKeepsItsDisplayItsFocusAndOneGate) {
     EXPECT_EQ(channel->FindParam(Gain)->GetMax(), 100);
 }
 
+TEST_F(PulrecFileTest, TheStraightBeamOfAFileOfTheFirstVersionStaysStraight) {
+    QByteArray bytes = BytesOf(*MakeSampleCoupling(false));
+    bytes[10] = 1;   // the version
+    bytes.chop(20);  // the coupling flag and the slots behind it
+    Store(bytes);
+    ScanSetup review({.kind = KindSector, .side = 1, .reviewCopy = true});
+    ASSERT_EQ(ReadPulrecFile(review, Path), FileResult::Done);
+    EXPECT_EQ(review.GetFocalLaw()->GetEmitIncidence(), 0);
+}
+
 TEST_F(PulrecFileTest, AFullDiskLeavesTheOldFile) {
     const auto setup = Make(KindSector);
     const QByteArray old = BytesOf(*setup);

@@ -17,7 +17,6 @@ TEST(OpenedSet, ClosingLeavesNothingOfIt) {
     set.SetWestPresent(true);
     set.SetEastPresent(true);
     for (const int slot : {-1, 0, 3, 4}) set.SetTofdSlot(true, slot);
-    set.SetWestSetup(std::make_unique<ScanSetup>(ScanSetupOptions{}));
 
     EXPECT_EQ(set.GetSetFileName(), "Line 7.bsr");
     EXPECT_EQ(set.GetShownName("C:\\loaded\\1WEST-Root.msb"), "Root.msb");
