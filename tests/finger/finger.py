@@ -7,6 +7,7 @@ on timing, so a failure comes with its last actions.
 """
 
 import collections
+import itertools
 import json
 import random
 import shutil
@@ -17,46 +18,11 @@ import time
 import zipfile
 from pathlib import Path
 
-from world import PATIENCE, Failure, Hand, Instrument, Program, protect_all_but, wait_for
+from errands import ERRANDS, SAMPLES, Touch, list_windows
+from world import PATIENCE, UNITS, Failure, Hand, Instrument, Program, protect_all_but, wait_for, write_samples
 
-# Of the names between bars, one is tapped. With a question mark it is only waited for, in brackets it may be missing.
-# <Right> is a key.
-UNFOLD = ["KORVEL Vorl Qorn", "<Right>"]
-PICKER = ["Connect", "File Selection", "[Clear All]", *UNFOLD]
-PLATE = PICKER + ["KORVEL PA Mavron Scan", "~.msb", "Add To Both", "Next"]
-PIPE = PICKER + ["KORVEL PA Mavron CU Scan", "~.tkm", "Add To Both", "Next"]
-JOINT = PICKER + ["KORVEL PA Mavron A Scan", "~West.asb", "Add To West", "~East.asb", "Add To East", "Next"]
-LIVE = ["@CDLG_BScanPreview?", "#1031", "Freeze?"]
-RECORD = LIVE + ["#1082", "@CDLG_CScan?", "Start"]
-SAVE = RECORD + ["~L = 1|~L = 2|~L = 3|~L = 4?", "Stop", "Save"]
-BROWSER = ["Postprocessing", *UNFOLD]
-RESULT = BROWSER + ["KORVEL Vorl Qorn Results Files", "~.crs", "Open", "@CDLG_CScanPP?"]
-MAP = BROWSER + ["KORVEL Vorl Results Files", "~.msc|~.tmc|~.cas", "Open", "@CDLGT_CScanPP?"]
-ERRANDS = [
-    PLATE + SAVE + ["CScan", "#1"],
-    RESULT + ["File", "Save Strip", "#1"],
-    MAP,
-    RESULT + ["View", "~Defect"],
-    PIPE + SAVE + ["BScan", "#1"],
-    BROWSER + ["KORVEL Vorl Qorn Setup Files", "~.bsr", "Open"],
-    JOINT + SAVE + ["CScan", "#1"],
-    RESULT + ["File", "Save Strip", "#1"],
-    MAP,
-    PLATE + LIVE,
-    BROWSER + ["~KORVEL PA Mavron", "~.msb|~.tkm|~.asb", "Open"],
-    PIPE + SAVE + ["CScan", "#1"],
-    RESULT,
-    MAP,
-    JOINT + LIVE,
-    PLATE + RECORD,
-    BROWSER + ["~KORVEL", "~.", "Open"],
-    PLATE + ["#1056"],
-    PIPE,
-    ["Connect", "Encoder Settings|Open Saved Set|File Selection"],
-    [],
-]
 TAP_PATIENCE, WAIT_PATIENCE, HOLD = 4, 15, 0.7  # seconds
-PLAY_ACTIONS = 150
+PLAY_ACTIONS = 120
 
 WAYS_OUT = ["No", "Cancel", "Close", "Back", "Exit", "Done", "OK", "Stop"]
 LEAVING = {"Back", "Close", "Exit", "Escape"}
@@ -82,11 +48,11 @@ class Finger:
         self.actions = collections.deque(maxlen=100)
         self.count = 0
         self.touched = collections.Counter()
-        self.windows = set()
+        self.met = set()
 
     def look(self):
         things = self.program.look()
-        self.windows.update(name for t in things for name in (t.window, t.kind) if name == t.window or "DLG" in name)
+        self.met.update(name for thing in things for name in (thing.window, thing.kind))
         return things
 
     def note(self, what):
@@ -112,7 +78,7 @@ class Finger:
 
     def tap_named(self, *names):
         for name in names:
-            self.tap(self.see(name))
+            self.tap(wait_for(name, lambda: [thing for thing in find(self.look(), name) if not thing.is_label()])[0])
 
     # --- Play
 
@@ -125,7 +91,7 @@ class Finger:
 
         def weigh(group):
             thing = groups[group][0]
-            kind = 0.1 if thing.text in LEAVING or "Static" in thing.kind or "Label" in thing.kind else 1
+            kind = 0.1 if thing.text in LEAVING or thing.is_label() else 1
             kind *= 10 if thing.kind == "CSubMenu" else 1
             is_view = "CCTL" in thing.kind or "Painter" in thing.kind
             return kind * (0.5 if is_view else (1 + self.touched[group]) ** -0.7)
@@ -193,18 +159,31 @@ class Finger:
                 print("finger: told on an errand:", *[thing.text[:80] for thing in find(things, "@QLabel")])
                 self.tap(answers[0])
 
+    def touch(self, thing, how):
+        start, end = (place and thing.point(place[0] / 100, place[1] / 100) for place in (how.at, how.drag_to))
+        if not end:
+            return self.tap(thing, start, how.times)
+        self.aim("drag from", thing, start)
+        self.hand.press()
+        self.look()
+        self.aim("drag to", thing, end)
+        self.look()
+        self.hand.lift()
+
     def take(self, step):
-        if step.startswith("<"):
+        how = step if isinstance(step, Touch) else Touch(step)
+        if how.name.startswith("<"):
             self.look()
-            self.key(step.strip("<>"))
+            self.key(how.name.strip("<>"))
             return True
-        only_wait, is_optional = step.endswith("?"), step.startswith("[")
+        only_wait, is_optional = how.name.endswith("?"), how.name.startswith("[")
         seconds = WAIT_PATIENCE if only_wait else TAP_PATIENCE / 10 if is_optional else TAP_PATIENCE
-        found = self.seek(step.strip("[]?").split("|"), seconds)
+        found = self.seek(how.name.strip("[]?").split("|"), seconds)
+        found = [thing for thing in found if only_wait or not thing.is_label()]
         if found and not only_wait:
-            self.tap(self.random.choice(found))
+            self.touch(found[0] if how.first else self.random.choice(found), how)
         elif not found and not is_optional:
-            print(f"finger: errand given up at {step}")
+            print(f"finger: errand given up at {how.name}")
         return bool(found) or is_optional
 
     def go_home(self):
@@ -223,22 +202,31 @@ class Finger:
             else:
                 self.key("Escape")
 
+    def run_errand(self, steps, unit):
+        for _ in range(2):
+            self.go_home()
+            self.program.lay_out_samples(SAMPLES, unit)
+            if all(self.take(step) for step in ["#1006", unit, *steps]):
+                return
+
     def roam(self, seconds):
+        """Goes through the errands in millimetres, then in inches, and so on."""
         end = time.monotonic() + seconds
-        errands = collections.deque(ERRANDS)
-        while time.monotonic() < end:
-            for _ in range(2):
-                self.go_home()
-                print(f"finger: {self.count} actions, start {self.program.starts}: {self.program.measure()}")
-                if all(self.take(step) for step in errands[0]):
-                    break
-            errands.rotate(-1)
+        for unit, errand in itertools.cycle(itertools.product(UNITS, ERRANDS)):
+            if (left := end - time.monotonic()) <= 0:
+                break
+            self.go_home()
+            print(f"finger: {left:.0f} s left, {self.count} actions, start {self.program.starts}: {self.program.measure()}")
+            self.run_errand(errand, unit)
             for _ in range(PLAY_ACTIONS):
                 if time.monotonic() < end:
                     self.play()
             self.instrument.check()
+        windows = list_windows()
+        print("finger: has met", *sorted(windows & self.met))
+        print("finger: has not met", *sorted(windows - self.met) or ["none"])
 
-    # --- No play: the same inspection again and again
+    # --- No play: the same work again and again
 
     def inspect(self, number):
         self.see("Idle")
@@ -263,12 +251,42 @@ class Finger:
             self.see(f"@CDLG_{screen}")
             self.tap_named("Back")
         self.see("Idle")
-        load = self.program.measure()
-        print(f"finger: after inspection {number}: {load}")
-        return load
 
-    def repeat_inspection(self, times):
-        first, *_, last = [self.inspect(number) for number in range(1, times + 1)]
+    def close_by_escape(self, *windows):
+        for window in windows:
+            self.see(f"@{window}")
+            self.key("Escape")
+            wait_for(f"{window} to go", lambda: not find(self.look(), f"@{window}"))
+
+    def review(self, number):
+        if number == 1:
+            self.program.lay_out_samples(SAMPLES, UNITS[0])
+        self.tap_named("Postprocessing", SAMPLES, "Plate.crs", "Open")
+        self.see("@CDLG_CScanPP")
+        self.tap_named("Postprocessing", "~Echo 1")
+        self.close_by_escape("CDLG_KPatternPP")
+        self.tap_named("Postprocessing", "~West 1", "Quick", "3D View", "Full")
+        self.close_by_escape("CDLG_3DView")
+        self.tap_named("View", "Defects…")
+        self.close_by_escape("CDLG_DefectsView", "CDLGT_CScanPP", "CDLG_CScanPP")
+        self.tap_named("Phantom.crs", "Open")
+        self.see("@CDLG_CScanPP")
+        self.tap_named("Postprocessing", "TOFD 1")
+        self.see("@CTOFDPPDlg")
+        self.tap_named("File", "Exit")
+        self.close_by_escape("CDLG_CScanPP")
+        self.tap_named("Pipe.tkm", "Open")
+        self.close_by_escape("CDLGT_BScanPP")
+        self.tap_named("Close")
+        self.see("Idle")
+
+    def repeat(self, work, times):
+        loads = []
+        for number in range(1, times + 1):
+            work(number)
+            loads.append(self.program.measure())
+            print(f"finger: after {work.__name__} {number}: {loads[-1]}")
+        first, last = loads[0], loads[-1]
         if last.kilobytes > first.kilobytes * 1.2:
             raise Failure(f"the memory has grown from {first} to {last}")
         wait_for("files to be closed", lambda: self.program.measure().open_files <= first.open_files)
@@ -284,7 +302,8 @@ class Finger:
         self.tap_named(copy.name, "Open")
         things = wait_for(f"a viewer of {path}", lambda: [t for t in self.look() if t.window not in NO_VIEWERS])
         message = " ".join(thing.text for thing in things if thing.window == "FramedBox")
-        wait_for("the viewer to close", lambda: self.key("Escape") or self.seek([copy.name], WAIT_PATIENCE))
+        # Slowly: one Escape too many would close the browser.
+        wait_for("the viewer to close", lambda: self.key("Escape") or self.seek([copy.name], PATIENCE / 2))
         copy.unlink()
         return message
 
@@ -318,6 +337,7 @@ def main(build, screen, model, task, amount, seed=None):
     shutil.rmtree(logs, ignore_errors=True)
     logs.mkdir(mode=0o700, parents=True)
     protect_all_but(logs)
+    write_samples(build, logs)
     name = f"finger: {screen}, {model}, seed {seed}"
     print(name)
 
@@ -326,7 +346,10 @@ def main(build, screen, model, task, amount, seed=None):
     program = Program(build, logs, logs / "home")
     finger = Finger(program, instrument, seed)
     try:
-        {"random": finger.roam, "inspections": finger.repeat_inspection}[task](int(amount))
+        if task == "random":
+            finger.roam(int(amount))
+        else:
+            finger.repeat({"inspections": finger.inspect, "reviews": finger.review}[task], int(amount))
         program.stop()
         instrument.check()
         print(f"{name}: ok, {task} {amount}, {finger.count} actions, {finger.check_files()} files opened again")
@@ -337,7 +360,6 @@ def main(build, screen, model, task, amount, seed=None):
         print(f"{name}: FAILED after {time.monotonic() - started:.0f} s: {failure!r}; see {logs}")
         return 1
     finally:
-        print("finger: has seen", *sorted(finger.windows))
         program.process.send_signal(signal.SIGABRT)  # the core dump of a hang tells where
         instrument.process.kill()
 

@@ -2,6 +2,7 @@
 
 import ctypes
 import os
+import shutil
 import signal
 import socket
 import subprocess
@@ -11,6 +12,7 @@ from typing import NamedTuple
 
 PATIENCE = int(os.environ.get("FINGER_PATIENCE", 120))  # seconds; no load makes a step this slow, only a hang
 CONTROL_PORT = 19386
+UNITS = ("Metric", "Imperial")
 
 
 class Failure(Exception):
@@ -22,7 +24,7 @@ def wait_for(what, condition):
     while not (result := condition()):
         if time.monotonic() > end:
             raise Failure(f"waited in vain for {what}")
-        time.sleep(0.005)
+        time.sleep(0.01)
     return result
 
 
@@ -48,6 +50,13 @@ def protect_all_but(folder):
             libc.mount(b"none", bytes(sticks), b"tmpfs", read_only, None)
 
 
+def write_samples(build, logs):
+    environment = os.environ | {"KVORL_DRIVE_C": logs, "XDG_RUNTIME_DIR": logs}
+    for unit in UNITS:
+        (logs / unit).mkdir()
+        subprocess.run([build / "tests/finger_samples", logs / unit, unit], env=environment, check=True)
+
+
 class Thing(NamedTuple):
     touchable: int
     x: int
@@ -62,6 +71,9 @@ class Thing(NamedTuple):
     def is_named(self, name):
         """As in the walk: Connect, ~part, #1011 or @Class."""
         return name in (self.text, "#" + self.id, "@" + self.kind) or (name[0] == "~" and name[1:] in self.text)
+
+    def is_label(self):
+        return "Static" in self.kind or "Label" in self.kind
 
     def point(self, across=0.5, down=0.5):
         return self.x + int(self.width * across), self.y + int(self.height * down)
@@ -136,6 +148,13 @@ class Program:
         with open(self.logs / "program.log", "a") as log:
             self.process = subprocess.Popen(self.build / "KVorlQorn", env=environment, cwd=self.logs, stdout=log, stderr=log)
         self.starts += 1
+
+    def lay_out_samples(self, name, unit):
+        """Where the browser finds them, in place of what the finger has left of the last ones."""
+        shelf = self.home / "KORVEL Vorl Qorn" / name
+        shelf.mkdir(parents=True, exist_ok=True)
+        for sample in (self.logs / unit).iterdir():
+            shutil.copy(sample, shelf)
 
     def has_ended(self):
         if self.process.poll():

@@ -1,0 +1,116 @@
+"""The finger's short cuts to the windows that lie deep, and the list of all windows.
+
+A step is a name as in the walk, or a Touch. Of the names between bars, one is tapped. With a question mark it is only waited
+for, in brackets it may be missing. <Right> is a key.
+"""
+
+import re
+from pathlib import Path
+from typing import NamedTuple
+
+
+class Touch(NamedTuple):
+    """At a place in the thing, in percent of its width and height."""
+
+    name: str
+    at: tuple = (50, 50)
+    drag_to: tuple = None
+    times: int = 1
+    first: bool = False  # of those that bear the name; else any
+
+
+SAMPLES = "Samples"  # the folder that finger_samples fills
+
+UNFOLD = ["KORVEL Vorl Qorn", "<Right>"]
+PICKER = ["Connect", "File Selection", "[Clear All]", *UNFOLD]
+PLATE = PICKER + ["KORVEL PA Mavron Scan", "~.msb", "Add To Both", "Next"]
+PIPE = PICKER + ["KORVEL PA Mavron CU Scan", "~.tkm", "Add To Both", "Next"]
+JOINT = PICKER + ["KORVEL PA Mavron A Scan", Touch("~West.asb", first=True), "Add To West"]
+JOINT += [Touch("~East.asb", first=True), "Add To East", "Next"]
+K_PATTERN = PLATE[:-1] + [Touch("#1020", (50, 90), (50, 15)), "~K-Pattern", "Add To Conventional", "Next"]
+TOFD_SET = ["Connect", "Open Saved Set", "~TOFD plate", "#1"]
+LIVE = ["@CDLG_BScanPreview?", "#1031", "Freeze?"]
+RECORD = LIVE + ["#1082", "@CDLG_CScan?", "Start"]
+STOP = ["~L = 1|~L = 2|~L = 3|~L = 4?", "Stop", "Save"]
+SAVE = RECORD + STOP
+ENCODERS = ["Connect", "Encoder Settings"]
+
+BROWSER = ["Postprocessing", *UNFOLD]
+OWN_RESULT = BROWSER + ["KORVEL Vorl Qorn Results Files", "~.crs", "Open", "@CDLG_CScanPP?"]
+OWN_MAP = BROWSER + ["KORVEL Vorl Results Files", "~.msc|~.tmc|~.cas", "Open", "@CDLGT_CScanPP?"]
+RESULT = BROWSER + [SAMPLES, "Plate.crs|Pipe.crs|Joint.crs", "Open", "@CDLG_CScanPP?"]
+MAP = BROWSER + [SAMPLES, "Plate.msc|Pipe.tmc|Joint.cas", "Open", "@CDLGT_CScanPP?"]
+B_SCAN = BROWSER + [SAMPLES, "Plate.msb|Pipe.tkm|Joint.asb", "Open", "@CDLGT_BScanPP?"]
+TOFD = BROWSER + [SAMPLES, "Phantom.crs", "Open", "@CDLG_CScanPP?", "Postprocessing", "TOFD 1", "@CTOFDPPDlg?"]
+MARKED_MAP = MAP + ["Mark", "CScan", "ON", Touch("#1083", (48, 25)), "Mark", "BScan", "ON", Touch("#1082", (50, 45))]
+DEFECTS = MAP + ["View", "Defects…", "@CDLG_DefectsView?"]
+TOFD_PLACE = Touch("#1100", (10, 35))
+
+
+def draw_polygon(bottom):
+    corners = [Touch("#1083", at) for at in ((30, 15), (60, 15), (60, bottom), (30, bottom), (30, 15))]
+    return MAP + ["Measurements", "Polygon", *corners, "@CDLG_Polygon?"]
+
+
+ERRANDS = [
+    PLATE + SAVE + ["CScan", "#1"],
+    OWN_RESULT + ["File", "Save Strip", "#1"],
+    OWN_MAP,
+    TOFD,
+    RESULT + ["Postprocessing", "~Echo", "@CDLG_KPatternPP?"],
+    K_PATTERN + LIVE + ["#1082", "@CDLG_OffsetSettings?"],
+    MARKED_MAP + ["Edit", "ROI", "@CDLG_ROIEdit?"],
+    DEFECTS,
+    PIPE + SAVE + ["BScan", "#1"],
+    BROWSER + ["KORVEL Vorl Qorn Setup Files", "~BSR", "Open", "@CDLG_BScanPP?"],
+    MAP + ["3D View", "Full", "@CDLG_3DView?"],
+    RESULT + ["Add Defect", Touch("#1108", (12, 30), (22, 40)), "@CDLG_DefectSideView?"],
+    JOINT + SAVE + ["CScan", "#1"],
+    OWN_RESULT + ["View", "Defects List", "@CDLG_DefectsList?"],
+    B_SCAN + ["<F10>"],
+    PLATE + ["#1056", "@CDLGT_Pulrec2D?", "#1049", "@ParamPopup?"],
+    TOFD + ["Parameters", "Change...", "@CTOFDSettings?", Touch("#1017", (35, 50), times=2), "@CDLG_NumPad?"],
+    ENCODERS + ["Add...", "Key In", "2", "0", "OK", "@CDLG_EncTest?", "OK", "@CDLG_EncName?"],
+    MAP + ["Edit", "Filtering", "ON", "Set Amplitude Filtering", "@CDLG_FilterSet?"],
+    PLATE + LIVE + ["<F10>", "[Print All]", "@CDLG_PrintTypeSel?"],
+    RESULT + ["#1088", "<End>", "<Return>", "@CDLG_ColorPalettePopup?", "@CSmallButton"],
+    draw_polygon(40),  # where the large layout has the flaw
+    TOFD + ["Edit", "Change Gain", "ON", TOFD_PLACE, "@CGCDlg?"],
+    PIPE + SAVE + ["CScan", "#1"],
+    OWN_RESULT + ["File", "Save Strip", "#1"],
+    OWN_MAP + ["Edit", "Gain Change", "@CDLG_GainChange?"],
+    DEFECTS + ["New", "[Selected]", "Move", "@CDLG_DefectsMove?"],
+    JOINT + LIVE,
+    draw_polygon(70),
+    MAP + ["View", "Gain Correction", "Table", "@CDLG_GainCorrTable?"],
+    TOFD + [Touch("#1100", (8, 40), (20, 55)), "@CTofdZoomDlg?"],
+    PLATE + RECORD + ["Stop", Touch("#1022", times=2), "@CDLG_MeasDisplay?"],
+    MARKED_MAP + [Touch("#1022", times=2), "@CDLG_MutableMeasDisplay?"],
+    ENCODERS + ["Add...", "Move", "@CDLG_EncCalib?"],
+    TOFD + ["Measurements", "Add Measurement", "Length", TOFD_PLACE, Touch("#1100", (14, 35))]
+    + [Touch("#1100", (7, 33), times=2), "@CMeasDlg?"],
+    B_SCAN + ["View", "Probe Data", "@CDLG_ProbeShow2D?"],
+    TOFD_SET + RECORD,
+    K_PATTERN + LIVE + ["#1082", "Done", "Start", *STOP, "CScan", "#1"],
+    PLATE + ["#1068", "@CDLG_Instrument?"],
+    PLATE + LIVE + ["#1088", "<End>", "<Return>", "@CDLG_CustomColor?"],
+    ["Connect", "@CDLG_LargeMenu?", "<F4>", "@CDLG_ExternalTrigger?"],
+    BROWSER + ["~KORVEL", "~.", "Open"],
+    PLATE + RECORD,
+    RESULT,
+    PICKER,
+    [],
+]
+
+
+def list_windows():
+    """The program's dialog classes that are no other's base."""
+    bases = {}
+    for header in Path(__file__).parents[2].glob("*/*.h"):
+        if header.parent.name != "bench":
+            bases.update(re.findall(r"^class (\w+)(?: final)? : public (\w+)", header.read_text(), re.MULTILINE))
+
+    def is_dialog(name):
+        return name == "CDialog" or (name in bases and is_dialog(bases[name]))
+
+    return {name for name in bases if is_dialog(name)} - set(bases.values())
