@@ -56,7 +56,9 @@ class Writer {
         m_file.Write<int32_t>(Whole(AlarmLogicA) + 2 * Whole(AlarmSwitchA));
         m_file.Write<int32_t>(Whole(AlarmLogicB) + 2 * Whole(AlarmSwitchB));
         m_file.Write<int16_t>(IsFrozen() ? FrozenFlag : int16_t(0));
-        Reserved(2 + 2 + 100);  // DGS flag and points: the program has none of its own
+        Reserved(2);  // a flag of the instrument
+        m_file.Write<int16_t>(int16_t(IsDgs() ? m_record.points.size() : 0));
+        Reserved(100);
     }
 
     void Curves() {
@@ -67,10 +69,9 @@ class Writer {
         Items(InterfaceEcho);
         m_file.Write<int32_t>(Whole(DacMode));
         m_file.Write<int32_t>(int32_t(m_record.points.size()));
-        for (const DAC_POINT& point : m_record.points) {
-            m_file.Write<float>(point.time);
-            m_file.Write<float>(point.gain);
-            m_file.Write<int16_t>(point.amplitude);
+        Points();
+        if (IsDgs()) {
+            Points();  // such a curve is read from a second table
         }
     }
 
@@ -90,6 +91,14 @@ class Writer {
     }
 
  private:
+    void Points() {
+        for (const DAC_POINT& point : m_record.points) {
+            m_file.Write<float>(point.time);
+            m_file.Write<float>(point.gain);
+            m_file.Write<int16_t>(point.amplitude);
+        }
+    }
+    bool IsDgs() const { return Whole(DacMode) == Dgs; }
     bool IsFrozen() const { return m_record.samples && m_record.gainOffset; }
     ConvRecord::Value At(int item) const { return m_record.values[size_t(item)].value_or(ConvRecord::Value()); }
     int Whole(int item) const { return RoundHalfAway(double(At(item).value)); }

@@ -23,6 +23,13 @@ QString ShortNumber(float value, int decimals) {
     return text == QLatin1String("-0") ? QStringLiteral("0") : text;
 }
 
+// On the grid of the finest decimal that is shown. Errors of the floats must not add up: five steps of 0.1 down from
+// 0.5 end at 0, not a little above it.
+float Stepped(float value, float step) {
+    constexpr double Grid = 1e4;
+    return static_cast<float>(std::round((static_cast<double>(value) + static_cast<double>(step)) * Grid) / Grid + 0.0);
+}
+
 }  // namespace
 
 void CPulrecParam::DefineRow(const ParamRow& row, bool inch) {
@@ -126,7 +133,7 @@ void CPulrecParam::StepUp() {
     const float old = m_value;
     const uint32_t oldFlags = m_flags;
     if (IsNumeric()) {
-        float value = m_value + GetStepSize();
+        float value = Stepped(m_value, GetStepSize());
         m_flags |= CanDecrease;
         if (value >= m_max) {
             value = m_wrap ? value - m_max : m_max;
@@ -150,7 +157,7 @@ void CPulrecParam::StepDown() {
     if (!IsDefined() || !IsEnabled() || (IsNumeric() && m_steps.empty())) return;
     const uint32_t oldFlags = m_flags;
     if (IsNumeric()) {
-        float value = m_value - GetStepSize();
+        float value = Stepped(m_value, -GetStepSize());
         m_flags |= CanIncrease;
         if (value <= m_min) {
             if (!m_wrap) {

@@ -9,6 +9,12 @@ constexpr int Increments = 6;
 constexpr std::array<float, Increments> AngleSteps{0.1f, 0.2f, 0.5f, 1, 2, 5};
 constexpr float FirstAngle = 10, LastAngle = 87;
 constexpr int MaxBeams = 250;
+// Widens the step as far as needed.
+void KeepBeamsFew(CScanParamsSector& sector) {
+    for (int index = sector.GetAngleIncIndex() + 1; sector.GetAngleCount() > MaxBeams && index < Increments; ++index)
+        sector.SetAngleIncIndex(index);
+}
+
 }  // namespace
 
 float CScanParamsSector::GetAngleIncValue() const {
@@ -50,8 +56,7 @@ void CScanParamsSector::Update(bool) {
     first->SetMax(last->GetValue() - 0.1f, false);
     last->SetMin(first->GetValue() + 0.1f, false);
 
-    for (int index = GetAngleIncIndex() + 1; GetAngleCount() > MaxBeams && index < Increments; ++index)
-        SetAngleIncIndex(index);
+    KeepBeamsFew(*this);
 }
 
 void CScanParamsSector::OnAfterChange(int index, float) {
@@ -59,7 +64,7 @@ void CScanParamsSector::OnAfterChange(int index, float) {
     if (index == MaxAngle) GetItem(MinAngle)->SetMax(GetMaxAngle() - 0.1f, false);
 
     const float span = GetMaxAngle() - GetMinAngle();
-    if (span / GetAngleIncValue() + 1 > MaxBeams) SetAngleIncIndex(GetAngleIncIndex() + 1);
+    KeepBeamsFew(*this);
 
     // The step is never wider than the sector.
     static constexpr std::array<double, 5> Widest{0.19, 0.49, 0.99, 1.99, 4.99};

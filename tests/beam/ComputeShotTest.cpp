@@ -28,6 +28,27 @@ class ComputeShotTest : public SetupTest {
 
 }  // namespace
 
+// A root that is ever so slightly above 0 would end the beams that should be reflected there.
+TEST_F(ComputeShotTest, AWeldSteppedFlushIsFlush) {
+    const auto rayLengths = [](bool stepped) {
+        const auto setup = MakeSector(KindSector, {40, 70, 1});
+        CGeometryColl& weld = *setup->GetGeometry();
+        setup->GetFocalLaw()->SetThickness(30, true);
+        weld.Set(WeldValue::ProbePos, 0);
+        weld.Set(WeldValue::RootOffset, stepped ? 0.5f : 0);
+        CPulrecParam& root = *weld.FindById(1090);
+        root.SetStepIndex(0);
+        for (int step = 0; stepped && step < 5; ++step) weld.Decrease(root.GetIndex());
+        EXPECT_FALSE(root.GetFlags() & CPulrecParam::CanDecrease);
+        ComputeShots(*setup);
+        std::vector<float> lengths;
+        for (int ray = 0; ray < setup->GetRaysManager()->GetRayCount(); ++ray)
+            lengths.push_back(setup->GetRaysManager()->GetRayTotalMm(ray));
+        return lengths;
+    };
+    EXPECT_EQ(rayLengths(true), rayLengths(false));
+}
+
 // Each shot against a set-up that has only ever had this one beam.
 TEST_F(ComputeShotTest, EachShotIsTheBeamOfItsAngle) {
     for (const auto& [kind, mode] :

@@ -146,6 +146,24 @@ TEST_P(ConvFile, EveryFormatThatWasEverWrittenIsRead) {
     }
 }
 
+TEST(ConvFileDgs, TheCurveOfTheInstrumentIsKept) {
+    constexpr int DgsCountAt = 82, ModeAt = 230;
+    QByteArray bytes = MakeFile(5);
+    bytes[DgsCountAt] = 2;  // its two points become the second table, behind an empty first one
+    bytes.replace(ModeAt, 8, FileBytes().Put<int32_t>(CConvPulrec::DacDgs).Put<int32_t>(0).Get());
+    for (const char* time : {"from the instrument", "saved again"}) {
+        SCOPED_TRACE(time);
+        Store(Path, bytes);
+        CConvPulrec channel;
+        channel.Initialize(1);
+        ASSERT_EQ(channel.LoadFile(Path), 0);
+        EXPECT_EQ(channel.GetIntValue(CConvPulrec::DacMode), CConvPulrec::DacDgs);
+        EXPECT_EQ(channel.GetDacReference(), 400);
+        EXPECT_EQ(channel.GetRange(), 80);
+        bytes = Stored(channel);
+    }
+}
+
 TEST(ConvFileDamage, WhatCannotBeReadChangesNothing) {
     CConvPulrec channel;
     channel.Initialize(0);

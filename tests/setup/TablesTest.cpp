@@ -169,6 +169,19 @@ TEST(ScanParamsSector, KeepsTheNumberOfBeamsInBounds) {
     sector.SetAngleIncByValue(2);
     sector.Decrease(1);
     EXPECT_FLOAT_EQ(sector.GetAngleIncValue(), 1);
+
+    // A typed angle may need more than the next step.
+    sector.SetAngleIncByValue(0.1f);
+    sector.SetValue(CScanParamsSector::MaxAngle, 80);
+    EXPECT_EQ(sector.GetAngleCount(), 141);
+
+    // Many small steps don't lose the last beam.
+    sector.SetValue(CScanParamsSector::MinAngle, 64);
+    sector.SetValue(CScanParamsSector::MaxAngle, 65);
+    sector.SetAngleIncByValue(0.1f);
+    sector.GetItem(CScanParamsSector::MaxAngle)->SetStepIndex(0);
+    for (int step = 0; step < 150; ++step) sector.Increase(CScanParamsSector::MaxAngle);
+    EXPECT_EQ(sector.GetAngleCount(), 161);
 }
 
 }  // namespace
