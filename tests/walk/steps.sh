@@ -39,9 +39,10 @@ is_small() { [[ $screen = 640x480* ]]; }
 # --- The program
 
 # start_program [PROGRAM [ARGUMENT...]]: KVorlQorn, or another one by its path in the build folder (tests/touch_gallery).
-start_program() {
+start_program() { start_command "$build/${1:-KVorlQorn}" "${@:2}"; }
+start_command() {
   WALK_VIEW=$logs/view QT_PLUGIN_PATH=$build/tests/walk QT_QPA_GENERIC_PLUGINS=walk_eyes \
-    "$build/${1:-KVorlQorn}" "${@:2}" >>"$logs/program.log" 2>&1 &
+    "$@" >>"$logs/program.log" 2>&1 &
   program=$!
 }
 await_end() {

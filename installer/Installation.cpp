@@ -1,0 +1,169 @@
+#include "installer/Installation.h"
+
+#include <sys/stat.h>
+
+#include <QDir>
+#include <QFileInfo>
+#include <QScopeGuard>
+
+#include "installer/Obstacles.h"
+#include "installer/Places.h"
+#include "installer/Removal.h"
+#include "installer/SetupFiles.h"
+#include "installer/SetupLog.h"
+#include "platform/Paths.h"
+
+namespace {
+
+struct TargetFolders {
+    explicit TargetFolders(const SetupScript& script) : target(Paths::ToNative(script.target)) {
+        // The folder itself changes places, not a link to it.
+        if (const QFileInfo info(target); info.isSymLink()) target = info.symLinkTarget();
+        fresh = target + ".new";
+        aside = target + ".old";
+    }
+
+    QString target;
+    QString fresh;  // the new version until the exchange, then the old one
+    QString aside;
+};
+
+bool IsSameProgram(const InstalledProduct& product, const SetupScript& script) {
+    return product.name.compare(script.exeName, Qt::CaseInsensitive) == 0;
+}
+
+// One that this user can't remove stays; his own menu entry hides it.
+std::vector<InstalledProduct> VersionsElsewhere(const SetupScript& script, const QString& target) {
+    std::vector<InstalledProduct> products = FindInstalled();
+    std::erase_if(products, [&](const InstalledProduct& product) {
+        return !IsSameProgram(product, script) || IsSameFolder(product.folder, target) || !MayRemove(product);
+    });
+    return products;
+}
+
+// The menu's comes first.
+QStringList ShortcutPaths(const SetupScript& script) {
+    QStringList folders{Places::Menu()};
+    if (const std::optional<QString> desktop = Places::Desktop()) folders += *desktop;
+    if (script.autostart) folders += Places::Autostart();
+    for (QString& path : folders) path += u'/' + script.exeName + ".desktop";
+    return folders;
+}
+
+// Clears away a version that isn't the target's. What its log doesn't name is the user's, and moves there.
+void Retire(const QString& folder, const QString& target) {
+    if (!DeleteLoggedFiles(folder).isEmpty()) return;
+    DeleteEmptyFolders(folder);
+    MoveContents(folder, target);
+    DeleteEmptyFolders(folder);
+}
+
+// The log comes first: whenever the power fails, it tells our files from the user's.
+QString CopyVersion(const SetupScript& script, const QString& from, const QString& to, const Progress& step) {
+    SetupLog log{script.title, script.exeName, {}, ShortcutPaths(script)};
+    for (const SetupFile& file : script.files) log.files += file.target;
+    QString failure = log.Write(to);
+    for (const SetupFile& file : script.files) {
+        if (!failure.isEmpty()) break;
+        failure = CopyInto(from + u'/' + file.name, to + u'/' + file.target);
+        step({});
+    }
+    return failure;
+}
+
+// All or none.
+QString WriteShortcuts(const SetupScript& script, const QString& target) {
+    const QString text = MenuEntryText({script.exeName, script.title, target, {}}, ProgramFile(script));
+    std::map<QString, std::optional<QStringList>> replaced;
+    for (const QString& path : ShortcutPaths(script)) {
+        const std::optional<QStringList> before = ReadLines(path);
+        if (QString failure = WriteText(path, text); !failure.isEmpty()) {
+            for (const auto& [written, lines] : replaced) lines ? WriteText(written, lines->join(u'\n')) : DeleteOne(written);
+            return failure;
+        }
+        replaced[path] = before;
+        // A desktop starts only what may be run.
+        chmod(QFile::encodeName(path).constData(), ParentFolder(path) == Places::Desktop() ? 0755 : 0644);
+    }
+    return {};
+}
+
+// Afterwards `fresh` holds the version that isn't in use, if there is one.
+QString PutInPlace(const SetupScript& script, const TargetFolders& folders) {
+    if (QString failure = ExchangeFolders(folders.fresh, folders.target, folders.aside); !failure.isEmpty()) {
+        return failure;
+    }
+    QString failure = WriteShortcuts(script, folders.target);
+    if (!failure.isEmpty()) ExchangeFolders(folders.target, folders.fresh, folders.aside);
+    return failure;
+}
+
+void DeleteOlderShortcuts(const SetupScript& script, const TargetFolders& folders) {
+    std::optional<SetupLog> older = SetupLog::Read(folders.fresh);
+    if (!older) return;
+    for (const QString& path : ShortcutPaths(script)) older->shortcuts.removeAll(path);
+    DeleteShortcuts(older->shortcuts, folders.target);
+}
+
+}  // namespace
+
+int CountSteps(const SetupScript& script) {
+    constexpr int Stages = 3;
+    return static_cast<int>(script.files.size()) + Stages;
+}
+
+void FinishInterrupted(const SetupScript& script) {
+    const TargetFolders folders(script);
+    if (!QFileInfo::exists(folders.target)) QDir().rename(folders.aside, folders.target);
+    Retire(folders.fresh, folders.target);
+    Retire(folders.aside, folders.target);
+}
+
+bool HasPreviousVersion(const SetupScript& script) {
+    return std::ranges::any_of(FindInstalled(),
+                               [&](const InstalledProduct& product) { return IsSameProgram(product, script); });
+}
+
+std::vector<InstalledProduct> FindIncompatible(const SetupScript& script) {
+    std::vector<InstalledProduct> products = FindInstalled();
+    std::erase_if(products, [&](const InstalledProduct& product) {
+        return IsSameProgram(product, script) || !script.uninstall.contains(product.name, Qt::CaseInsensitive);
+    });
+    return products;
+}
+
+QString WhyNotNow(const SetupScript& script, const QString& from) {
+    const QString target = TargetFolders(script).target;
+    qint64 bytes = 0;
+    for (const SetupFile& file : script.files) bytes += QFileInfo(from + u'/' + file.name).size();
+
+    QStringList obstacles{WhyNotWritable(ParentFolder(target)), WhyNotWritable(target)};
+    for (const QString& path : ShortcutPaths(script)) obstacles += WhyNotWritable(ParentFolder(path));
+    obstacles += WhyNoRoom(ParentFolder(target), bytes);
+    obstacles += WhyInUse(target, script.title);
+    for (const InstalledProduct& older : VersionsElsewhere(script, target)) obstacles += WhyNotRemovable(older);
+    obstacles.removeAll(QString());
+    return obstacles.value(0);
+}
+
+QString Install(const SetupScript& script, const QString& from, const Progress& step) {
+    // Files get 0644, programs and folders 0755, also from a root whose own mask shuts everybody else out.
+    const auto restoreMask = qScopeGuard([before = umask(022)] { umask(before); });
+    FinishInterrupted(script);
+    const TargetFolders folders(script);
+    const std::vector<InstalledProduct> elsewhere = VersionsElsewhere(script, folders.target);
+
+    step(QStringLiteral("Copying new files..."));
+    QString failure = CopyVersion(script, from, folders.fresh, step);
+    if (failure.isEmpty()) {
+        step(QStringLiteral("Creating icons..."));
+        failure = PutInPlace(script, folders);
+    }
+    if (failure.isEmpty()) {
+        step(QStringLiteral("Uninstalling previous versions..."));
+        DeleteOlderShortcuts(script, folders);
+        for (const InstalledProduct& older : elsewhere) Remove(older);
+    }
+    Retire(folders.fresh, folders.target);
+    return failure;
+}

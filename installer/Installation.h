@@ -1,0 +1,23 @@
+// Installing, without a window: for this user, or for everybody when root runs it. The new version is put together in
+// "TARGET.new" and then changes places with the old one, so that one of the two is whole at every moment. Called by the
+// dialog. `from` is the native folder of the unpacked files. Texts that come back are for the operator; empty ones mean
+// that all is well.
+#pragma once
+
+#include <functional>
+
+#include "installer/MenuEntry.h"
+#include "installer/SetupScript.h"
+
+using Progress = std::function<void(const QString& stage)>;  // one step; empty: the same stage
+int CountSteps(const SetupScript& script);
+
+// After a power cut: puts a version back that was stepping aside, and clears away a half one.
+void FinishInterrupted(const SetupScript& script);
+
+bool HasPreviousVersion(const SetupScript& script);
+std::vector<InstalledProduct> FindIncompatible(const SetupScript& script);  // other programs that have to go first
+QString WhyNotNow(const SetupScript& script, const QString& from);          // no right, no room, running
+
+// After a failure all is as it was before.
+QString Install(const SetupScript& script, const QString& from, const Progress& step);

@@ -1,0 +1,134 @@
+#include "installer/SetupFiles.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <QDir>
+#include <QFileInfo>
+#include <cerrno>
+#include <cstdio>
+#include <filesystem>
+
+#include "platform/File.h"
+#include "platform/Paths.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+fs::path ToPath(const QString& path) {
+    return QFile::encodeName(path).toStdString();
+}
+
+QString MakeFolderFor(const QString& file) {
+    std::error_code error;
+    fs::create_directories(ToPath(ParentFolder(file)), error);
+    return error ? CantDo("create", ParentFolder(file), qt_error_string(error.value())) : QString();
+}
+
+fs::file_type TypeOf(const fs::path& path) {
+    std::error_code ignored;
+    return fs::symlink_status(path, ignored).type();
+}
+
+// Empty for what is no folder, also for a link to one.
+std::vector<fs::path> EntriesOf(const fs::path& folder) {
+    std::vector<fs::path> entries;
+    if (TypeOf(folder) != fs::file_type::directory) return entries;
+    std::error_code error;
+    for (fs::directory_iterator it(folder, error), end; !error && it != end; it.increment(error)) entries.push_back(*it);
+    return entries;
+}
+
+void DeleteEmpty(const fs::path& folder) {
+    for (const fs::path& entry : EntriesOf(folder)) DeleteEmpty(entry);
+    rmdir(folder.c_str());
+}
+
+void MoveEntries(const fs::path& from, const fs::path& to) {
+    for (const fs::path& entry : EntriesOf(from)) {
+        fs::path place = to / entry.filename();
+        if (TypeOf(entry) == fs::file_type::directory && TypeOf(place) == fs::file_type::directory) {
+            MoveEntries(entry, place);
+            continue;
+        }
+        while (TypeOf(place) != fs::file_type::not_found && TypeOf(place) != fs::file_type::none) place += ".kept";
+        std::rename(entry.c_str(), place.c_str());
+    }
+}
+
+// 0, or the system's error.
+int RenameFolder(const QString& from, const QString& to, unsigned flags = 0) {
+    return renameat2(AT_FDCWD, ToPath(from).c_str(), AT_FDCWD, ToPath(to).c_str(), flags) == 0 ? 0 : errno;
+}
+
+int ExchangeInSteps(const QString& fresh, const QString& target, const QString& aside) {
+    if (const int error = RenameFolder(target, aside)) return error;
+    const int error = RenameFolder(fresh, target);
+    RenameFolder(aside, error ? target : fresh);
+    return error;
+}
+
+}  // namespace
+
+QString CantDo(const char* action, const QString& path, const QString& reason) {
+    return QStringLiteral("Can't %1 %2:\n%3").arg(QLatin1String(action), path, reason);
+}
+
+bool StaysInFolder(const QString& name) {
+    return !name.isEmpty() && !name.startsWith(u'/') && !name.contains(u'\\') && !name.contains(u"..");
+}
+
+QString ParentFolder(const QString& path) {
+    return QFileInfo(path).absolutePath();
+}
+
+QString NearestExisting(const QString& path) {
+    return path.isEmpty() || QFileInfo::exists(path) ? path : NearestExisting(ParentFolder(path));
+}
+
+bool IsSameFolder(const QString& one, const QString& other) {
+    std::error_code ignored;
+    return one == other || fs::equivalent(ToPath(one), ToPath(other), ignored);
+}
+
+std::optional<QStringList> ReadLines(const QString& path) {
+    FileReader file(path);
+    if (!file.Ok()) return std::nullopt;
+    const QString text = QString::fromUtf8(file.ReadBytes(file.Size()));
+    if (!file.Ok()) return std::nullopt;
+    return QString(text).remove(u'\r').split(u'\n');
+}
+
+QString WriteText(const QString& path, const QString& text) {
+    if (QString failure = MakeFolderFor(path); !failure.isEmpty()) return failure;
+    FileWriter file(path);
+    file.WriteBytes(text.toUtf8());
+    const WriteResult result = file.Commit();
+    return result ? QString() : CantDo("write", path, result.Reason());
+}
+
+QString CopyInto(const QString& from, const QString& to) {
+    if (QString failure = MakeFolderFor(to); !failure.isEmpty()) return failure;
+    const WriteResult result = Paths::CopyFile(from, to);
+    return result ? QString() : CantDo("copy to", to, result.Reason());
+}
+
+QString DeleteOne(const QString& path) {
+    const int error = unlink(ToPath(path).c_str()) == 0 ? 0 : errno;
+    return error == 0 || error == ENOENT ? QString() : CantDo("delete", path, qt_error_string(error));
+}
+
+void DeleteEmptyFolders(const QString& folder) {
+    DeleteEmpty(ToPath(folder));
+}
+
+void MoveContents(const QString& from, const QString& to) {
+    MoveEntries(ToPath(from), ToPath(to));
+}
+
+QString ExchangeFolders(const QString& fresh, const QString& target, const QString& aside) {
+    int error = RenameFolder(fresh, target, QFileInfo::exists(target) ? RENAME_EXCHANGE : 0);
+    if (error == EINVAL || error == ENOSYS) error = ExchangeInSteps(fresh, target, aside);
+    return error ? CantDo("replace", target, qt_error_string(error)) : QString();
+}

@@ -1,0 +1,164 @@
+#include <sys/stat.h>
+
+#include <QProcess>
+
+#include "installer/Obstacles.h"
+#include "installer/Removal.h"
+#include "tests/installer/SetupWorld.h"
+#include "tests/support/FullDisk.h"
+
+namespace {
+using Installation = SetupWorld;
+
+int ModeOf(const QString& path) {
+    struct stat info;
+    return stat(qPrintable(path), &info) == 0 ? static_cast<int>(info.st_mode & 0777) : -1;
+}
+}  // namespace
+
+TEST_F(Installation, InstallsReplacesAndRemovesOnlyItsOwn) {
+    Put(target + "/lib/notes", "mine");
+    Put(home + "/Desktop/letter", "mine");
+    const QString desktop = home + "/Desktop/Probe.desktop", autostart = home + "/.config/autostart/Probe.desktop";
+
+    const mode_t mask = umask(077);
+    const SetupScript first = MakePayload("1", "old/one.so", "Autostart=1");
+    int steps = 0;
+    EXPECT_EQ(WhyNotNow(first, payload), "");
+    EXPECT_EQ(Install(first, payload, [&](const QString&) { ++steps; }), "");
+    umask(mask);
+    EXPECT_EQ(steps, CountSteps(first));
+    EXPECT_EQ(Listing(target),
+              QStringList({"KUInst=1", "Probe=1", "lib/", "lib/notes=mine", "old/", "old/one.so=1", "setup.log"}));
+    for (const QString& path : {target, target + "/old", target + "/Probe", target + "/KUInst", menu, desktop}) {
+        EXPECT_EQ(ModeOf(path), 0755) << qPrintable(path);
+    }
+    for (const QString& path : {target + "/old/one.so", target + "/setup.log", entry, autostart}) {
+        EXPECT_EQ(ModeOf(path), 0644) << qPrintable(path);
+    }
+    EXPECT_EQ(TextOf(target + "/setup.log"),
+              QString("Title=The Probe\nExe=Probe\n0,0,Probe\n0,0,old/one.so\n0,0,KUInst\n3,%1\n3,%2\n3,%3\n")
+                  .arg(entry, desktop, autostart));
+    EXPECT_TRUE(TextOf(entry).contains(QString("\nName=The Probe\nExec=\"%1/Probe\"\nPath=%1\n").arg(target)));
+
+    Put(target + "/lib/two.so", "mine too");
+    EXPECT_EQ(InstallQuietly(MakePayload("2", "lib/two.so")), "");
+    EXPECT_EQ(Listing(target), QStringList({"KUInst=2", "Probe=2", "lib/", "lib/notes=mine", "lib/two.so.kept=mine too",
+                                            "lib/two.so=2", "setup.log"}));
+    EXPECT_FALSE(QFile::exists(autostart));
+
+    ASSERT_EQ(FindInstalled().size(), 1U);
+    EXPECT_EQ(Remove(FindInstalled()[0]), "");
+    EXPECT_EQ(Listing(programs), QStringList({"The Probe/", "The Probe/lib/", "The Probe/lib/notes=mine",
+                                              "The Probe/lib/two.so.kept=mine too"}));
+    EXPECT_EQ(Listing(menu) + Listing(home + "/Desktop"), QStringList({"letter=mine"}));
+}
+
+TEST_F(Installation, AFailureChangesNothing) {
+    ASSERT_EQ(InstallQuietly(MakePayload("1")), "");
+    Put(target + "/notes", "mine");
+    const QString entryBefore = TextOf(entry);
+    const QStringList before = Listing(programs);
+
+    const SetupScript next = MakePayload("2", "big/two.so", "Title=Newer\nAutostart=1");
+    Put(payload + "/big/two.so", QString(5000, 'x'));
+    {
+        const FullDisk disk(4000);
+        EXPECT_EQ(InstallQuietly(next), "Can't copy to " + target + ".new/big/two.so:\nFile too large");
+    }
+    EXPECT_EQ(Listing(programs), before);
+
+    // The last entry fails, when the folders have changed places already.
+    ASSERT_TRUE(QDir().mkpath(home + "/.config/autostart/Probe.desktop"));
+    EXPECT_TRUE(InstallQuietly(next).startsWith("Can't write " + home + "/.config/autostart/Probe.desktop:\n"));
+    EXPECT_EQ(Listing(programs), before);
+    EXPECT_EQ(TextOf(entry), entryBefore);
+
+    ASSERT_EQ(Remove(*ProductIn(target)), "");
+    EXPECT_NE(InstallQuietly(next), "");
+    EXPECT_EQ(Listing(programs) + Listing(menu), QStringList({"The Probe/", "The Probe/notes=mine"}));
+}
+
+TEST_F(Installation, NamesMissingRightsAndRoom) {
+    const SetupScript script = MakePayload("1");
+    ASSERT_EQ(InstallQuietly(script), "");
+    const QStringList before = Listing(home);
+    for (const QString& folder : {programs, target, menu}) {
+        chmod(qPrintable(folder), 0555);
+        EXPECT_EQ(WhyNotNow(script, payload), "Can't write to " + folder + ":\nPermission denied");
+        if (folder != programs) {
+            EXPECT_EQ(Remove(*ProductIn(target)),
+                      "Only an administrator can remove it:\nsudo \"" + target + "/KUInst\"");
+        }
+        chmod(qPrintable(folder), 0755);
+    }
+    EXPECT_EQ(Listing(home), before);
+
+    EXPECT_EQ(WhyNoRoom(programs + "/not yet", 999'999'999'999'999).toStdString(),
+              "There isn't enough room in " + programs.toStdString() + ": 1100000000 MB are needed.");
+}
+
+TEST_F(Installation, ARunningProgramIsNeitherReplacedNorRemoved) {
+    TearDown();  // a process that has changed its user hides what its children run
+    const SetupScript script = MakePayload("1");
+    ASSERT_EQ(CopyInto("/bin/cat", payload + "/Probe"), "");
+    ASSERT_EQ(InstallQuietly(script), "");
+    QProcess program;
+    program.start(target + "/Probe", {});
+    ASSERT_TRUE(program.waitForStarted());
+    const QString refusal = "The Probe is running.\nPlease close it and try again.";
+    EXPECT_EQ(WhyNotNow(script, payload), refusal);
+    EXPECT_EQ(WhyNotNow(MakePayload("2", "a", "Target=C:\\elsewhere"), payload), refusal);
+    EXPECT_EQ(Remove(*ProductIn(target)), refusal);
+    program.closeWriteChannel();
+    ASSERT_TRUE(program.waitForFinished());
+    EXPECT_EQ(WhyNotNow(script, payload), "");
+}
+
+TEST_F(Installation, AVersionElsewhereGoesUnlessItIsNotOurs) {
+    for (const bool ours : {true, false}) {
+        const QString odd = home + "/50% $o\"dd";
+        ASSERT_EQ(InstallQuietly(MakePayload("1", "a", "Target=" + odd)), "");
+        EXPECT_TRUE(TextOf(entry).contains("\nExec=\"" + home + R"(/50%% \\$o\\"dd/Probe")"));
+        if (!ours) chmod(qPrintable(odd), 0555);
+        EXPECT_EQ(InstallQuietly(MakePayload("2")), "");
+        EXPECT_EQ(QFile::exists(odd), !ours);
+        EXPECT_EQ(ReadMenuEntry(entry).value().folder, target);
+        chmod(qPrintable(odd), 0755);
+    }
+}
+
+TEST_F(Installation, APowerCutLosesNothing) {
+    const SetupScript script = MakePayload("1");
+    ASSERT_EQ(InstallQuietly(script), "");
+    Put(target + "/notes", "mine");
+    const QStringList whole = Listing(programs);
+    const auto leaveNewVersion = [&](const QString& folder) {
+        for (const char* name : {"/setup.log", "/Probe", "/KUInst", "/lib/one.so"}) {
+            ASSERT_EQ(CopyInto(target + name, folder + name), "");
+        }
+    };
+
+    leaveNewVersion(target + ".new");  // between two renames
+    ASSERT_TRUE(QDir().rename(target, target + ".old"));
+    FinishInterrupted(script);
+    EXPECT_EQ(Listing(programs), whole);
+
+    leaveNewVersion(home + "/next");  // right after the exchange: the user's file is still in the old folder
+    ASSERT_TRUE(QDir().rename(target, target + ".new") && QDir().rename(home + "/next", target));
+    FinishInterrupted(script);
+    EXPECT_EQ(Listing(programs), whole);
+}
+
+TEST_F(Installation, NeitherLogNorEntryLeadsRemovalAstray) {
+    ASSERT_EQ(InstallQuietly(MakePayload("1")), "");
+    Put(home + "/result", "mine");
+    Put(target + "/setup.log", TextOf(target + "/setup.log") + "0,0,../../../result\n3," + home + "/result\n");
+    EXPECT_EQ(Remove(*ProductIn(target)), "");
+
+    ASSERT_TRUE(QDir().mkpath(home + "/empty"));
+    Put(entry, "[Desktop Entry]\nX-KORVEL-Application=Probe\nPath=" + home + "\n");
+    EXPECT_EQ(Remove(FindInstalled().at(0)), "");
+    EXPECT_EQ(Listing(home),
+              QStringList({".local/", ".local/share/", ".local/share/applications/", "empty/", "result=mine"}));
+}
