@@ -18,8 +18,8 @@ import time
 import zipfile
 from pathlib import Path
 
-from errands import ERRANDS, SAMPLES, Touch, list_windows
-from world import PATIENCE, UNITS, Failure, Hand, Instrument, Program, protect_all_but, wait_for, write_samples
+from errands import ERRANDS, LIVE, SAMPLES, Touch, list_windows
+from world import PATIENCE, UNITS, Failure, Hand, Instrument, Program, protect_all_but, wait_for, watch, write_samples
 
 TAP_PATIENCE, WAIT_PATIENCE, HOLD = 4, 15, 0.7  # seconds
 PLAY_ACTIONS = 120
@@ -73,12 +73,32 @@ class Finger:
         self.note(f"key {name}")
         self.hand.key(name)
 
-    def see(self, name):
-        return wait_for(name, lambda: find(self.look(), name))[0]
+    def watch_for(self, name, seconds):
+        """Unlike `seek`, it answers no message. Labels aren't for tapping: a menu may bear the same name."""
+        labels_too = name.endswith("?")
+        return watch(lambda: [t for t in find(self.look(), name.strip("?")) if labels_too or not t.is_label()], seconds)
 
-    def tap_named(self, *names):
-        for name in names:
-            self.tap(wait_for(name, lambda: [thing for thing in find(self.look(), name) if not thing.is_label()])[0])
+    def insist(self, *steps):
+        """Steps that must succeed, written as those of an errand. Input that comes in the moment in which a window appears
+        or goes may reach neither of them, so a step is taken again while the next one doesn't become possible."""
+        last = None
+        for step in steps:
+            if step.startswith("<"):
+                last = step
+                self.key(step.strip("<>"))
+                continue
+
+            def arrive():
+                found = self.watch_for(step, PATIENCE / 6)
+                if not found and last:
+                    print(f"finger: {last} again, for {step}")
+                    self.take(last if last.startswith("<") else f"[{last}]")
+                return found
+
+            thing = wait_for(step, arrive)[0]
+            last = None if step.endswith("?") else step
+            if last:
+                self.tap(thing)
 
     # --- Play
 
@@ -158,6 +178,7 @@ class Finger:
             if find(things, "@FramedBox") and (answers := find(things, "OK") + find(things, "Yes")):
                 print("finger: told on an errand:", *[thing.text[:80] for thing in find(things, "@QLabel")])
                 self.tap(answers[0])
+                end = min(end, time.monotonic() + TAP_PATIENCE / 2)  # mostly that was a refusal
 
     def touch(self, thing, how):
         start, end = (place and thing.point(place[0] / 100, place[1] / 100) for place in (how.at, how.drag_to))
@@ -229,56 +250,27 @@ class Finger:
     # --- No play: the same work again and again
 
     def inspect(self, number):
-        self.see("Idle")
-        self.tap_named("Connect", "File Selection", "Plate 20 mm.msb", "Add To Both", "Next")
-        self.see("@CDLG_BScanPreview")
-        self.tap_named("#1031")
-        self.see("Freeze")
-        self.tap_named("#1082")
-        self.see("Start")
+        self.insist("Idle?", "Connect", "File Selection", "Plate 20 mm.msb", "Add To Both", "Next", *LIVE, "#1082", "Start?")
         if number == 1:  # by encoder, from now on
-            self.tap(scan_type := self.see("#1016"), scan_type.point(0.93))
-        self.see("#1087")
+            self.take(Touch("#1016", (93, 50)))
+        self.insist("#1087?")
         self.instrument.tell("position 0")
-        self.tap_named("Start")
-        self.see("L = 0 mm")
+        self.insist("Start", "L = 0 mm?")
         # Told again and again: START's reset of the encoder may still be on its way.
         wait_for("28 mm", lambda: self.instrument.ask("position 28") and find(self.look(), "L = 28 mm"))
-        self.tap_named("Stop", "Save", "CScan")
-        self.see(f"CRS{number:05}.crs")
-        self.tap_named("#1", "Close")
-        for screen in ("BScan", "BScanPreview", "AddScan", "LargeMenu"):
-            self.see(f"@CDLG_{screen}")
-            self.tap_named("Back")
-        self.see("Idle")
-
-    def close_by_escape(self, *windows):
-        for window in windows:
-            self.see(f"@{window}")
-            self.key("Escape")
-            wait_for(f"{window} to go", lambda: not find(self.look(), f"@{window}"))
+        self.insist("Stop", "Save", "CScan", f"CRS{number:05}.crs?", "#1", "Close", "@CDLG_BScan?")
+        self.insist("Back", "@CDLG_BScanPreview?", "Back", "@CDLG_AddScan?", "Back", "@CDLG_LargeMenu?", "Back", "Idle?")
 
     def review(self, number):
+        result, strip = "@CDLG_CScanPP?", "@CDLGT_CScanPP?"
         if number == 1:
             self.program.lay_out_samples(SAMPLES, UNITS[0])
-        self.tap_named("Postprocessing", SAMPLES, "Plate.crs", "Open")
-        self.see("@CDLG_CScanPP")
-        self.tap_named("Postprocessing", "~Echo 1")
-        self.close_by_escape("CDLG_KPatternPP")
-        self.tap_named("Postprocessing", "~West 1", "Quick", "3D View", "Full")
-        self.close_by_escape("CDLG_3DView")
-        self.tap_named("View", "Defects…")
-        self.close_by_escape("CDLG_DefectsView", "CDLGT_CScanPP", "CDLG_CScanPP")
-        self.tap_named("Phantom.crs", "Open")
-        self.see("@CDLG_CScanPP")
-        self.tap_named("Postprocessing", "TOFD 1")
-        self.see("@CTOFDPPDlg")
-        self.tap_named("File", "Exit")
-        self.close_by_escape("CDLG_CScanPP")
-        self.tap_named("Pipe.tkm", "Open")
-        self.close_by_escape("CDLGT_BScanPP")
-        self.tap_named("Close")
-        self.see("Idle")
+        self.insist("Postprocessing", SAMPLES, "Plate.crs", "Open", result)
+        self.insist("Postprocessing", "~Echo 1", "@CDLG_KPatternPP?", "<Escape>", result)
+        self.insist("Postprocessing", "~West 1", "Quick", strip, "3D View", "Full", "@CDLG_3DView?", "<Escape>", strip)
+        self.insist("View", "Defects…", "@CDLG_DefectsView?", "<Escape>", strip, "<Escape>", result, "<Escape>", "Phantom.crs?")
+        self.insist("Phantom.crs", "Open", result, "Postprocessing", "TOFD 1", "@CTOFDPPDlg?", "File", "Exit", result)
+        self.insist("<Escape>", "Pipe.tkm", "Open", "@CDLGT_BScanPP?", "<Escape>", "Pipe.tkm?", "Close", "Idle?")
 
     def repeat(self, work, times):
         loads = []
@@ -286,7 +278,7 @@ class Finger:
             work(number)
             loads.append(self.program.measure())
             print(f"finger: after {work.__name__} {number}: {loads[-1]}")
-        first, last = loads[0], loads[-1]
+        first, last = loads[1], loads[-1]  # the heap, which keeps what was freed, has its size after the second round
         if last.kilobytes > first.kilobytes * 1.2:
             raise Failure(f"the memory has grown from {first} to {last}")
         wait_for("files to be closed", lambda: self.program.measure().open_files <= first.open_files)
@@ -297,13 +289,19 @@ class Finger:
         """Answers the message with which it was refused, if any."""
         copy = shelf / f"Copy{self.count}{path.suffix}"
         shutil.copy(path, copy)
-        self.look()
-        self.key("F5")
-        self.tap_named(copy.name, "Open")
-        things = wait_for(f"a viewer of {path}", lambda: [t for t in self.look() if t.window not in NO_VIEWERS])
+        self.insist("<F5>", copy.name, "Open?")
+
+        def find_viewer():
+            return [thing for thing in self.look() if thing.window not in NO_VIEWERS]
+
+        def open_viewer():
+            for button in [thing for thing in self.watch_for("Open", 0) if thing.window in NO_VIEWERS]:
+                self.tap(button)
+            return watch(find_viewer, PATIENCE / 6)
+
+        things = wait_for(f"a viewer of {path}", open_viewer)
         message = " ".join(thing.text for thing in things if thing.window == "FramedBox")
-        # Slowly: one Escape too many would close the browser.
-        wait_for("the viewer to close", lambda: self.key("Escape") or self.seek([copy.name], PATIENCE / 2))
+        self.insist("<Escape>", f"{copy.name}?")
         copy.unlink()
         return message
 
@@ -320,9 +318,9 @@ class Finger:
         shelf = self.program.home / "KORVEL Vorl Qorn" / "Shelf"
         shelf.mkdir(parents=True)
         self.program.start()
-        self.tap_named("Postprocessing", shelf.name)
+        self.insist("Postprocessing", shelf.name)
         refused = [path for path in files if self.open_in_browser(path, shelf)]
-        self.tap_named("Close", "#1006", "Imperial", "Postprocessing", shelf.name)
+        self.insist("Close", "#1006", "Imperial", "Postprocessing", shelf.name)
         for path in refused:
             if message := self.open_in_browser(path, shelf):
                 raise Failure(f"{path} opens in neither unit: {message}")

@@ -19,13 +19,20 @@ class Failure(Exception):
     pass
 
 
-def wait_for(what, condition):
-    end = time.monotonic() + PATIENCE
-    while not (result := condition()):
-        if time.monotonic() > end:
-            raise Failure(f"waited in vain for {what}")
+def watch(condition, seconds):
+    """The condition's last result. It is asked once more when the time is up, however long we were kept from it."""
+    end = time.monotonic() + seconds
+    while True:
+        is_late = time.monotonic() > end
+        if (result := condition()) or is_late:
+            return result
         time.sleep(0.01)
-    return result
+
+
+def wait_for(what, condition):
+    if result := watch(condition, PATIENCE):
+        return result
+    raise Failure(f"waited in vain for {what}")
 
 
 def protect_all_but(folder):

@@ -59,6 +59,9 @@ QString ControlPort::Execute(const QString& verb, const QString& rest) {
         m_settings.faults.Clear();
     } else if (verb == QLatin1String("push")) {
         m_session.Push(QByteArray::fromHex(rest.toLatin1()));
+    } else if (verb == QLatin1String("take-over")) {
+        m_session.End();
+        m_settings.busy = true;
     } else if (verb == QLatin1String("status")) {
         return QStringLiteral("ok ") + m_session.Describe();
     } else if (verb == QLatin1String("commands")) {

@@ -25,6 +25,8 @@ class Session {
     bool Listen();
 
     bool IsConnected() const { return m_command != nullptr; }
+    // Closes both sockets of the client, if there is one.
+    void End();
     // Sends raw bytes on the data socket.
     void Push(const QByteArray& bytes);
     QString Describe() const;
@@ -35,7 +37,6 @@ class Session {
     void Start(QTcpSocket* command);
     void Adopt(QTcpSocket* data);
     void OnClientGone();
-    void End();
     void ReadCommands();
     void TakeCommand(uint32_t code, const QByteArray& payload);
 
