@@ -301,8 +301,9 @@ void Reading::TakeFlags(const BScanContent& content) {
         CPulrecParam& gain = *pulrec.GetItem(CPulrec::Gain);
         gain.SetMax(content.recordedGain + GetMaxGainIncrease(), true);
         gain.SetMin(content.recordedGain - GetMaxGainDecrease(), true);
-        pulrec.SetGain(content.recordedGain, false);
     }
+    // The set-up may have been stepped to a gain of which no frame had come yet.
+    if (m_setup.IsReviewCopy()) pulrec.SetGain(content.recordedGain, false);
     if (InstrumentInfo::Get().isVariant && m_setup.GetDacMode() == CPulrec::DacTcg)
         pulrec.SetItem(CPulrec::DacMode, CPulrec::DacOff, true);
     if (m_setup.GetCoupling()) m_setup.GetCoupling()->SwitchGateBOff();

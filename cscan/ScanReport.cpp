@@ -1,123 +1,38 @@
 #include "cscan/ScanReport.h"
 
+#include <functional>
+
 #include "base/LDBReader.h"
+#include "bscan/SettingsTables.h"
 #include "cscan/ScanRecord.h"
 #include "cscan/StripList.h"
-#include "panels/WeldLines.h"
 #include "report/ReportParts.h"
 
 namespace {
 
 // --- Settings
 
-struct Cell {
-    int row, column;
-    std::optional<Text> heading;
-    QStringList lines;
-};
-
-struct Table {
-    std::vector<float> columnWidths, rowHeights;  // mm
-    std::vector<Cell> cells;
-};
-
 struct Section {
     QString heading, name;
-    std::vector<Table> tables;
+    std::function<void(CPrinter&)> printTables;
     int gapLines;  // to the next one on its page
 };
 
-const std::vector<float> FourColumns(4, 40);
-
-QStringList AtIndexes(const CParamCollection& values, std::initializer_list<int> indexes) {
-    QStringList lines;
-    for (const int index : indexes) lines << values.GetItem(index)->GetNameValueText();
-    return lines;
-}
-
-QStringList WithIds(const CParamCollection* values, std::initializer_list<int> ids) {
-    return values ? ValueLines(*values, {ids.begin(), ids.size()}, false) : QStringList();
-}
-
-QStringList Only(bool wanted, const QStringList& lines) {
-    return wanted ? lines : QStringList();
-}
-
 Section DescribeSetup(const ScanSetup& setup) {
-    using P = CPulrec;
-    using M = CBaseMeasure;
-    using S = CScanParamsSector;
-    enum Id { EmitAperture = 1020, EmitFocalDepth = 1023, EmitIncidence = 1024, EmitStart = 1028, PulserMode = 1060 };
-    enum { RcvAperture = 1063, RcvFocalDepth = 1066, RcvIncidence = 1067, RcvStart = 1071, ProbePos = 1086 };
-    const P& pulrec = *setup.GetPulrec();
-    const M& measure = *setup.GetMeasure();
-    const CParamCollection* law = setup.GetFocalLaw();
-    const QStringList curve = AtIndexes(pulrec, {P::DacPoints}) +
-                              Only(pulrec.GetValue(P::DbPerMm) > P::LeastDbPerMm, AtIndexes(pulrec, {P::DbPerMm}));
-    const Table settings{FourColumns,
-                         {15, 15, 15, 15},
-                         {{0, 0, Text::BasicsPage, AtIndexes(pulrec, {P::Gain})},
-                          {0, 2, Text::PulserPage, WithIds(law, {PulserMode})},
-                          {1, 0, Text::GateA, AtIndexes(measure, {M::aSwitch, M::aThreshold})},
-                          {1, 1, {}, AtIndexes(measure, {M::aStart, M::aWidth})},
-                          {1, 2, Text::ReceiverPage, AtIndexes(pulrec, {P::Filter})},
-                          {2, 0, Text::DacTcgPage, AtIndexes(pulrec, {P::DacMode, P::DacCurve})},
-                          {2, 1, {}, Only(pulrec.GetIntValue(P::DacCurve) > 0, curve)},
-                          {2, 2, Text::MeasurePage, AtIndexes(measure, {M::MeasMode})},
-                          {2, 3, {}, WithIds(setup.GetGeometry(), {ProbePos})},
-                          {3, 0, Text::EmitPage, WithIds(law, {EmitStart, EmitAperture})},
-                          {3, 1, {}, WithIds(law, {EmitIncidence, EmitFocalDepth})},
-                          {3, 2, Text::ReceivePage, WithIds(law, {RcvStart, RcvAperture})},
-                          {3, 3, {}, WithIds(law, {RcvIncidence, RcvFocalDepth})}}};
-    const QStringList angles = AtIndexes(*setup.GetScanParams(), {S::MinAngle, S::MaxAngle, S::AngleInc});
-    const Table sector{{80, 40}, {20}, {{0, 0, Text::InspectionParameters, angles}}};
     const QString name = setup.GetName(false);
-    return {LangText(setup.GetSide() == 1 ? Text::West : Text::East) + " - " + name, name, {settings, sector}, 1};
-}
-
-// The first row, and the receiver's two cells from that column of the second.
-std::vector<Cell> GetCommonCells(const CConvPulrec& channel, int receiverColumn) {
-    using C = CConvPulrec;
-    const bool filters = channel.GetIntValue(C::Filter) == 1;
-    return {{0, 0, Text::BasicsPage, AtIndexes(channel, {C::Gain, C::Reject, C::UsVelocity})},
-            {0, 1, {}, AtIndexes(channel, {C::Range, C::DisplayDelay})},
-            {0, 2, Text::PulserPage, AtIndexes(channel, {C::PulserMode, C::Prf})},
-            {0, 3, {}, AtIndexes(channel, {C::PulseWidth, C::FiringLevel})},
-            {1, receiverColumn, Text::ReceiverPage,
-             AtIndexes(channel, {C::Filter}) + Only(filters, AtIndexes(channel, {C::LowCut}))},
-            {1,
-             receiverColumn + 1,
-             {},
-             Only(filters, AtIndexes(channel, {C::HighCut})) + AtIndexes(channel, {C::Display})}};
+    const auto print = [&setup](CPrinter& printer) { PrintSetupSettings(printer, setup, false); };
+    return {LangText(setup.GetSide() == 1 ? Text::West : Text::East) + " - " + name, name, print, 1};
 }
 
 Section DescribeTofdChannel(const CConvPulrec& channel, int slot, const QString& name) {
-    Table table{FourColumns, {20, 20}, GetCommonCells(channel, 0)};
-    table.cells.push_back({1, 2, Text::MeasurePage, AtIndexes(channel, {CConvPulrec::ProbeDelay})});
-    return {LangText(Text::Tofd) + u' ' + QString::number(slot + 1) + " - " + name, name, {table}, 9};
-}
-
-Table MakeChannelTable(const CConvPulrec& channel) {
-    using C = CConvPulrec;
-    const bool hasCurve = channel.GetIntValue(C::DacCurve) > 0;
-    const QStringList curve =
-        AtIndexes(channel, {C::DacPoints, C::Curve2}) +
-        Only(channel.GetValue(C::DbPerMm) > CPulrec::LeastDbPerMm, AtIndexes(channel, {C::DbPerMm}));
-    Table table{FourColumns, {20, 15, 15}, GetCommonCells(channel, 2)};
-    table.cells.insert(
-        table.cells.end(),
-        {{1, 0, Text::GateA, AtIndexes(channel, {C::aSwitch, C::aThreshold})},
-         {1, 1, {}, AtIndexes(channel, {C::aStart, C::aWidth})},
-         {2, 0, Text::DacTcgPage,
-          AtIndexes(channel, {C::DacMode, C::DacCurve}) + Only(hasCurve, AtIndexes(channel, {C::Curve1, C::Curve3}))},
-         {2, 1, {}, Only(hasCurve, curve)},
-         {2, 2, Text::MeasurePage, AtIndexes(channel, {C::ProbeDelay, C::MeasMode})}});
-    return table;
+    const auto print = [&channel](CPrinter& printer) { PrintTofdSettings(printer, channel); };
+    return {LangText(Text::Tofd) + u' ' + QString::number(slot + 1) + " - " + name, name, print, 9};
 }
 
 Section DescribeChannel(const CConvPulrec& channel, const QString& path) {
     const QString name = path.section(u'\\', -1);
-    return {LangText(Text::Conventional) + " - " + name, name, {MakeChannelTable(channel)}, 5};
+    const auto print = [&channel](CPrinter& printer) { PrintChannelSettings(printer, channel); };
+    return {LangText(Text::Conventional) + " - " + name, name, print, 5};
 }
 
 std::vector<Section> DescribeSettings(const AcquisitionHub& hub) {
@@ -150,22 +65,13 @@ void AddAligned(CPrinter& printer, const QString& text, int alignment) {
     printer.SetAlignment(alignment);
 }
 
-void PrintTable(CPrinter& printer, const Table& table) {
-    printer.BeginTable(table.columnWidths, table.rowHeights);
-    for (const Cell& cell : table.cells) {
-        if (cell.lines.isEmpty()) continue;
-        PrintCell(printer, cell.row, cell.column, cell.heading ? LangText(*cell.heading) : QString(), cell.lines);
-    }
-    printer.EndTable();
-}
-
 void PrintSection(CPrinter& printer, const Section& section, const SetupReportOptions& options) {
     SetFont(printer, 16, FontBold);
     AddAligned(printer, section.heading, PrintCentred);
     AddParagraphs(printer, options.compact ? 0 : 1);
     printer.SetFontSize(10);
     printer.NewParagraph();
-    for (const Table& table : section.tables) PrintTable(printer, table);
+    section.printTables(printer);
     SetFont(printer, 7, FontItalic);
     AddParagraphs(printer, options.compact ? 0 : 1);
     AddAligned(printer, options.source + " -> " + section.name, PrintLeft);
@@ -229,10 +135,6 @@ void PrintSetupReport(CPrinter& printer, const CScanRecord& scan, const SetupRep
         if (beginsPage) AddParagraphs(printer, section.gapLines + (options.compact ? 0 : 1));
         beginsPage = !beginsPage;
     }
-}
-
-void PrintChannelSettings(CPrinter& printer, const CConvPulrec& channel) {
-    PrintTable(printer, MakeChannelTable(channel));
 }
 
 void PrintMarks(CPrinter& printer, const CScanRecord& scan, int perPage) {

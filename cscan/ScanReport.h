@@ -4,7 +4,6 @@
 
 #include <QString>
 
-class CConvPulrec;
 class CPrinter;
 struct CScanRecord;
 
@@ -15,7 +14,6 @@ struct SetupReportOptions {
 };
 // A section for each set-up, two for each TOFD channel, one for each pulse-echo channel; two to a page.
 void PrintSetupReport(CPrinter& printer, const CScanRecord& scan, const SetupReportOptions& options);
-void PrintChannelSettings(CPrinter& printer, const CConvPulrec& channel);  // only the table of its section
 
 // Begins on the page that is open.
 void PrintMarks(CPrinter& printer, const CScanRecord& scan, int perPage);

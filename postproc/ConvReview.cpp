@@ -1,8 +1,8 @@
 #include "postproc/ConvReview.h"
 
 #include "base/LDBReader.h"
+#include "bscan/SettingsTables.h"
 #include "cscan/ScanRecord.h"
-#include "cscan/ScanReport.h"
 #include "platform/Static.h"
 #include "report/ReportParts.h"
 #include "screens/ScanViews.h"

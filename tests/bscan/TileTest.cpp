@@ -286,6 +286,23 @@ TEST(TileList, StoredGainStopsAtItsLimitsAndComesBackFromASavedSet) {
     EXPECT_FALSE(screen.list.SaveAllScans(folder));
 }
 
+TEST(TileList, AScanSavedBeforeTheFirstFrameOfANewGainIsReviewedWithTheGainOfItsSamples) {
+    const QString path = "C:\\Stepped.msb";
+    const auto live = MakeSampleScan({.kind = KindSector, .side = 1, .mode = 4}, {.step = 5});
+    const float recorded = GainOf(*live);
+    const OwnedWindow<CCTLT_BScan> view = MakeBScanView(KindSector);
+    view->AttachScan(live.get(), live->GetShotTable().GetCount(), false, true);
+    view->TakeDataBlock(MakeTileFrame(*live), false, true);
+    TypeGain(*live, recorded + 6);
+    ASSERT_TRUE(view->SaveToFile(path, recorded, nullptr));
+
+    TileScreen screen(nullptr);
+    const ScanSetup& read = screen.AddFile(path, KindSector, 1);
+    screen.Start();
+    EXPECT_EQ(GainOf(read), recorded);
+    EXPECT_EQ(SamplesOf(screen.View(0)), SamplesOf(*view));
+}
+
 TEST(TileList, SaveButtonProposesNamesAndTellsAFailure) {
     TileScreen screen(nullptr, {800, 600}, WndTopLevel | WndVisible);
     screen.AddScan(1);
