@@ -68,7 +68,7 @@ void CKORVELVorlApp::FindModes() {
 // A folder that can't be written to is better known now than after an inspection.
 void CKORVELVorlApp::PrepareFolders() {
     if (Registry::TakeDamageNotice()) {
-        ShowMessage(nullptr, LangText(Text::SettingsDamaged), ProductTitle(), BoxIcon::Warning);
+        ShowMessage(nullptr, Text::SettingsDamaged, BoxIcon::Warning);
     }
     CWorkFolders::CreateAll();
     QString failed;
@@ -79,7 +79,7 @@ void CKORVELVorlApp::PrepareFolders() {
         }
     }
     if (!failed.isEmpty()) {
-        ShowMessage(nullptr, LangText(Text::NothingCanBeSaved) + failed, ProductTitle(), BoxIcon::Warning);
+        ShowMessage(nullptr, LangText(Text::NothingCanBeSaved) + failed, BoxIcon::Warning);
     }
 }
 

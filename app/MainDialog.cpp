@@ -98,7 +98,7 @@ void CKORVELVorlDlg::SaveSettings() {
     const bool unsaved = !Registry::Flush();
     if (std::exchange(m_settingsUnsaved, unsaved) || !unsaved) return;
     const QString text = LangText(Text::NothingCanBeSaved) + "\n\n" + Paths::Known(KnownFolder::Settings);
-    ShowMessage(IsWindow() ? this : nullptr, text, ProductTitle(), BoxIcon::Warning);
+    ShowMessage(IsWindow() ? this : nullptr, text, BoxIcon::Warning);
 }
 
 void CKORVELVorlDlg::RefuseLiveScreen(int from) {

@@ -111,10 +111,6 @@ void CAScanPainter2::SetCursorLines(float first, float second) {
     Reshow();
 }
 
-void CAScanPainter2::SetZoomed(bool zoomed) {
-    if (m_canvas.IsSmall() && m_canvas.IsRF()) m_zoomed = zoomed;
-}
-
 void CAScanPainter2::SetCaption(const QString& caption) {
     if (m_caption == caption) return;
     m_caption = caption;

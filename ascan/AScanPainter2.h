@@ -24,9 +24,6 @@ class CAScanPainter2 : public CAScanWindow, public CAScanView2 {
     void SetCaption(const QString& caption);
     void SetColorScheme(int scheme);  // 0 to 3; when the window is made it takes the one from the settings
 
-    void SetZoomed(bool zoomed);
-    bool IsZoomed() const { return m_zoomed; }
-
     QImage CreatePrintBitmap() override;
 
  protected:
@@ -41,5 +38,4 @@ class CAScanPainter2 : public CAScanWindow, public CAScanView2 {
     void DrawCaption();
 
     QString m_caption;
-    bool m_zoomed = false;
 };

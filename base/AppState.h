@@ -30,8 +30,7 @@ struct AppState {
     bool printerAvailable = false;        // set again whenever the printers are listed
     bool officeProgramInstalled = false;  // the separate analysis program
     bool officeProgramStarted = false;
-    int handOverMessage = 0;      // registered message to the analysis program, 0 without it
-    int interProcessMessage = 0;  // registered message between TOFD dialogs
+    int handOverMessage = 0;  // registered message to the analysis program, 0 without it
 
     // --- Folders, in the program's own form of paths
     QString dataRoot;       // "C:\KORVEL Vorl Qorn"

@@ -15,7 +15,6 @@ class CBaseDialog : public CDialog {
     // How DialogTree closes the dialog when its parent closes.
     void SetModal(bool modal) { m_modal = modal; }
     void SetInOwnThread(bool own) { m_inOwnThread = own; }
-    void SetPassedOver(bool passed) { m_passedOver = passed; }  // its frame closes it
 
     // While set, arrow keys do nothing but arrive as WMU_KEY.
     void SetCaptureArrowKeys(bool capture);
@@ -33,6 +32,5 @@ class CBaseDialog : public CDialog {
     friend class DialogTree;
     bool m_modal = false;
     bool m_inOwnThread = false;
-    bool m_passedOver = false;
     bool m_captureArrowKeys = false;
 };

@@ -37,7 +37,7 @@ void DialogTree::CloseAllOf(CWnd& window) {
         // Closing one may close others: look again from the start each time. The latest was opened above the others.
         const auto found = std::find_if(entries.rbegin(), entries.rend(), [&](const Entry& e) {
             CWnd* const parent = e.parent.Get();
-            return parent && e.dialog != &window && window.IsOrOwns(parent) && !e.dialog->m_passedOver;
+            return parent && e.dialog != &window && window.IsOrOwns(parent);
         });
         if (found == entries.rend()) return;
         CBaseDialog& dialog = *found->dialog;

@@ -9,12 +9,12 @@ void TellFileResult(CWnd* owner, FileResult result, Text unreadable) {
                                                  {FileResult::Inch, Text::FileIsImperial},
                                                  {FileResult::OtherProbe, Text::OtherProbeInFile}};
     for (const auto& [failure, text] : texts) {
-        if (failure == result) ShowMessage(owner, LangText(text), ProductTitle(), BoxIcon::Error);
+        if (failure == result) ShowMessage(owner, text, BoxIcon::Error);
     }
 }
 
 void TellNotSaved(CWnd* owner, const QString& reason, Text text) {
-    ShowMessage(owner, (LangText(text) + QStringLiteral("\n\n") + reason).trimmed(), ProductTitle(), BoxIcon::Error);
+    ShowMessage(owner, (LangText(text) + QStringLiteral("\n\n") + reason).trimmed(), BoxIcon::Error);
 }
 
 bool CheckSaved(CWnd* owner, const WriteResult& result, Text text) {

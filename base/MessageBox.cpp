@@ -61,10 +61,18 @@ int ShowMessage(CWnd* owner, const QString& text, const QString& caption, BoxIco
     return RunMessageBox(owner, text, caption, icon, ButtonsOf(buttons), onEnter);
 }
 
+void ShowMessage(CWnd* owner, Text text, BoxIcon icon) {
+    ShowMessage(owner, LangText(text), icon);
+}
+
+void ShowMessage(CWnd* owner, const QString& text, BoxIcon icon) {
+    ShowMessage(owner, text, ProductTitle(), icon);
+}
+
 void ShowUpdateMessage(CWnd* owner, Text text, BoxIcon icon) {
     const QString address =
         Registry::Create(AppRegistryKey).Text(QStringLiteral("SupportAddress"), QStringLiteral("your supplier"));
-    ShowMessage(owner, (LangText(text) + u'\n' + address).trimmed(), ProductTitle(), icon);
+    ShowMessage(owner, (LangText(text) + u'\n' + address).trimmed(), icon);
 }
 
 bool AskYesNo(CWnd* owner, const QString& text, BoxButton onEnter) {

@@ -10,6 +10,9 @@
 
 enum class BoxButtons { Ok, OkCancel, YesNo, YesNoCancel };
 
+// Tells something under the product title. A text says what happened and, on a line of its own, what to do.
+void ShowMessage(CWnd* owner, Text text, BoxIcon icon = BoxIcon::None);
+void ShowMessage(CWnd* owner, const QString& text, BoxIcon icon);
 // The button pressed, as BoxButton: 1 OK, 2 Cancel, 6 Yes, 7 No. Closing the box answers the last one.
 int ShowMessage(CWnd* owner, const QString& text, const QString& caption, BoxIcon icon = BoxIcon::None,
                 BoxButtons buttons = BoxButtons::Ok, std::optional<BoxButton> onEnter = {});

@@ -29,7 +29,6 @@ enum WindowMessage : int {
     WMU_CLOSE_DIALOG = 0x811B,   // -; -. Posted to a dialog whose owner closes: end now
     WMU_THREAD_DONE = 0x811F,    // the viewer (CPPThread) that has ended; -. Posted to the main dialog, which tells the
                                  // screen
-    WMU_CLOSE_REQUEST = 0x8120,  // -; -. Posted by a dialog to itself when its file could not be loaded
 
     // Parameters and their controls, all sent
     WMU_PARAM_CHANGED = 0x8102,        // parameter id or index; what sent it, or 0: the value changed
@@ -43,13 +42,11 @@ enum WindowMessage : int {
     WMU_PA_ASCAN = 0x8106,         // data block of the frame (0: evaluate the held one again); -
     WMU_DEVICE_STOPPED = 0x8107,   // first payload byte; -: a mode request is acknowledged
     WMU_ENCODER_NAMES = 0x810D,    // payload; -: i16 count, then UTF-16 names with closing 0
-    WMU_DEVICE_BYTE = 0x810E,      // first payload byte; -. No window acts on it
     WMU_CONV_SETUP = 0x8138,       // -; -. The layout of a conventional channel arrived
     WMU_CONV_ASCAN = 0x8139,       // -; -. A conventional A-scan is ready
     WMU_ENCODER_LIST = 0x813F,     // payload; -: i16 count, then f32 mm per tick and UTF-16 name for each
     WMU_TRIGGER_EVENT = 0x8149,    // -; -. Posted when an external trigger arrived
     WMU_DEVICE_VALUE = 0x8170,     // high-voltage power level; -
-    WMU_DEVICE_PAIR = 0x8171,      // first, second i32
     WMU_DEVICE_SHORT = 0x8172,     // records that the instrument dropped (0 counts as 1); -
     WMU_PA_ASCAN_SYNC = 0x8173,    // record; -. Posted by a delivery thread that waits until it is processed
     WMU_CONV_ASCAN_SYNC = 0x8176,  // -; -. Likewise for conventional records
@@ -57,47 +54,37 @@ enum WindowMessage : int {
     WMU_SET_DATA_RATE = 0x8178,    // records per second; -. Posted by the rate governor to its screen
 
     // A-scan and B-scan views, tiles
-    WMU_FULL_VIEW = 0x810A,       // -; -. A view was switched to or from full size: lay out again
-    WMU_ASCAN_DBLCLK = 0x810C,    // -; -. Open the measurement display
-    WMU_ASCAN_HOLD = 0x8125,      // zoom state 0 or 1; -
-    WMU_BSCAN_NOTIFY = 0x8111,    // what happened in a B-scan view, 1-6; address of its data or 0
-    WMU_MEAS_REFRESH = 0x8113,    // -; -. Measure the selected line again
-    WMU_DUAL_VIEW_ON = 0x8114,    // -; -. Two tile columns are shown
-    WMU_DUAL_VIEW_OFF = 0x8115,   // -; -
-    WMU_TILE_ACTIVATE = 0x8116,   // the tile; -: save its set-up to a file
-    WMU_SCAN_REDRAW = 0x8117,     // -; -. Close the measurement display
-    WMU_UNFREEZE = 0x8118,        // -; -. Leave the frozen state before a live change
-    WMU_FILTER_LEVEL = 0x8123,    // level 0-253, 253 = off; 0 while dragging, 1 on release
-    WMU_SCANS_REDRAW = 0x812E,    // parameter id, gain change x 10 or 0; -
-    WMU_PREVIEW_NEXT = 0x8132,    // -; -. Posted by the preview to itself: next set-up step
-    WMU_ADDSCAN_SELECT = 0x8147,  // the set-up being read; -: the file uses the delta-dB gain
-    WMU_PULREC_CTL = 0x8148,      // scroll code, thumb position in the high word; the scroll bar
+    WMU_FULL_VIEW = 0x810A,      // -; -. A view was switched to or from full size: lay out again
+    WMU_ASCAN_DBLCLK = 0x810C,   // -; -. Open the measurement display
+    WMU_BSCAN_NOTIFY = 0x8111,   // what happened in a B-scan view, 1-6; address of its data or 0
+    WMU_MEAS_REFRESH = 0x8113,   // -; -. Measure the selected line again
+    WMU_DUAL_VIEW_ON = 0x8114,   // -; -. Two tile columns are shown
+    WMU_DUAL_VIEW_OFF = 0x8115,  // -; -
+    WMU_TILE_ACTIVATE = 0x8116,  // the tile; -: save its set-up to a file
+    WMU_SCAN_REDRAW = 0x8117,    // -; -. Close the measurement display
+    WMU_UNFREEZE = 0x8118,       // -; -. Leave the frozen state before a live change
+    WMU_FILTER_LEVEL = 0x8123,   // level 0-253, 253 = off; 0 while dragging, 1 on release
+    WMU_SCANS_REDRAW = 0x812E,   // parameter id, gain change x 10 or 0; -
+    WMU_PREVIEW_NEXT = 0x8132,   // -; -. Posted by the preview to itself: next set-up step
 
     // C-scan strips and maps
-    WMU_CSCAN_POINT = 0x8112,      // what happened in the map, 1-9; value or address of its data
-    WMU_STRIP_SELECTED = 0x8119,   // view window of the strip; address of its selection record
-    WMU_STRIP_ASCAN = 0x811A,      // address of the i16 samples at the marker, 0 clears; -
-    WMU_STRIP_POSITION = 0x8124,   // TOFD channel 0-3; -: open the TOFD window
-    WMU_STRIP_COMMAND = 0x812F,    // the strip; -: quick post-processing
-    WMU_STRIP_INDEX = 0x813C,      // conventional strip 0 or 1; -: open its review dialog
-    WMU_STRIP_CHECKED = 0x813E,    // the strip's set-up; 1 checked, 0 not
-    WMU_PE_CURSOR_H = 0x813A,      // address of the i16 samples or 0; address of the i32 position in mm
-    WMU_PE_CURSOR_V = 0x813B,      // -; -. A right click ended the cursor mode
-    WMU_PP_FRAME_LAYOUT = 0x8142,  // -; -. Posted: lay the frame out over the whole screen
+    WMU_CSCAN_POINT = 0x8112,     // what happened in the map, 1-9; value or address of its data
+    WMU_STRIP_SELECTED = 0x8119,  // the selection; -
+    WMU_STRIP_ASCAN = 0x811A,     // the samples at the marker; -
+    WMU_STRIP_POSITION = 0x8124,  // TOFD channel 0-3; -: open the TOFD window
+    WMU_STRIP_COMMAND = 0x812F,   // the strip; -: quick post-processing
+    WMU_STRIP_INDEX = 0x813C,     // conventional strip 0 or 1; -: open its review dialog
+    WMU_STRIP_CHECKED = 0x813E,   // the strip's set-up; 1 checked, 0 not
+    WMU_PE_CURSOR_H = 0x813A,     // the cursor with its samples; -
+    WMU_PE_CURSOR_V = 0x813B,     // -; -. A right click ended the cursor mode
 
     // TOFD
-    WMU_ZOOM_CLOSED = 0x8127,    // -; -. Posted by the zoom window
-    WMU_TOFD_SCROLL_H = 0x8128,  // column step; -. Posted by the view to itself, as the next two
-    WMU_TOFD_SCROLL_V = 0x8129,  // row step; -
-    WMU_TOFD_SCROLL = 0x812A,    // column step; row step
-    WMU_TOFD_READOUT = 0x812B,   // address of the readouts; -
-    WMU_TOFD_DISPLAY = 0x812C,   // 1 logic, 2 contrast changed; window of the view's dialog
-    WMU_TOFD_CLOSED = 0x813D,    // contrast; TOFD channel
+    WMU_TOFD_READOUT = 0x812B,  // address of the readouts; -
 
     // Defects and the 3D view
     WMU_3D_REDRAW = 0x8130,            // -; -. A drag moved the picture
     WMU_DEFECT_LIST_CHANGED = 0x8131,  // 1 changed, 2 deleted; the changed mark
-    WMU_DEFECT_BAND = 0x8136,  // 1 top, 0 side; 0 or 1 only the buttons, 2 the top band too, 3 the side band too
+    WMU_DEFECT_BAND = 0x8136,          // 1 top, 0 side; -: the small map shows that band now
 
     // Touch controls
     WMU_VKB_KEY = 0x810F,           // as a key message; the key went down or up

@@ -96,15 +96,15 @@ bool CGeoContour::Meets(const Segment& segment, const Ray& ray, double minimum, 
     return found;
 }
 
-template <class Accept>
-int CGeoContour::Trace(int leg, const Vector3D& start, double& direction, Vector3D& hit, int* hitIndex, Accept accept) {
+int CGeoContour::TraceRay(int leg, const Vector3D& start, double& direction, Vector3D& hit, bool force, int* hitIndex) {
     const Ray ray(start, direction);
     const int sameSegment = leg == m_lastLeg + 1 ? m_lastIndex : NoHit;
     int best = NoHit;
     Vector3D bestHit, candidate;
     for (int i = 0; i < GetCount(); ++i) {
         const Segment& segment = m_segments[static_cast<size_t>(i)];
-        if (!accept(segment) || !Meets(segment, ray, i == sameSegment ? NearestHitOnSame : NearestHit, candidate))
+        if ((segment.marked && !force) ||
+            !Meets(segment, ray, i == sameSegment ? NearestHitOnSame : NearestHit, candidate))
             continue;
         if (best != NoHit && !IsNearer(start, candidate, bestHit)) continue;
         best = i;
@@ -118,15 +118,6 @@ int CGeoContour::Trace(int leg, const Vector3D& start, double& direction, Vector
     const Segment& segment = m_segments[static_cast<size_t>(best)];
     if (!segment.marked) ReflectDirection(direction, best, bestHit);
     return segment.group;
-}
-
-int CGeoContour::TraceRay(int leg, const Vector3D& start, double& direction, Vector3D& hit, bool force, int* hitIndex) {
-    return Trace(leg, start, direction, hit, hitIndex, [force](const Segment& s) { return force || !s.marked; });
-}
-
-int CGeoContour::TraceRayInGroup(int leg, const Vector3D& start, double& direction, Vector3D& hit, int groupDigit) {
-    return Trace(leg, start, direction, hit, nullptr,
-                 [groupDigit](const Segment& s) { return !s.marked && s.group % 10 == groupDigit; });
 }
 
 int CGeoContour::FindNearestLine(const Vector3D& point, Vector3D& foot, float& distance, bool horizontal, float width,

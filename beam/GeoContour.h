@@ -29,8 +29,6 @@ class CGeoContour {
     // Legs of one beam are numbered 1, 2, 3...: the next leg doesn't stumble over the segment that it starts on.
     int TraceRay(int leg, const Vector3D& start, double& direction, Vector3D& hit, bool force = false,
                  int* hitIndex = nullptr);
-    // The same over the unmarked segments whose group ends in this digit.
-    int TraceRayInGroup(int leg, const Vector3D& start, double& direction, Vector3D& hit, int groupDigit);
 
     // Group of the straight segment nearest to the point, or NoHit, with the foot point on it. Horizontally, only the
     // distance at the point's height counts, and only segments on the point's left, the contour's first one, or those
@@ -63,8 +61,6 @@ class CGeoContour {
 
     void Add(Segment segment, int group, bool marked);
     bool Meets(const Segment& segment, const Ray& ray, double minimum, Vector3D& hit) const;
-    template <class Accept>
-    int Trace(int leg, const Vector3D& start, double& direction, Vector3D& hit, int* hitIndex, Accept accept);
 
     std::vector<Segment> m_segments;
     int m_lastIndex = NoHit;

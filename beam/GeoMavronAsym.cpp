@@ -188,57 +188,6 @@ void CGeoMavronAsym::LimitPlate(Plate plate) {
     Limit(Of(plate, WestRootWeldWidth), {}, widest(bevel.bottom));
 }
 
-// ---------------------------------------------------------------------------------------------- turning
-
-// With their limits.
-void CGeoMavronAsym::SwapItems(int a, int b) {
-    const auto take = [this](int index, const CPulrecParam& from) {
-        Limit(index, from.GetMin(), from.GetMax());
-        GetItem(index)->SetLoadedValue(from.GetValue());
-    };
-    const CPulrecParam first = *GetItem(a);
-    take(a, *GetItem(b));
-    take(b, first);
-}
-
-void CGeoMavronAsym::FollowTurn() {
-    OnAfterStep(ProbePlace);
-    CheckBevel();
-}
-
-void CGeoMavronAsym::SwapSides() {
-    const float west = GetValue(WestThickness);
-    GetItem(WestThickness)->SetLoadedValue(GetValue(EastThickness));
-    GetItem(EastThickness)->SetLoadedValue(west);
-    for (int item = WestCapWeldWidth; item <= WestBevelTheta; ++item) {
-        if (item < WestBevelT || IsBevelOn()) SwapItems(item, Of(East, item));
-    }
-    GetItem(HighLow)->SetLoadedValue(-GetValue(HighLow));
-    SetItemValue(ProbePlace, ProbesPlate() == West);
-    FollowTurn();
-}
-
-void CGeoMavronAsym::FlipVertical() {
-    for (const Plate plate : BothPlates) {
-        SwapItems(Of(plate, WestCapOffset), Of(plate, WestRootOffset));
-        SwapItems(Of(plate, WestCapWeldWidth), Of(plate, WestRootWeldWidth));
-        if (IsBevelOn()) FlipBevel(plate);
-    }
-    SetItemValue(HighLow, GetValue(WestThickness) - GetValue(EastThickness) - GetValue(HighLow));
-    FollowTurn();
-}
-
-void CGeoMavronAsym::FlipBevel(Plate plate) {
-    const auto value = [&](int westItem) { return PlateValue(plate, westItem); };
-    const float thickness = value(WestThickness);
-    const std::pair<int, float> flipped[] = {
-        {WestBevelG, thickness - value(WestBevelN)}, {WestBevelC, thickness - value(WestBevelT)},
-        {WestBevelT, thickness - value(WestBevelC)}, {WestBevelN, thickness - value(WestBevelG)},
-        {WestBevelAlpha, value(WestBevelTheta)},     {WestBevelBeta, value(WestBevelGamma)},
-        {WestBevelGamma, value(WestBevelBeta)},      {WestBevelTheta, value(WestBevelAlpha)}};
-    for (const auto& [item, to] : flipped) GetItem(Of(plate, item))->SetLoadedValue(to);
-}
-
 // ---------------------------------------------------------------------------------------------- shape
 
 CGeoMavronAsym::BevelShape CGeoMavronAsym::MeasureBevel(Plate plate, double unit) const {

@@ -65,9 +65,6 @@ class CGeoMavronAsym : public CGeometryColl {
     }
     std::optional<WeldExtent> GetTwoSidedViewExtent(std::optional<float> probePos) const override;
 
-    void SwapSides();     // the plates change places, the probe stays on its own
-    void FlipVertical();  // upside down
-
     uint16_t GetClassTag() const override { return 3; }
     void Read(FileReader& file, int version) override { ReadBlock(file, version >= 3); }
     void SetDefaults() override;
@@ -96,9 +93,6 @@ class CGeoMavronAsym : public CGeometryColl {
     void HandThicknessToLaw();
     void ApplyLimits();
     void LimitPlate(Plate plate);
-    void SwapItems(int a, int b);
-    void FlipBevel(Plate plate);
-    void FollowTurn();
     void CheckBevel();
     void BuildProfilePoints(Plate plate);
     void BuildOutline(Plate plate);

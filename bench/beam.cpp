@@ -50,20 +50,6 @@ void PipeLaws(benchmark::State& state) {
 }
 BENCHMARK(PipeLaws)->Unit(benchmark::kMillisecond);
 
-// The cell link map asks for a ray among one segment for each beam and leg.
-void TraceManySegments(benchmark::State& state) {
-    CGeoContour contour;
-    for (int i = 0; i < 1500; ++i) {
-        contour.AddLine({float(i) / 10, 0}, {float(i) / 10 + 20, -20}, true, i % 6 + 10);
-    }
-    Vector3D hit;
-    for (auto _ : state) {
-        double direction = Pi;
-        benchmark::DoNotOptimize(contour.TraceRayInGroup(1, {80, -10}, direction, hit, 3));
-    }
-}
-BENCHMARK(TraceManySegments);
-
 std::unique_ptr<ScanSetup> MakeSetup(int kind) {
     EnterBeamMakers();
     ScanSetupOptions options;

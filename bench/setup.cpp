@@ -8,6 +8,7 @@
 #include <random>
 
 #include "platform/Registry.h"
+#include "setup/HitSearch.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -62,11 +63,10 @@ void HitsOfOnePosition(benchmark::State& state) {
     std::array<HIT_RECORD, CBaseMeasure::MaxHits> hits;
     for (auto _ : state) {
         for (int i = 0; i < Beams; ++i) {
-            setup->SetCurrentShot(i);
-            setup->GetPulrec()->SetRange(static_cast<float>(50 + i % 50), false);
-            measure.UpdateGates(CBaseMeasure::GateA);
+            const HitSearch search{measure.GetGate(0), false, static_cast<float>(50 + i % 50),
+                                   measure.ProjectRay(i, 45)};
             const std::span samples(frame.data() + i * Samples, Samples);
-            benchmark::DoNotOptimize(measure.EvaluateHits(samples, hits, -1, -1));
+            benchmark::DoNotOptimize(search.Find(samples, hits, -1, -1));
         }
     }
 }

@@ -53,7 +53,6 @@ class CCTLT_BScan : public CWnd {
     void SetReviewMode(bool on) { m_reviewMode = on; }  // a tile of stored data: see RestoreSavedView
     // On: every change also measures the selected line again. Live views leave that to the next frame.
     void SetAutoRender(bool on) { m_autoRender = on; }
-    void SetStretchToFit(bool on) { m_stretchToFit = on; }          // on: a resize stretches the picture as it is
     void SetDetailDialogOpen(bool on) { m_detailDialogOpen = on; }  // on: gate A is the dialog's, also in C-scans
 
     // --- Samples
@@ -79,7 +78,6 @@ class CCTLT_BScan : public CWnd {
     bool GetDacMode() const { return m_dacMode; }
     void SetFilterLevel(int level);  // FilterOff: none. Set it again after a change of colours
     int GetFilterLevel() const { return m_filterLevel; }
-    int GetFilterLevelEnd() const { return m_rule.bandEnd; }
     void SetSkipFilter(int leg);  // 0: all legs
     int GetSkipFilter() const { return m_rule.skip; }
     void SetPaintMode(bool on);
@@ -210,7 +208,7 @@ class CCTLT_BScan : public CWnd {
     QPointer<CCTL_MeasDisp> m_readout;
     QPointer<CCTL_CouplingDisp> m_couplingDisp;
     bool m_fullViewOnDoubleClick = false, m_pickOnClick = false;
-    bool m_drawing = true, m_reviewMode = false, m_autoRender = false, m_stretchToFit = false;
+    bool m_drawing = true, m_reviewMode = false, m_autoRender = false;
     bool m_detailDialogOpen = false;
 
     std::vector<BScanLine> m_lines;

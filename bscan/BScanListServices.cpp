@@ -11,14 +11,6 @@
 #include "setup/ScanSetup.h"
 #include "ui/FileDialogEx.h"
 
-namespace {
-
-bool HasDacCurve(const CCTL_ScanObject& tile) {
-    return tile.GetScanSetup().GetDacMode() == CPulrec::DacOn;
-}
-
-}  // namespace
-
 // --- Data
 
 void CCTL_BScanSCrollableList::FeedPhasedArrayData(std::span<const int16_t> frame, bool frozen) {
@@ -51,28 +43,6 @@ void CCTL_BScanSCrollableList::ActivateAll() {
 
 void CCTL_BScanSCrollableList::StoreScanSettings() {
     for (const auto& tile : m_scans) tile->GetScanSetup().SaveViewState();
-}
-
-void CCTL_BScanSCrollableList::SetUseDac(bool on) {
-    for (const auto& tile : m_scans)
-        if (HasDacCurve(*tile)) tile->GetView().SetDacMode(on);
-}
-
-void CCTL_BScanSCrollableList::SetPaletteForMode(int type, int colors, int origin, int interval, bool custom,
-                                                 bool dac) {
-    for (const auto& tile : m_scans) {
-        CCTLT_BScan& view = tile->GetView();
-        if (view.GetDacMode() != dac) continue;
-        view.SetForceLinearPalette(!dac);
-        view.SetCustomPalette(custom);
-        view.SetPalette(type, colors, origin, interval);
-    }
-}
-
-const Palette* CCTL_BScanSCrollableList::FindColorTable(bool withDacCurve) const {
-    for (const auto& tile : m_scans)
-        if (HasDacCurve(*tile) == withDacCurve) return &tile->GetView().GetColorTable();
-    return nullptr;
 }
 
 // --- Coupling

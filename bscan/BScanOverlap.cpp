@@ -54,15 +54,6 @@ const ScanSetup* CCTLT_BScanOverlap::ReferenceSetup() const {
 
 // --- Colours
 
-void CCTLT_BScanOverlap::SetPalette(int type, int colors, int origin, int interval) {
-    if (type < 0 || type >= PaletteTypeCount) return;
-    if (!m_useScanPalette)
-        m_palette = BScanColors::BuiltIn(type, colors, origin, interval).palette;
-    else if (const ScanSetup* setup = ReferenceSetup())
-        m_palette = BScanColors::Custom(setup->GetColorRepresentation()->GetLinearCustomTable()).palette;
-    ComposeIfEnabled();
-}
-
 void CCTLT_BScanOverlap::SetColorTable(const Palette* table) {
     if (!table) return;
     m_palette = *table;
@@ -77,7 +68,6 @@ void CCTLT_BScanOverlap::MarkStale(Stale stale) {
 }
 
 void CCTLT_BScanOverlap::UpdateLayout() {
-    if (m_stretchToFit && HoldsSection(m_size)) return Invalidate();
     m_size = ClientRect().size();
     MarkStale(Stale::Section);
 }

@@ -21,15 +21,11 @@ class CCTLT_BScanOverlap : public CWnd {
     void EnableSourceOfScan(const ScanSetup* setup, bool enabled);
 
     // --- Colours
-    void SetPalette(int type, int colors, int origin, int interval);  // types outside 0 to 5 are ignored
-    // From the next SetPalette on: the linear table of the set-up whose weld is drawn.
-    void SetUseScanPalette(bool on) { m_useScanPalette = on; }
     void SetColorTable(const Palette* table);  // none is ignored
 
     // --- The picture
-    void SetStretchToFit(bool on) { m_stretchToFit = on; }  // on: a resize stretches the picture as it is
-    void UpdateLayout();                                    // draws the weld anew, from its present values
-    void Compose();                                         // the sources have changed
+    void UpdateLayout();  // draws the weld anew, from its present values
+    void Compose();       // the sources have changed
     void EnableComposition(bool on) { m_composition = on; }
     void ComposeIfEnabled();  // also follows each change of colours and of enabled sources
     QImage GetImageBitmap();
@@ -65,10 +61,10 @@ class CCTLT_BScanOverlap : public CWnd {
     std::array<Source, MostSources> m_sources;
     size_t m_reference = 0;
     Palette m_palette;
-    bool m_useScanPalette = false, m_composition = false, m_stretchToFit = false;
+    bool m_composition = false;
 
     Stale m_stale = Stale::Section;
-    QSize m_size{0, 0};  // of the picture: the client area's, unless stretched
+    QSize m_size{0, 0};  // of the picture
     std::optional<SectionFrame> m_frame;
     SectionLayers m_layers;
     OverlapImage m_echoes;

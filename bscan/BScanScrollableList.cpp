@@ -55,7 +55,8 @@ CCTL_ConvScanObject* CCTL_BScanSCrollableList::ShowConvChannel(CConvPulrec* chan
     for (const auto& tile : m_channels)
         if (&tile->GetChannel() == channel) return tile.get();
     if (!hub) hub = AcquisitionHub::Get();
-    const QString path = hub ? hub->GetPulseEchoChannelName(hub->FindPulseEchoSlot(channel), true) : QString();
+    const std::optional<int> slot = hub ? hub->FindPulseEchoSlot(channel) : std::nullopt;
+    const QString path = slot ? hub->GetPulseEchoChannelName(*slot, true) : QString();
     CCTL_ConvScanObject* tile = m_channels.emplace_back(MakeWindow<CCTL_ConvScanObject>(*channel, path)).get();
     CreateTile(*tile);
     ShowTile(*tile);

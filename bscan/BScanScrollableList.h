@@ -50,12 +50,6 @@ class CCTL_BScanSCrollableList : public CWnd {
     void SetReviewMode(bool on) { m_review = on; }
     void ActivateAll();
     void StoreScanSettings();
-    void SetUseDac(bool on);  // for the scans that have a DAC curve
-    // For the views that show levels over the DAC curve (`dac`), or for all others.
-    void SetPaletteForMode(int type, int colors, int origin, int interval, bool custom, bool dac);
-    // Of the first scan with a DAC curve, and without one. None: there is no such scan.
-    const Palette* GetDacColorTable() const { return FindColorTable(true); }
-    const Palette* GetLinearColorTable() const { return FindColorTable(false); }
 
     // --- Coupling. Live tiles have an indicator when ExtraBeams has a check for their side.
     void SetWestCouplingPresent(bool present) { m_west.stored = present; }
@@ -96,7 +90,6 @@ class CCTL_BScanSCrollableList : public CWnd {
     Coupling& CouplingOf(TileKind side) { return side == TileKind::West ? m_west : m_east; }
     void SetCoupling(TileKind side, bool coupled);
     void ShowCoupling(CCTL_ScanObject& tile);
-    const Palette* FindColorTable(bool withDacCurve) const;
     void AskAndSave(CCTLT_Tile& tile);
 
     std::vector<OwnedWindow<CCTL_ScanObject>> m_scans;  // in the order in which they were made

@@ -51,7 +51,6 @@ void PlaceBar(OwnedWindow<CScrollBar>& bar, CWnd& view, bool vertical, const QRe
 // --- Size and zoom
 
 void CCTLT_BScan::OnSize(int, int) {
-    if (m_stretchToFit && m_frame) return Invalidate();
     SetViewport(1, {});
 }
 

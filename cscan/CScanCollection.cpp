@@ -184,21 +184,11 @@ void CCTL_CScanCollection::RenderStrips(const ScanSetup* only) {
     Invalidate();
 }
 
-void CCTL_CScanCollection::RedrawStrips() {
-    Arrange();
-    RenderStrips();
-}
-
 void CCTL_CScanCollection::SetDacMode(bool on) {
     if (!m_scan) return;
     m_scan->head.dac = on;
     for (const auto& strip : m_scan->strips)
         if (strip->GetKind() == StripKind::Setup) static_cast<CTechniqueCScanMap&>(*strip).SetDacMode(on);
-}
-
-void CCTL_CScanCollection::AddTofdGain(int slot, float dB) {
-    if (CTofdCScanMap* strip = m_scan ? m_scan->GetTofdStrip(slot) : nullptr) strip->AddGain(dB);
-    Invalidate();
 }
 
 // --- Look

@@ -48,9 +48,7 @@ class CCTL_CScanCollection : public CWnd {
     // --- Levels
     // Again from the samples, after a change of gain, gate, DAC mode or colour limits: of one set-up, or of all strips.
     void RenderStrips(const ScanSetup* only = nullptr);
-    void RedrawStrips();       // somebody else has added marks, or changed gates or offsets
     void SetDacMode(bool on);  // also into the scan's head; RenderStrips is due
-    void AddTofdGain(int slot, float dB);
 
     // --- Look
     void SetCustomPalette(bool on) { m_customPalette = on; }  // from the next SetPalette on: the first set-up's table
@@ -82,8 +80,6 @@ class CCTL_CScanCollection : public CWnd {
     void SetMarkerPosition(int row, bool fixed);
     int GetMarkerPosition() const { return m_marker.value_or(NoMarker); }
     void ShowAScansAt(int row = NoMarker);  // in the views and the A-scan window; without a row at the marker
-    // With its gain change; empty: none. Without a slot that of the first TOFD strip.
-    std::vector<int16_t> CopyTofdLineAtMarker(std::optional<int> slot = {}) const;
     // A tool that runs refuses another. NoTool ends it without a message, and without one takes the marker away.
     void SetTool(int tool);
     int GetTool() const { return m_tool; }

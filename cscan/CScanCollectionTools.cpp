@@ -24,9 +24,8 @@ void CCTL_CScanCollection::SelectStrip(int index, bool notify) {
     const CBaseCScan& strip = GetStrip(index);
     CWnd* view = notify && m_views ? m_views->GetView(strip) : nullptr;
     if (!view) return;
-    const STRIP_SELECTION selection{strip.GetKind() == StripKind::Tofd, strip.GetKind() == StripKind::PulseEcho,
-                                    int16_t(strip.GetSlot().value_or(-1))};
-    StripSelected::To(GetListener(), reinterpret_cast<WParam>(view), &selection);
+    StripSelected::To(GetListener(), {view, strip.GetKind() == StripKind::Tofd, strip.GetKind() == StripKind::PulseEcho,
+                                      strip.GetSlot()});
     if (m_marker && m_isMarkerFixed) SendChannelAScan(*m_marker);
 }
 
@@ -44,14 +43,6 @@ void CCTL_CScanCollection::ShowAScansAt(int row) {
             m_views->ShowBeams(*setup, each.strip->CopyLineWithGain(m_layout.rows.LineAt(*each.strip, row)));
     m_views->ComposeOverlaps();
     SendChannelAScan(row);
-}
-
-std::vector<int16_t> CCTL_CScanCollection::CopyTofdLineAtMarker(std::optional<int> slot) const {
-    if (!m_list || !m_marker) return {};
-    for (const ListedStrip& each : *m_list)
-        if (each.Kind() == StripKind::Tofd && (!slot || each.strip->GetSlot() == slot))
-            return each.strip->CopyLineWithGain(m_layout.rows.LineAt(*each.strip, *m_marker));
-    return {};
 }
 
 // --- Marker

@@ -233,7 +233,7 @@ void CCTLT_CScan::FinishPolygon() {
     }
     EndTool();
     if (!values)
-        ShowMessage(GetParentWindow(), LangText(Text::PolygonNotValid), ProductTitle(), BoxIcon::Error);
+        ShowMessage(GetParentWindow(), Text::PolygonNotValid, BoxIcon::Error);
     else
         m_polygonViewer(GetParentWindow(), *values);
 }

@@ -113,8 +113,7 @@ void CCTL_PEStrip::TrackPointer(QPoint point) {
     if (m_frozen) return;
     m_cursor = position;
     const std::vector<int16_t> samples = m_strip->CopyLineWithGain(position - offset);
-    const PulseEchoCursor cursor{position, samples};
-    PulseEchoCursorMoved::To(GetListener(), samples.empty() ? 0 : reinterpret_cast<WParam>(samples.data()), &cursor);
+    PulseEchoCursorMoved::To(GetListener(), {position, samples});
 }
 
 void CCTL_PEStrip::OnLButtonDown(QPoint point) {

@@ -2,6 +2,8 @@
 // the handler returns.
 #pragma once
 
+#include <optional>
+
 #include "base/Messages.h"
 
 class CBaseCScan;
@@ -16,26 +18,15 @@ enum StripPointKind {
 };
 using StripMarkerRow = SentSecond<WMU_CSCAN_POINT, const int32_t>;
 
-// WMU_STRIP_SELECTED, with the window that StripViews::GetView gave.
-struct STRIP_SELECTION {
-    int32_t isTofd = 0, isConventional = 0;
-    int16_t channel = -1;  // the slot of such a strip
+struct StripSelection {
+    CWnd* view = nullptr;  // the one that StripViews::GetView gave
+    bool isTofd = false, isConventional = false;
+    std::optional<int> channel;  // the slot of such a strip
 };
-using StripSelected = SentSecond<WMU_STRIP_SELECTED, const STRIP_SELECTION>;
-inline CWnd* SelectedViewOf(WParam first) {
-    return reinterpret_cast<CWnd*>(first);
-}
+using StripSelected = Sent<WMU_STRIP_SELECTED, StripSelection>;
 
 // WMU_STRIP_ASCAN: the line of the selected TOFD or pulse-echo strip, its gain change applied. Empty: there is none.
-struct StripAScan {
-    static void To(const WindowHandle& window, std::span<const int16_t> samples) {
-        window.Send(WMU_STRIP_ASCAN, samples.empty() ? 0 : reinterpret_cast<WParam>(samples.data()),
-                    std::ssize(samples));
-    }
-    static std::span<const int16_t> From(WParam first, LParam second) {
-        return {reinterpret_cast<const int16_t*>(first), size_t(second)};
-    }
-};
+using StripAScan = Sent<WMU_STRIP_ASCAN, std::span<const int16_t>>;
 
 // A double tap on a strip of an opened result: WMU_STRIP_POSITION (TOFD) and WMU_STRIP_INDEX (pulse-echo) with the
 // slot, and this one for a set-up.
@@ -48,4 +39,4 @@ struct PulseEchoCursor {
     int32_t position;                  // mm, the channel's offset included
     std::span<const int16_t> samples;  // with the gain change; empty: none there
 };
-using PulseEchoCursorMoved = SentSecond<WMU_PE_CURSOR_H, const PulseEchoCursor>;
+using PulseEchoCursorMoved = Sent<WMU_PE_CURSOR_H, PulseEchoCursor>;

@@ -31,7 +31,6 @@ class CTofdCScanMap : public CBaseCScan {
     TofdContrast GetTofdDisplay() const { return m_contrast; }
     CPulrecParam& GetGainParam() { return m_gain; }  // from 6 dB below the recorded gain to 18 dB above it
     void SetGainOffset(float dB) { m_gain.SetValue(m_values.gain + dB); }
-    void AddGain(float dB) { m_gain.SetValue(m_gain.GetValue() + dB); }
     float GetGainChange() const;  // dB
 
     const Palette* GetOwnPalette() const override;

@@ -98,7 +98,7 @@ void CDLG_DefectsList::CreateEditor() {
                                     {width - 245, 280, 240, 100}};
     m_editor.Create(*this, m_inch, m_extent, m_names, IsSmallScreenMode() ? small : large);
     m_editor.Changed = [this](std::optional<size_t>) {
-        ShowRow(m_list.FindRow(m_current), *m_current);
+        if (const auto row = m_list.FindRow(m_current)) ShowRow(*row, *m_current);
         ListChanged::To(m_collection, MarkChanged, m_current);
     };
 }

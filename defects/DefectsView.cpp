@@ -168,7 +168,7 @@ void CDLG_DefectsView::StepStatus() {
     if (!defect) return;
     defect->status = (defect->status + 1) % StatusCount;
     m_unsaved = true;
-    ShowRow(m_list.GetSelection());
+    if (const auto row = m_list.GetSelection()) ShowRow(*row);
     m_list.ScrollToLeft();
 }
 
@@ -179,7 +179,7 @@ void CDLG_DefectsView::MoveSelected() {
     if (dialog.DoModalTracked(this) != DialogOk) return;
     m_table.Move(*defect, dialog.GetBox());
     m_unsaved = true;
-    ShowRow(m_list.GetSelection());
+    if (const auto row = m_list.GetSelection()) ShowRow(*row);
     ShowSelection();
 }
 
@@ -188,8 +188,8 @@ void CDLG_DefectsView::DeleteSelected() {
     const WindowHandle self = Handle();
     if (!defect || !AskYesNo(this, LangText(Text::AskDeleteDefect), BoxNo) || !self.IsWindow()) return;
     const int number = defect->number;
-    m_list.Select(-1);
-    m_list.DeleteItem(m_list.FindRow(defect));
+    m_list.Select(std::nullopt);
+    if (const auto row = m_list.FindRow(defect)) m_list.DeleteItem(*row);
     m_table.Remove(*defect);
     m_unsaved = true;
     for (int row = 0; row < m_list.GetCount(); ++row)
@@ -257,7 +257,7 @@ void CDLG_DefectsView::Export() {
     folder = Paths::FolderOf(path) + u'\\';
     const WriteResult result =
         UnderWaitCursor([&] { return WriteDefectSheet(path, GetValues(), m_table.GetDefects()); });
-    if (CheckSaved(this, result, Text::ExportFailed)) ShowMessage(this, LangText(Text::ExportDone), ProductTitle());
+    if (CheckSaved(this, result, Text::ExportFailed)) ShowMessage(this, Text::ExportDone);
 }
 
 void CDLG_DefectsView::Print(bool selectedOnly) {

@@ -70,7 +70,10 @@ class CDLG_DefectsView : public CDialogNC {
 
     DefectValues GetValues() const { return {*m_scan.volume, m_scan.setup->IsInch()}; }
     DEFECT_RECORD* DefectOf(int row) const { return reinterpret_cast<DEFECT_RECORD*>(m_list.GetItemData(row)); }
-    DEFECT_RECORD* GetSelected() const { return DefectOf(m_list.GetSelection()); }
+    DEFECT_RECORD* GetSelected() const {
+        const auto row = m_list.GetSelection();
+        return row ? DefectOf(*row) : nullptr;
+    }
     void FillList();
     void ShowRow(int row);
     void ShowSelection();

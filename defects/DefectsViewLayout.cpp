@@ -167,14 +167,14 @@ void CDLG_DefectsView::CreateViewSettings() {
 }
 
 void CDLG_DefectsView::ApplyViewSettings() {
-    const auto colorOf = [](const CComboBox& box) { return FrameColors[std::max(box.GetSelection(), 0)].second; };
+    const auto colorOf = [](const CComboBox& box) { return FrameColors[box.GetSelection().value_or(0)].second; };
     m_map.SetLook({colorOf(m_selectedColor), colorOf(m_otherColor), m_showLabels.IsChecked()});
 }
 
 void CDLG_DefectsView::SaveViewSettings() const {
     RegistryKey settings = OpenSettings();
-    settings.WriteDword(SelectedColorValue, uint32_t(m_selectedColor.GetSelection()));
-    settings.WriteDword(OtherColorValue, uint32_t(m_otherColor.GetSelection()));
+    settings.WriteDword(SelectedColorValue, uint32_t(m_selectedColor.GetSelection().value_or(0)));
+    settings.WriteDword(OtherColorValue, uint32_t(m_otherColor.GetSelection().value_or(0)));
     settings.WriteDword(LabelsValue, m_showLabels.IsChecked());
 }
 

@@ -31,9 +31,9 @@ void CSortedList::AddCentredColumn(const QString& title, int leastWidth) {
 }
 
 void CSortedList::SelectAndShow(const void* shown) {
-    const int row = shown ? FindRow(shown) : -1;
+    const std::optional<int> row = shown ? FindRow(shown) : std::nullopt;
     Select(row);
-    if (row < 0) return;
-    EnsureVisible(row);
+    if (!row) return;
+    EnsureVisible(*row);
     TakeFocus();
 }

@@ -27,7 +27,7 @@ class CSortedList : public CTouchList {
 
     void CreateList(CWnd& dialog, int id, ValueOf valueOf);
     void AddCentredColumn(const QString& title, int leastWidth);
-    int FindRow(const void* shown) const { return FindData(reinterpret_cast<qintptr>(shown)); }
+    std::optional<int> FindRow(const void* shown) const { return FindData(reinterpret_cast<qintptr>(shown)); }
     void SelectAndShow(const void* shown);  // none: no row is selected
 
  private:

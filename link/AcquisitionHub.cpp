@@ -185,13 +185,13 @@ QString AcquisitionHub::GetPulseEchoChannelName(int slot, bool whole) const {
     return whole ? path : path.mid(path.lastIndexOf('\\') + 1);
 }
 
-int AcquisitionHub::FindPulseEchoSlot(const CConvPulrec* channel) const {
+std::optional<int> AcquisitionHub::FindPulseEchoSlot(const CConvPulrec* channel) const {
     for (int slot = 0; slot < PulseEchoSlots; ++slot) {
         if (channel && GetPulseEchoChannel(slot) == channel) {
             return slot;
         }
     }
-    return -1;
+    return std::nullopt;
 }
 
 void AcquisitionHub::SetDiffractionChannel(std::unique_ptr<CConvPulrec> channel, int slot, const QString& name) {
@@ -348,19 +348,11 @@ void AcquisitionHub::OnPaFrame(uint32_t code, std::span<const uint8_t> payload) 
         case FrameEncoderList:
             if (!payload.empty()) EncoderListAnswer::To(m_live->target.load(), payload);
             break;
-        case FrameByte:
-            if (!payload.empty()) SendToTarget(WMU_DEVICE_BYTE, payload[0]);
-            break;
         case FrameAcknowledge:
             if (!payload.empty()) SendToTarget(WMU_DEVICE_STOPPED, payload[0]);
             break;
         case FrameHighVoltage:
             if (payload.size() == 4) SendToTarget(WMU_DEVICE_VALUE, uint64_t(ValueAt<int32_t>(payload, 0)));
-            break;
-        case FramePair:
-            if (payload.size() == 8) {
-                SendToTarget(WMU_DEVICE_PAIR, uint64_t(ValueAt<int32_t>(payload, 0)), ValueAt<int32_t>(payload, 4));
-            }
             break;
         case FrameDropped:
             if (payload.size() == 2) SendToTarget(WMU_DEVICE_SHORT, uint64_t(ValueAt<int16_t>(payload, 0)));

@@ -66,7 +66,7 @@ class AcquisitionHub : public CSetupHub {
     CConvPulrec* GetPulseEchoChannel(int slot) const;
     int GetPulseEchoChannelCount() const;
     QString GetPulseEchoChannelName(int slot, bool whole) const;  // path of its file, or only the file's name
-    int FindPulseEchoSlot(const CConvPulrec* channel) const;      // -1: not there
+    std::optional<int> FindPulseEchoSlot(const CConvPulrec* channel) const;
 
     // --- Conventional TOFD channels
     void SetDiffractionChannel(std::unique_ptr<CConvPulrec> channel, int slot, const QString& name);

@@ -192,7 +192,7 @@ void CDLG_Connect::FillLanguages() {
 }
 
 void CDLG_Connect::FillUnits() {
-    const int selected = std::max(m_units.GetSelection(), 0);
+    const int selected = m_units.GetSelection().value_or(0);
     m_units.DeleteAllItems();
     m_units.AddItem(LangText(Text::Metric), UnitMillimetre);
     m_units.AddItem(LangText(Text::Imperial), UnitInch);
@@ -218,7 +218,7 @@ void CDLG_Connect::StoreSettings(const QString* instrumentName) {
     }
     SaveMeasureUnit(GetChosenUnit());
     RegistryKey key = Registry::Create(AppRegistryKey);
-    if (m_printers.GetSelection() >= 0) {
+    if (m_printers.GetSelection()) {
         ChooseReportPrinter(m_printers.GetSelectedText());
     }
     if (instrumentName) {
@@ -277,22 +277,20 @@ void CDLG_Connect::SelectInstrument(int row) {
 void CDLG_Connect::TellPortTaken() {
     static bool told = false;  // the operator comes back to this screen again and again
     if (!std::exchange(told, true)) {
-        ShowMessage(this, LangText(Text::SearchPortTaken), ProductTitle(), BoxIcon::Warning);
+        ShowMessage(this, Text::SearchPortTaken, BoxIcon::Warning);
     }
 }
 
 void CDLG_Connect::SearchAgain() {
     m_finder->Cycle();
-    if (m_instruments.GetSelection() < 0 && m_instruments.GetCount() > 0) {
-        SelectInstrument(std::max(m_instruments.FindText(m_lastInstrument), 0));
+    if (!m_instruments.GetSelection() && m_instruments.GetCount() > 0) {
+        SelectInstrument(m_instruments.FindText(m_lastInstrument).value_or(0));
     }
 }
 
 const InstrumentEntry* CDLG_Connect::GetSelectedEntry() const {
-    const int row = m_instruments.GetSelection();
-    return row < 0 || row >= static_cast<int>(m_finder->GetEntries().size())
-               ? nullptr
-               : &m_finder->GetEntries()[static_cast<size_t>(row)];
+    const std::optional<int> row = m_instruments.GetSelection();
+    return row && *row < std::ssize(m_finder->GetEntries()) ? &m_finder->GetEntries()[size_t(*row)] : nullptr;
 }
 
 void CDLG_Connect::UpdateConnectButton() {

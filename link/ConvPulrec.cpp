@@ -51,21 +51,14 @@ void CConvPulrec::SetNotifyWindow(WindowHandle window) {
 
 // --- Where the sound is
 
-SoundProjection CConvPulrec::GetProjection() const {
+std::optional<SoundProjection> CConvPulrec::GetProjection() const {
+    if (GetIntValue(Angle) == 0) return std::nullopt;
     constexpr int EveryLeg = 1'000'000;
     const float thickness = GetIntValue(UseThickness) != 0 ? GetValue(Thickness) : 0;
     if (GetIntValue(UseDiameter) != 0) {
         return SoundProjection::OnPipe(GetValue(Angle), 0, thickness, GetValue(Diameter), EveryLeg);
     }
     return SoundProjection::OnPlate(GetValue(Angle), 0, thickness, EveryLeg);
-}
-
-float CConvPulrec::GetSurfaceDistance(float path) const {
-    return GetIntValue(Angle) == 0 ? 0 : GetProjection().X(path);
-}
-
-float CConvPulrec::GetDepth(float path) const {
-    return GetIntValue(Angle) == 0 ? path : GetProjection().Y(path);
 }
 
 // --- Sampling
@@ -94,10 +87,10 @@ std::span<const DAC_POINT> CConvPulrec::GetDacPoints() const {
     return std::span(m_dacPoints).first(size_t(std::clamp<int>(GetIntValue(DacPoints), 0, ConvRecord::MostPoints)));
 }
 
-int CConvPulrec::GetDacReference() const {
+std::optional<int> CConvPulrec::GetDacReference() const {
     const std::span points = GetDacPoints();
     if (points.size() < 2) {
-        return 0;
+        return std::nullopt;
     }
     int highest = 0;
     for (const DAC_POINT& point : points) {
@@ -116,7 +109,7 @@ void CConvPulrec::BuildDacCurve() {
                           GetValue(DbPerMm));
     }
     DrawDacCurve(GetDacPoints(), window, m_dacCurve);
-    const auto reference = float(std::max(GetDacReference(), 1));
+    const auto reference = float(std::max(GetDacReference().value_or(1), 1));
     std::transform(m_dacCurve.begin(), m_dacCurve.end(), m_curveTable.begin(),
                    [reference](int16_t sample) { return reference / float(sample); });
     SendCurveTable();

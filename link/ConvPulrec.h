@@ -106,16 +106,16 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     void SetRecordedGain(float dB) { m_recordedGain = dB; }
     float GetGainChange() const { return GetGain() - m_recordedGain; }  // to be applied to stored A-scans
     // The operator has stepped the gain of stored A-scans: whoever shows them scales them.
-    bool IsGainTouched() const { return m_gainTouched; }
     void SetGainTouched(bool touched) { m_gainTouched = touched; }
     // Both buffers hold `count` samples. Saturated ones stay; rectified ones may grow beyond the full scale.
     static void ScaleSamples(const int16_t* from, int16_t* to, int count, float dB, bool rf);
 
     // --- Gates and readouts
-    void UpdateGateMarkers(int gates);                // GateBits
-    const GateRecord* GetGateResult(int gate) const;  // 0 A, 1 B, else none
-    bool IsGateInView(int gate) const;                // on, and wholly within the displayed range
-    Readout FormatReadouts(int kind = -1) const;      // by ReadoutChoice; -1: the chosen one
+    void UpdateGateMarkers(int gates);                     // GateBits
+    const GateRecord* GetGateResult(int gate) const;       // 0 A, 1 B, else none
+    bool IsGateInView(int gate) const;                     // on, and wholly within the displayed range
+    Readout FormatReadouts(int kind) const;                // by ReadoutChoice
+    std::optional<SoundProjection> GetProjection() const;  // where the sound is; none: it goes straight down
 
     // Where and how high the readouts would find the echo in another A-scan. Nothing is kept and no window is told.
     struct GateEcho {
@@ -124,10 +124,7 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     };
     std::optional<GateEcho> FindGateAEcho(std::span<const int16_t> samples) const;
 
-    float GetSurfaceDistance(float path) const;  // from the entry point to where the sound is after the path
-    float GetDepth(float path) const;
-
-    int GetDacReference() const;  // height to which the TCG lifts every echo; 0 without a curve
+    std::optional<int> GetDacReference() const;  // height to which the TCG lifts every echo; none without a curve
     bool CanShowFft() const;
 
  private:
@@ -156,7 +153,6 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     float GetWindowTime() const { return GetRange() / GetSpeed(); }  // microseconds
     int GetWindowTicks() const;
     float GetFftLimit() const;
-    SoundProjection GetProjection() const;
     void Notify(int index) const;
     void AnnounceAll() const;
 

@@ -220,13 +220,10 @@ void CConvPulrec::ScaleSamples(const int16_t* from, int16_t* to, int count, floa
 // --- Readouts
 
 Readout CConvPulrec::FormatReadouts(int kind) const {
-    if (kind < 0) {
-        kind = GetIntValue(MeasValue);
-    }
     const int code = CodeOfChoice(kind, false);
     for (int gate = 0; gate < 2; ++gate) {
         if (ReadoutNeedsGate(kind, gate) && !m_results[size_t(gate)].inRange) {
-            return IsAmplitudeReadout(code) ? Readout{-1, TooHighReadout(Rules).text} : NoEchoReadout();
+            return IsAmplitudeReadout(code) ? TooHighReadout(Rules) : NoEchoReadout();
         }
     }
     return FormatReadout(code, {.rules = Rules,
@@ -234,7 +231,7 @@ Readout CConvPulrec::FormatReadouts(int kind) const {
                                 .results = m_results,
                                 .mode = GetIntValue(MeasMode),
                                 .axis = GetAxis(),
-                                .projection = GetIntValue(Angle) == 0 ? std::nullopt : std::optional(GetProjection()),
+                                .projection = GetProjection(),
                                 .dacCurve = m_dacCurve,
                                 .inch = m_inch,
                                 .lengthDecimals = LengthDecimals(m_inch, GetRange())});

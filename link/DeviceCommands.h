@@ -33,11 +33,9 @@ enum DeviceFrameCode : uint32_t {
     FrameEncoderSamples = 0x1002,  // the same, then i32, f32, i32 of the encoder
     FrameSamples2 = 0x1003,        // as the first
     FrameEncoderNames = 0x1005,
-    FrameByte = 0x1008,
     FrameAcknowledge = 0x2002,
     FrameEncoderList = 0x2003,
     FrameHighVoltage = 0x2011,      // i32
-    FramePair = 0x2012,             // two i32
     FrameDropped = 0x2013,          // i16: records that the instrument dropped
     FrameConvData = 0x4000,         // queued mode, as the next two
     FrameConvLayout = 0x4001,       // 8 x {i32 first sample, i32 samples}

@@ -55,16 +55,9 @@ InstrumentSession* programSession = nullptr;
 }  // namespace
 
 void SendConvCommand(int code, std::span<const uint8_t> payload) {
-    if (code < 0) {
-        return;
-    }
-    if (IsM600TMode()) {
-        if (CDeviceLink* link = CDeviceLink::Get()) {
-            link->Send(uint32_t(code), payload);
-        }
-    } else if (InstrumentSession* session = InstrumentSession::Get()) {
-        session->GetConvLink().Send(uint32_t(code), payload);
-    }
+    // Conventional channels are reached only in queued mode.
+    CDeviceLink* link = CDeviceLink::Get();
+    if (code >= 0 && link && IsM600TMode()) link->Send(uint32_t(code), payload);
 }
 
 InstrumentSession::InstrumentSession() : m_hub(*this, m_live), m_triggerBox(m_live) {
@@ -179,7 +172,6 @@ void InstrumentSession::CloseLinks() {
     CloseSockets();
     EndSupervision();
     m_loss.reset();
-    m_convLink.Close();
     m_waitsForAck = false;
 }
 

@@ -11,7 +11,6 @@
 
 #include "link/AcquisitionHub.h"
 #include "link/ClnSocket.h"
-#include "link/ConvLink.h"
 #include "link/ExtTriggerBox.h"
 #include "link/LinkLoss.h"
 #include "link/LiveData.h"
@@ -58,7 +57,6 @@ class InstrumentSession : public CDeviceLink {
     // Nothing while the link is down; a request for a frame only when none is open.
     void Send(uint32_t code, std::span<const uint8_t> payload) override;
     bool SetBlocked(bool blocked) override;
-    ConvLink& GetConvLink() { return m_convLink; }
 
     // --- Data
     // The window that gets every message of the instrument and of the trigger box.
@@ -109,7 +107,6 @@ class InstrumentSession : public CDeviceLink {
     CExtTriggerBox m_triggerBox;
     ClnSocketOwner m_command;
     ClnSocketOwner m_data;
-    ConvLink m_convLink;
     CLinkScreen* m_screen = nullptr;
     std::function<void()> m_onLoss;
     std::optional<LinkLoss> m_loss;

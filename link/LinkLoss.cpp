@@ -21,5 +21,5 @@ void TellLinkLoss(CWnd* owner) {
     if (const InstrumentSession* session = InstrumentSession::Get(); session && session->GetLoss()) {
         text += u'\n' + DescribeLinkLoss(*session->GetLoss());
     }
-    ShowMessage(owner, text, ProductTitle(), BoxIcon::Error);
+    ShowMessage(owner, text, BoxIcon::Error);
 }

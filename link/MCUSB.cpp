@@ -26,12 +26,6 @@ bool MCUSB::EnsureOpen() {
     return Open();
 }
 
-void MCUSB::Close() {
-    std::lock_guard lock(m_mutex);
-    m_write.reset();
-    m_read.reset();
-}
-
 MCUSB::Result MCUSB::Transact(std::span<const uint8_t> request, std::span<uint8_t> reply, int timeoutMs) {
     std::lock_guard lock(m_mutex);
     if (!Open()) {

@@ -18,7 +18,6 @@ class MCUSB {
     // Opens the pipes when needed. What a reply lacks stays as it was in the buffer.
     Result Transact(std::span<const uint8_t> request, std::span<uint8_t> reply, int timeoutMs);
     bool EnsureOpen();
-    void Close();
 
  private:
     bool Open();  // with the lock held, as the next

@@ -22,8 +22,8 @@ struct BeamAxis {
 
 BeamAxis AxisOf(const ScanSetup& setup) {
     const CGainCorrTable& table = setup.GetGainCorrTable();
-    if (table.GetType() != CGainCorrTable::PerShot)
-        return {true, table.GetLastAngle() - table.GetFirstAngle(), table.GetFirstAngle(), 1, table.GetCount()};
+    if (const auto angles = table.GetAngles())
+        return {true, angles->last - angles->first, angles->first, 1, table.GetCount()};
     const int grouping = setup.GetProbe()->GetElementGrouping();
     const int channels = CBaseProbe::MaxElements / grouping;
     return {false, channels - 1, 1, grouping, channels};

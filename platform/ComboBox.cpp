@@ -8,6 +8,10 @@ namespace {
 
 constexpr int FewestRows = 5, UsualRows = 10;
 
+std::optional<int> IndexOrNone(int index) {
+    return index >= 0 ? std::optional(index) : std::nullopt;
+}
+
 // A narrow box opens a list that is wide enough for its texts.
 class DropDown : public QComboBox {
  public:
@@ -40,13 +44,6 @@ void CComboBox::InsertItem(int index, const QString& text, qintptr data) {
     if (selected < 0) m_combo->setCurrentIndex(-1);  // the first item would select itself
 }
 
-void CComboBox::DeleteItem(int index) {
-    if (index < 0 || index >= GetCount()) return;
-    const bool selected = index == GetSelection();
-    m_combo->removeItem(index);
-    if (selected) m_combo->setCurrentIndex(-1);
-}
-
 void CComboBox::DeleteAllItems() {
     m_combo->clear();
 }
@@ -56,31 +53,28 @@ int CComboBox::GetCount() const {
 QString CComboBox::GetItemText(int index) const {
     return m_combo->itemText(index);
 }
-void CComboBox::SetItemText(int index, const QString& text) {
-    m_combo->setItemText(index, text);
-}
 qintptr CComboBox::GetItemData(int index) const {
     return m_combo->itemData(index).value<qintptr>();
 }
-void CComboBox::SetItemData(int index, qintptr data) {
-    m_combo->setItemData(index, QVariant::fromValue(data));
+
+std::optional<int> CComboBox::FindText(const QString& text) const {
+    return IndexOrNone(m_combo->findText(text, Qt::MatchFixedString));
 }
-int CComboBox::FindText(const QString& text) const {
-    return m_combo->findText(text, Qt::MatchFixedString);
+std::optional<int> CComboBox::FindData(qintptr data) const {
+    return IndexOrNone(m_combo->findData(QVariant::fromValue(data)));
 }
 
-int CComboBox::FindData(qintptr data) const {
-    for (int i = 0; i < GetCount(); ++i) {
-        if (GetItemData(i) == data) return i;
-    }
-    return -1;
+std::optional<int> CComboBox::GetSelection() const {
+    return IndexOrNone(m_combo->currentIndex());
 }
-
-int CComboBox::GetSelection() const {
-    return m_combo->currentIndex();
+void CComboBox::Select(std::optional<int> index) {
+    m_combo->setCurrentIndex(index && *index < GetCount() ? *index : -1);
 }
-void CComboBox::Select(int index) {
-    m_combo->setCurrentIndex(index < GetCount() ? index : -1);
+QString CComboBox::GetSelectedText() const {
+    return m_combo->currentText();
+}
+qintptr CComboBox::GetSelectedData() const {
+    return m_combo->currentData().value<qintptr>();
 }
 
 void CComboBox::OnSize(int width, int height) {

@@ -2,6 +2,8 @@
 // Choosing an entry sends CmdSelectionChanged, also when it was chosen already; setting it by code is silent.
 #pragma once
 
+#include <optional>
+
 #include "platform/QtControl.h"
 
 class QComboBox;
@@ -15,21 +17,18 @@ class CComboBox : public CQtControl {
 
     int AddItem(const QString& text, qintptr data = 0);  // answers its index
     void InsertItem(int index, const QString& text, qintptr data = 0);
-    void DeleteItem(int index);
     void DeleteAllItems();
     int GetCount() const;
 
     QString GetItemText(int index) const;
-    void SetItemText(int index, const QString& text);
-    qintptr GetItemData(int index) const;  // 0 outside the list
-    void SetItemData(int index, qintptr data);
-    int FindText(const QString& text) const;  // whole text without case, -1: none
-    int FindData(qintptr data) const;
+    qintptr GetItemData(int index) const;                    // 0 outside the list
+    std::optional<int> FindText(const QString& text) const;  // whole text without case
+    std::optional<int> FindData(qintptr data) const;
 
-    int GetSelection() const;  // -1: none
-    void Select(int index);    // outside the list: none
-    QString GetSelectedText() const { return GetItemText(GetSelection()); }
-    qintptr GetSelectedData() const { return GetItemData(GetSelection()); }
+    std::optional<int> GetSelection() const;
+    void Select(std::optional<int> index);  // outside the list: none
+    QString GetSelectedText() const;        // empty without a selection
+    qintptr GetSelectedData() const;        // 0 without a selection
 
  protected:
     void OnSize(int width, int height) override;

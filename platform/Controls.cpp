@@ -3,7 +3,6 @@
 #include "platform/Button.h"
 #include "platform/ComboBox.h"
 #include "platform/Edit.h"
-#include "platform/ListBox.h"
 #include "platform/ListCtrl.h"
 #include "platform/ProgressCtrl.h"
 #include "platform/ScrollBar.h"
@@ -27,8 +26,6 @@ OwnedWindow<CWnd> MakeBare(ControlKind kind) {
             return MakeWindow<CEdit>(kind == ControlKind::MultiLineEdit);
         case ControlKind::ComboBox:
             return MakeWindow<CComboBox>();
-        case ControlKind::ListBox:
-            return MakeWindow<CListBox>();
         case ControlKind::ListView:
         case ControlKind::CheckList:
             return MakeWindow<CListCtrl>();
@@ -63,8 +60,6 @@ void PrepareControl(CWnd& control, ControlKind kind, quint32 itemFlags) {
         label->SetSunken((itemFlags & ItemSunken) != 0);
     } else if (auto* edit = dynamic_cast<CEdit*>(&control)) {
         edit->SetMultiLine(kind == ControlKind::MultiLineEdit);
-    } else if (auto* listBox = dynamic_cast<CListBox*>(&control)) {
-        listBox->SetSorted((itemFlags & ItemSorted) != 0);
     } else if (auto* list = dynamic_cast<CListCtrl*>(&control)) {
         list->SetCheckBoxes(kind == ControlKind::CheckList);
     } else if (auto* bar = dynamic_cast<CScrollBar*>(&control)) {

@@ -20,8 +20,7 @@ enum class ControlKind {
     Picture,  // CStatic with an icon or bitmap
     Edit,
     MultiLineEdit,
-    ComboBox,  // drop-down list
-    ListBox,
+    ComboBox,   // drop-down list
     ListView,   // CListCtrl, report
     CheckList,  // CListCtrl with check boxes
     ScrollBarH,
@@ -30,7 +29,7 @@ enum class ControlKind {
     Custom  // exists only once a member is bound to it
 };
 
-enum ItemFlag : quint32 { ItemDisabled = 1, ItemHidden = 2, ItemSorted = 4, ItemSunken = 8 };
+enum ItemFlag : quint32 { ItemDisabled = 1, ItemHidden = 2, ItemSunken = 4 };
 
 struct DialogItem {
     int id;

@@ -46,10 +46,6 @@ void CEdit::ApplyLimit() {
     }
 }
 
-void CEdit::SetPassword(bool hidden) {
-    if (m_line != nullptr) m_line->setEchoMode(hidden ? QLineEdit::Password : QLineEdit::Normal);
-}
-
 void CEdit::OnSetText() {
     if (m_setting) return;
     m_setting = true;
@@ -92,15 +88,6 @@ void CEdit::Select(int start, int end) {
         cursor.setPosition(last, QTextCursor::KeepAnchor);
         m_lines->setTextCursor(cursor);
     }
-}
-
-std::pair<int, int> CEdit::GetSelection() const {
-    if (m_lines != nullptr) {
-        const QTextCursor cursor = m_lines->textCursor();
-        return {cursor.selectionStart(), cursor.selectionEnd()};
-    }
-    if (!m_line->hasSelectedText()) return {m_line->cursorPosition(), m_line->cursorPosition()};
-    return {m_line->selectionStart(), m_line->selectionEnd()};
 }
 
 void CEdit::ReplaceSelection(const QString& text) {

@@ -15,11 +15,9 @@ class CEdit : public CQtControl {
     void SetMultiLine(bool multiLine);  // Enter starts a new line there; keeps the text
     // Longest text that can be typed, in characters; 0: any. Text set by code is never cut.
     void SetLimit(int characters);
-    void SetPassword(bool hidden);  // one line only
 
     void Select(int start, int end);  // end -1: to the end of the text
     void SelectAll() { Select(0, -1); }
-    std::pair<int, int> GetSelection() const;    // start and end; equal: the place of the caret
     void ReplaceSelection(const QString& text);  // as if typed
 
  protected:

@@ -156,14 +156,12 @@ void CListCtrl::DeleteItem(int row) {
     if (item == nullptr) return;
     const QScopedValueRollback changing(m_changing, true);
     if (item == m_selected) m_selected = nullptr;
-    if (item == m_mark) m_mark = nullptr;
     delete item;
 }
 
 void CListCtrl::DeleteAllItems() {
     const QScopedValueRollback changing(m_changing, true);
     m_selected = nullptr;
-    m_mark = nullptr;
     m_tree->clear();
 }
 
@@ -185,22 +183,18 @@ qintptr CListCtrl::GetItemData(int row) const {
     return item != nullptr ? item->data(0, DataRole).value<qintptr>() : 0;
 }
 
-void CListCtrl::SetItemData(int row, qintptr data) {
-    if (QTreeWidgetItem* item = Item(row)) item->setData(0, DataRole, QVariant::fromValue(data));
-}
-
-int CListCtrl::FindText(const QString& text) const {
+std::optional<int> CListCtrl::FindText(const QString& text) const {
     for (int row = 0; row < GetCount(); ++row) {
         if (GetItemText(row, 0).compare(text, Qt::CaseInsensitive) == 0) return row;
     }
-    return -1;
+    return std::nullopt;
 }
 
-int CListCtrl::FindData(qintptr data) const {
+std::optional<int> CListCtrl::FindData(qintptr data) const {
     for (int row = 0; row < GetCount(); ++row) {
         if (GetItemData(row) == data) return row;
     }
-    return -1;
+    return std::nullopt;
 }
 
 bool CListCtrl::IsChecked(int row) const {
@@ -213,17 +207,14 @@ void CListCtrl::SetCheck(int row, bool checked) {
     if (item != nullptr && m_checkBoxes) item->setCheckState(0, checked ? Qt::Checked : Qt::Unchecked);
 }
 
-int CListCtrl::GetSelection() const {
-    return RowOf(m_selected);
+std::optional<int> CListCtrl::GetSelection() const {
+    return m_selected ? std::optional(RowOf(m_selected)) : std::nullopt;
 }
-void CListCtrl::Select(int row) {
-    MoveSelection(Item(row));
+QString CListCtrl::GetSelectedText(int column) const {
+    return m_selected ? m_selected->text(column) : QString();
 }
-int CListCtrl::GetSelectionMark() const {
-    return RowOf(m_mark);
-}
-void CListCtrl::SetSelectionMark(int row) {
-    m_mark = Item(row);
+void CListCtrl::Select(std::optional<int> row) {
+    MoveSelection(row ? Item(*row) : nullptr);
 }
 
 void CListCtrl::MoveSelection(QTreeWidgetItem* item) {
@@ -241,7 +232,6 @@ void CListCtrl::MoveSelection(QTreeWidgetItem* item) {
     }
     if (item == nullptr) return;
     m_selected = item;
-    m_mark = item;
     {
         const QScopedValueRollback changing(m_changing, true);
         m_tree->setCurrentItem(item);
@@ -271,7 +261,7 @@ void CListCtrl::ScrollToLeft() {
 }
 
 int CListCtrl::GetTopRow() const {
-    return RowOf(m_tree->itemAt(0, 0));
+    return std::max(RowOf(m_tree->itemAt(0, 0)), 0);
 }
 
 void CListCtrl::SetTopRow(int row) {

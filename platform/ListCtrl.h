@@ -5,6 +5,8 @@
 // Deleting rows tells nothing. The parent also hears CmdDoubleClicked, CmdFocusGot and CmdFocusLost.
 #pragma once
 
+#include <optional>
+
 #include "platform/QtControl.h"
 
 class QTreeWidgetItem;
@@ -39,22 +41,19 @@ class CListCtrl : public CQtControl {
 
     QString GetItemText(int row, int column) const;
     void SetItemText(int row, int column, const QString& text);
-    qintptr GetItemData(int row) const;  // 0 outside the list
-    void SetItemData(int row, qintptr data);
-    int FindText(const QString& text) const;  // column 0, whole text without case; -1: none
-    int FindData(qintptr data) const;
+    qintptr GetItemData(int row) const;                      // 0 outside the list
+    std::optional<int> FindText(const QString& text) const;  // column 0, whole text without case
+    std::optional<int> FindData(qintptr data) const;
 
     bool IsChecked(int row) const;
     void SetCheck(int row, bool checked);  // told as a change when it is one
 
-    int GetSelection() const;  // -1: none
-    void Select(int row);      // -1: none
-    // The row that was selected last, also after it lost the selection.
-    int GetSelectionMark() const;
-    void SetSelectionMark(int row);
+    std::optional<int> GetSelection() const;
+    QString GetSelectedText(int column) const;  // empty without a selection
+    void Select(std::optional<int> row);
     void EnsureVisible(int row);
     void ScrollToLeft();
-    int GetTopRow() const;  // the first one in sight; -1: none
+    int GetTopRow() const;  // the first one in sight; 0 in an empty list
     void SetTopRow(int row);
 
     // Negative: `a` comes first. The selection stays with its row, nothing is told.
@@ -70,7 +69,6 @@ class CListCtrl : public CQtControl {
 
     Tree* m_tree;
     QTreeWidgetItem* m_selected = nullptr;
-    QTreeWidgetItem* m_mark = nullptr;
     bool m_checkBoxes;
     bool m_changing = false;  // rows are put in or changed by this class
 };

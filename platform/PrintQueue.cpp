@@ -48,16 +48,11 @@ PrintQueues ListPrintQueues() {
     return queues;
 }
 
-bool SubmitPdf(const QString& printer, const QString& file, const QString& title, bool letter, QString& reason) {
+std::optional<PrintFailure> SubmitPdf(const QString& printer, const QString& file, const QString& title, bool letter) {
     const Connection server = Connect(JobPatience);
-    if (!server || !Answers(*server)) {
-        reason = QStringLiteral("The print service (CUPS) %1.").arg(server ? "does not answer" : "is not running");
-        return false;
-    }
-    const auto fail = [&] {
-        reason = QString::fromUtf8(cupsLastErrorString());
-        return false;
-    };
+    if (!server) return PrintFailure{PrintFailure::ServiceStopped, {}};
+    if (!Answers(*server)) return PrintFailure{PrintFailure::ServiceSilent, {}};
+    const auto fail = [] { return PrintFailure{PrintFailure::Refused, QString::fromUtf8(cupsLastErrorString())}; };
     cups_dest_t* queue = cupsGetNamedDest(server.get(), printer.toUtf8().constData(), nullptr);
     if (!queue) return fail();
     const auto release = qScopeGuard([&] { cupsFreeDests(1, queue); });
@@ -66,5 +61,6 @@ bool SubmitPdf(const QString& printer, const QString& file, const QString& title
     queue->num_options = cupsAddOption("print-scaling", "none", queue->num_options, &queue->options);
     const int job = cupsPrintFile2(server.get(), queue->name, QFile::encodeName(Paths::ToNative(file)).constData(),
                                    title.toUtf8().constData(), queue->num_options, queue->options);
-    return job > 0 || fail();
+    if (job <= 0) return fail();
+    return std::nullopt;
 }

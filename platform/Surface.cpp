@@ -216,16 +216,6 @@ void Surface::FrameRect(const QRect& rect, const Pen& pen) {
     }
 }
 
-void Surface::FillGradient(const QRect& rect, ColorRef top, ColorRef bottom) {
-    const int last = std::max(rect.height() - 1, 1);
-    auto mix = [last](int a, int b, int i) { return a + (b - a) * i / last; };
-    for (int i = 0; i < rect.height(); ++i) {
-        FillRect(QRect(rect.x(), rect.y() + i, rect.width(), 1),
-                 Rgb(mix(RedOf(top), RedOf(bottom), i), mix(GreenOf(top), GreenOf(bottom), i),
-                     mix(BlueOf(top), BlueOf(bottom), i)));
-    }
-}
-
 void Surface::FillHatch(const QRect& rect, ColorRef color, bool falling) {
     const QRect inside = rect & Rect();
     for (int y = inside.top(); y <= inside.bottom(); ++y) {
@@ -279,59 +269,6 @@ void Surface::Arc(const QRect& rect, QPoint start, QPoint end, const Pen& pen) {
     const ArcAngles angles(rect, start, end);
     QPainter painter(&m_image);
     DrawOutline(painter, pen, [&] { painter.drawArc(rect.adjusted(0, 0, -1, -1), angles.start, angles.span); });
-}
-
-void Surface::Pie(const QRect& rect, QPoint start, QPoint end, const Pen* outline, const ColorRef* fill) {
-    if (IsEmpty() || rect.isEmpty()) return;
-    const ArcAngles angles(rect, start, end);
-    const QRect line = rect.adjusted(0, 0, -1, -1);
-    QPainter painter(&m_image);
-    if (fill != nullptr) {
-        painter.setPen(Qt::NoPen);
-        painter.setBrush(ToQColor(*fill));
-        painter.drawPie(line, angles.start, angles.span);
-    }
-    if (outline != nullptr) DrawOutline(painter, *outline, [&] { painter.drawPie(line, angles.start, angles.span); });
-}
-
-void Surface::Fill(QPoint from, QRgb reference, bool toBorder, QRgb fill) {
-    const int width = Width(), height = Height();
-    std::vector<uint8_t> done(static_cast<size_t>(width) * static_cast<size_t>(height), 0);
-    auto* bits = reinterpret_cast<QRgb*>(m_image.bits());
-    const qsizetype stride = m_image.bytesPerLine() / 4;
-    auto isOpen = [&](int x, int y) {
-        return !done[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)] &&
-               ((bits[y * stride + x] == reference) != toBorder);
-    };
-    std::vector<QPoint> seeds;
-    if (isOpen(from.x(), from.y())) seeds.push_back(from);
-    while (!seeds.empty()) {
-        const QPoint seed = seeds.back();
-        seeds.pop_back();
-        const int y = seed.y();
-        if (!isOpen(seed.x(), y)) continue;
-        int left = seed.x(), right = seed.x();
-        while (left > 0 && isOpen(left - 1, y)) --left;
-        while (right + 1 < width && isOpen(right + 1, y)) ++right;
-        for (int x = left; x <= right; ++x) {
-            done[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)] = 1;
-            bits[y * stride + x] = fill;
-        }
-        for (int next : {y - 1, y + 1}) {
-            if (next < 0 || next >= height) continue;
-            for (int x = left; x <= right; ++x) {
-                if (isOpen(x, next) && (x == left || !isOpen(x - 1, next))) seeds.emplace_back(x, next);
-            }
-        }
-    }
-}
-
-void Surface::FloodFillToBorder(QPoint from, ColorRef border, ColorRef fill) {
-    if (m_image.valid(from)) Fill(from, ToQRgb(border), true, ToQRgb(fill));
-}
-
-void Surface::FloodFillSurface(QPoint from, ColorRef fill) {
-    if (m_image.valid(from)) Fill(from, ToQRgb(GetPixel(from.x(), from.y())), false, ToQRgb(fill));
 }
 
 void Surface::Text(QPoint anchor, const QString& text, const TextStyle& style) {

@@ -52,7 +52,6 @@ class Surface {
     // Half-open rectangles: right and bottom are not part of them.
     void FillRect(const QRect& rect, ColorRef color);
     void FrameRect(const QRect& rect, const Pen& pen);
-    void FillGradient(const QRect& rect, ColorRef top, ColorRef bottom);
     // Thin diagonals, eight pixels apart, that rise to the right or fall to it; the background stays.
     void FillHatch(const QRect& rect, ColorRef color, bool falling = false);
 
@@ -64,12 +63,6 @@ class Surface {
     // From the ray through `start` counter-clockwise to the ray through `end`, both seen from the middle of `rect`;
     // the whole ellipse when both rays are the same.
     void Arc(const QRect& rect, QPoint start, QPoint end, const Pen& pen);
-    void Pie(const QRect& rect, QPoint start, QPoint end, const Pen* outline, const ColorRef* fill);
-
-    // Fills from a point up to a border colour, or over the connected area of the start point's own colour. An outline
-    // that leaks lets the fill run on to the edge of the surface, no further.
-    void FloodFillToBorder(QPoint from, ColorRef border, ColorRef fill);
-    void FloodFillSurface(QPoint from, ColorRef fill);
 
     // One line at an anchor; lines that start in a rectangle, cut at its edges (`angle` has no effect there).
     void Text(QPoint anchor, const QString& text, const TextStyle& style);
@@ -89,7 +82,5 @@ class Surface {
                      bool flip = false);
 
  private:
-    void Fill(QPoint from, QRgb border, bool toBorder, QRgb fill);
-
     QImage m_image;  // always Format_RGB32
 };

@@ -75,10 +75,6 @@ CWnd* UiHost::ActiveWindow() {
     return WindowManager::Instance().ActiveWindow();
 }
 
-CWnd* UiHost::FocusWindow() {
-    return WindowManager::Instance().FocusWindow();
-}
-
 CWnd* UiHost::ModalWindow() {
     return WindowManager::ModalWindow();
 }

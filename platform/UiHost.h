@@ -22,8 +22,7 @@ class UiHost {
     static void SetKeyFilter(std::function<bool(const Key&)> filter);
 
     static CWnd* ActiveWindow();  // the active top-level window, or none
-    static CWnd* FocusWindow();
-    static CWnd* ModalWindow();  // the innermost modal window, or none
+    static CWnd* ModalWindow();   // the innermost modal window, or none
 
     // Program-wide, not counted: the last one who ends it switches it off for certain.
     static void BeginWait();

@@ -223,12 +223,6 @@ void CWnd::SetClientMargins(const QMargins& margins) {
     TellSize();
 }
 
-void CWnd::SetMinimumClientSize(QSize size) {
-    Watch watch(this);
-    setMinimumSize(size.grownBy(m_margins));
-    if (watch.IsAlive()) TellSize();
-}
-
 // Every size reaches OnSize once, whether the program or the window system set it.
 void CWnd::TellSize() {
     if (!IsWindow() || m_attaching || m_destroying) return;

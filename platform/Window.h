@@ -103,7 +103,6 @@ class CWnd : public QWidget {
     void SetClientMargins(
         const QMargins& margins);  // room for caption, border, menu bar; moves the children and runs OnSize
     QMargins GetClientMargins() const { return m_margins; }
-    void SetMinimumClientSize(QSize size);
 
     void ShowWindow(bool show);
     bool IsShownSelf() const { return m_shown; }  // the own flag, whatever the parents do

@@ -23,7 +23,6 @@ class WindowHandle {
     void Post(int message, WParam wParam = 0, LParam lParam = 0, std::shared_ptr<void> payload = {}) const;
 
     WParam ToParam() const { return m_id; }
-    static WindowHandle FromParam(WParam id);
     explicit operator bool() const { return IsWindow(); }
     bool operator==(const WindowHandle&) const = default;
 

@@ -217,7 +217,3 @@ LResult WindowHandle::Send(int message, WParam wParam, LParam lParam) const {
 void WindowHandle::Post(int message, WParam wParam, LParam lParam, std::shared_ptr<void> payload) const {
     if (m_id != 0) WindowTable::Instance().Post(m_id, message, wParam, lParam, std::move(payload));
 }
-
-WindowHandle WindowHandle::FromParam(WParam id) {
-    return WindowHandle(id);
-}

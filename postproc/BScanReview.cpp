@@ -234,8 +234,7 @@ void CDLGT_BScanPP::PrintTo(const ReportTarget& target, bool all) {
 void CDLGT_BScanPP::AskAndPrint() {
     CDLG_PPPrintSel question(CDLG_PPPrintSel::MapOrAll, this);
     DoModalOverGrayScreen(this, question);
-    if (question.GetChoice() != CDLG_PPPrintSel::None)
-        PrintTo({ReportTarget::Printer}, question.GetChoice() == CDLG_PPPrintSel::Second);
+    if (question.GetChoice()) PrintTo({ReportTarget::Printer}, question.GetChoice() == CDLG_PPPrintSel::Second);
 }
 
 // --- Input
@@ -248,7 +247,7 @@ void CDLGT_BScanPP::OnCommand(int id, int code, CWnd* control) {
     if (m_palette.OnCommand(id, code)) {
         if (IsWindow()) m_setup->GetPulrec()->SetNotifyWindow(Handle());  // the palette editor takes it
     } else if (id == IdSkipFilter && code == CmdSelectionChanged) {
-        m_view->SetSkipFilter(m_skipFilter.GetSelection());
+        m_view->SetSkipFilter(m_skipFilter.GetSelection().value_or(0));
     } else if (code != CmdClicked || !RunCommand(id)) {
         CReviewWindow::OnCommand(id, code, control);
     }

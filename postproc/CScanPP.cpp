@@ -197,7 +197,7 @@ bool CDLG_CScanPP::OnStripMessage(int message, WParam wParam, LParam lParam) {
             FollowSelection();
             return true;
         case WMU_STRIP_ASCAN: {
-            const std::span<const int16_t> samples = StripAScan::From(wParam, lParam);
+            const std::span<const int16_t> samples = StripAScan::From(wParam);
             m_views->ShowChannelAScan(samples);
             if (m_echoAScan.IsShownSelf()) m_echoAScan.ShowRawAScan(samples.data(), static_cast<int>(samples.size()));
             return true;

@@ -140,7 +140,7 @@ std::vector<int16_t> CDLG_CScanPP::CopyLineAtMarker(const CBaseCScan& strip) con
 }
 
 void CDLG_CScanPP::AskForAScan() {
-    ShowMessage(this, LangText(Text::ChooseAScanForRoi), ProductTitle(), BoxIcon::Error);
+    ShowMessage(this, Text::ChooseAScanForRoi, BoxIcon::Error);
 }
 
 void CDLG_CScanPP::EditScanRoi(int scan) {

@@ -136,7 +136,7 @@ void CDLG_KPatternPP::OnCommand(int id, int code, CWnd* control) {
 
 LResult CDLG_KPatternPP::OnMessage(int message, WParam wParam, LParam lParam) {
     if (message == WMU_PE_CURSOR_H)
-        ShowCursor(*PulseEchoCursorMoved::From(lParam));
+        ShowCursor(PulseEchoCursorMoved::From(wParam));
     else if (message == WMU_PE_CURSOR_V)
         SetMarking(false);
     else if (message == WMU_KEY && wParam == KeyCodeEscape)

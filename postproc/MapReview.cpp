@@ -183,11 +183,11 @@ void CDLGT_CScanPP::Rename(const QString& name) {
 void CDLGT_CScanPP::AskToSave() {
     CDLG_ScanSaveType question(this);
     DoModalOverGrayScreen(this, question);
-    if (!IsWindow() || question.GetChoice() == CDLG_ScanSaveType::None) return;
+    if (!IsWindow() || !question.GetChoice()) return;
     if (question.GetChoice() == CDLG_ScanSaveType::CScan) {
         if (const QString path = m_mapFiles.AskToSave(*this, GetMapFiles(*m_setup)); !path.isEmpty()) SaveMap(path);
     } else if (!m_map.GetCursorColumn()) {
-        ShowMessage(this, LangText(Text::ChoosePositionFirst), ProductTitle(), BoxIcon::Error);
+        ShowMessage(this, Text::ChoosePositionFirst, BoxIcon::Error);
     } else if (const QString path = m_bScanFiles.AskToSave(*this, GetBScanFiles(*m_setup)); !path.isEmpty()) {
         SaveBScan(path);
     }
@@ -221,8 +221,7 @@ bool CDLGT_CScanPP::SaveBScan(const QString& path) {
 void CDLGT_CScanPP::AskWhatToPrint() {
     CDLG_PPPrintSel question(CDLG_PPPrintSel::GraphicsOrReport, this);
     DoModalOverGrayScreen(this, question);
-    if (question.GetChoice() != CDLG_PPPrintSel::None)
-        Print({ReportTarget::Printer}, question.GetChoice() == CDLG_PPPrintSel::Second);
+    if (question.GetChoice()) Print({ReportTarget::Printer}, question.GetChoice() == CDLG_PPPrintSel::Second);
 }
 
 void CDLGT_CScanPP::Print(const ReportTarget& target, bool whole) {

@@ -218,7 +218,7 @@ void CDLGT_CScanPP::ShowIn3D(SegmentSelection segment) {
 
 void CDLGT_CScanPP::EditGate() {
     if (!m_map.GetCursorColumn() || !m_bScan->GetSelectedLine()) {
-        ShowMessage(this, LangText(Text::ChooseAScanForRoi), ProductTitle(), BoxIcon::Error);
+        ShowMessage(this, Text::ChooseAScanForRoi, BoxIcon::Error);
         return;
     }
     const std::span<const int16_t> samples = GetChosenAScan();

@@ -65,7 +65,7 @@ void StoredFileList::ShowFolder(const QString& folder) {
     }
     if (files == m_files) return;  // the finger that has activated the window may be on a row
 
-    const QString chosen = GetItemText(GetSelection(), NameColumn), top = GetItemText(GetTopRow(), NameColumn);
+    const QString chosen = GetSelectedText(NameColumn), top = GetItemText(GetTopRow(), NameColumn);
     Fill(std::move(files));
     Select(FindRow(chosen));
     // When the file at the top has gone, the next one takes its place.
@@ -83,11 +83,11 @@ void StoredFileList::Fill(std::vector<File> files) {
     }
 }
 
-int StoredFileList::FindRow(const QString& name) const {
+std::optional<int> StoredFileList::FindRow(const QString& name) const {
     const auto found = std::ranges::find(m_files, name, &File::name);
-    return found == m_files.end() ? -1 : int(found - m_files.begin());
+    return found == m_files.end() ? std::nullopt : std::optional(int(found - m_files.begin()));
 }
 
 QString StoredFileList::GetChosenPath() const {
-    return GetSelection() < 0 ? QString() : Paths::Join(m_folder, GetItemText(GetSelection(), NameColumn));
+    return !GetSelection() ? QString() : Paths::Join(m_folder, GetSelectedText(NameColumn));
 }

@@ -27,7 +27,7 @@ class StoredFileList : public CTouchList {
 
     static std::vector<File> ReadFolder(const QString& folder);
     void Fill(std::vector<File> files);
-    int FindRow(const QString& name) const;
+    std::optional<int> FindRow(const QString& name) const;
 
     QString m_folder;
     std::vector<File> m_files;  // by row

@@ -6,10 +6,10 @@
 // Asks where a report is to go: to the printer or into a Word document. Run by `AskForReportTarget`.
 class CDLG_PrintTypeSel : public CDLGT_TwoChoices {
  public:
-    enum Choice { None = 0, Printer = 1, Word = 2 };
+    enum Choice { Printer, Word };
 
     explicit CDLG_PrintTypeSel(CWnd* parent = nullptr);
-    Choice GetChoice() const { return static_cast<Choice>(GetAnswer()); }  // after the run
+    std::optional<Choice> GetChoice() const { return GetAnswer<Choice>(); }
 
  protected:
     bool OnInitDialog() override;
@@ -20,10 +20,10 @@ class CDLG_PrintTypeSel : public CDLGT_TwoChoices {
 class CDLG_PPPrintSel : public CDLGT_TwoChoices {
  public:
     enum Mode { MapOrAll = 1, GraphicsOrReport = 2, SelectedOrAll = 3 };
-    enum Choice { None = 0, First = 1, Second = 2 };
+    enum Choice { First, Second };
 
     explicit CDLG_PPPrintSel(Mode mode, CWnd* parent = nullptr);
-    Choice GetChoice() const { return static_cast<Choice>(GetAnswer()); }  // after the run
+    std::optional<Choice> GetChoice() const { return GetAnswer<Choice>(); }
 
  protected:
     bool OnInitDialog() override;

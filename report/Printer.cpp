@@ -25,15 +25,20 @@ QString Printable(QString text) {
     return text;
 }
 
+QString DescribePrintFailure(const PrintFailure& failure) {
+    if (failure.kind == PrintFailure::Refused) return failure.reason;
+    return LangText(failure.kind == PrintFailure::ServiceStopped ? Text::PrintServiceStopped
+                                                                 : Text::PrintServiceSilent);
+}
+
 WriteResult SendToQueue(const report::Content& content, const QString& printer) {
     const QString path = Paths::UniqueTempFile(QStringLiteral("pdf"));
     const auto remove = qScopeGuard([&] { Paths::DeleteFile(path); });
     FileWriter file(path);
     file.WriteBytes(report::MakePdf(content));
     if (WriteResult written = file.Commit(); !written) return written;
-    QString reason;
-    if (!SubmitPdf(printer, path, ProductTitle(), content.page.letter, reason)) return WriteResult::Failed(reason);
-    return WriteResult::Done();
+    const auto failure = SubmitPdf(printer, path, ProductTitle(), content.page.letter);
+    return failure ? WriteResult::Failed(DescribePrintFailure(*failure)) : WriteResult::Done();
 }
 
 // Under the wait cursor, and with fonts that are made for this report alone.
@@ -49,7 +54,7 @@ WriteResult Produce(const std::function<WriteResult()>& work) {
 bool PrintOnPaper(const report::Content& content, const QString& chosen) {
     const QString printer = chosen.isEmpty() ? ReportPrinter() : chosen;
     if (printer.isEmpty()) {
-        ShowMessage(nullptr, LangText(Text::NoPrinter), ProductTitle(), BoxIcon::Error);
+        ShowMessage(nullptr, Text::NoPrinter, BoxIcon::Error);
         return false;
     }
     return CheckSaved(nullptr, Produce([&] { return SendToQueue(content, printer); }), Text::ReportNotPrinted);

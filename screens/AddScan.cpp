@@ -147,7 +147,7 @@ void CDLG_AddScan::GoBack() {
 
 void CDLG_AddScan::GoOn() {
     if (!IsReady()) {
-        ShowMessage(this, LangText(Text::ScanNotForInstrument), ProductTitle(), BoxIcon::Error);
+        ShowMessage(this, Text::ScanNotForInstrument, BoxIcon::Error);
         return;
     }
     SwitchScreen(ToPreview);
@@ -173,13 +173,12 @@ void CDLG_AddScan::FillFiles() {
         for (const QString& name : FindSorted(m_folder, KPatternExtension))
             if (IsKPatternFile(Paths::Join(m_folder, name))) add(name, Text::Tpx36Settings);
     }
-    m_files.EnsureVisible(std::max(m_files.GetSelection(), 0));
+    m_files.EnsureVisible(m_files.GetSelection().value_or(0));
     UpdateButtons();
 }
 
 QString CDLG_AddScan::GetSelectedPath() const {
-    const int row = m_files.GetSelection();
-    return row < 0 ? QString() : Paths::Join(m_folder, m_files.GetItemText(row, NameColumn));
+    return m_files.GetSelection() ? Paths::Join(m_folder, m_files.GetSelectedText(NameColumn)) : QString();
 }
 
 bool CDLG_AddScan::IsKPatternSelected() const {
@@ -187,7 +186,7 @@ bool CDLG_AddScan::IsKPatternSelected() const {
 }
 
 void CDLG_AddScan::OnFileSelected() {
-    const bool joint = m_listedKind == KindAsymmetric && m_files.GetSelection() >= 0 && !IsKPatternSelected();
+    const bool joint = m_listedKind == KindAsymmetric && m_files.GetSelection() && !IsKPatternSelected();
     m_jointSide = joint ? ReadJointSide(GetSelectedPath()) : std::nullopt;
     UpdateButtons();
 }
@@ -226,7 +225,7 @@ void CDLG_AddScan::UpdateButtons() {
     m_addEast.EnableWindow(MayAdd(SideEast));
     m_addBoth.EnableWindow(MayAdd(SideWest) && MayAdd(SideEast));
     m_addConv.EnableWindow(MayAddKPattern());
-    for (Chosen& chosen : m_chosen) chosen.remove.EnableWindow(chosen.list.GetSelection() >= 0);
+    for (Chosen& chosen : m_chosen) chosen.remove.EnableWindow(chosen.list.GetSelection().has_value());
     m_clearAll.EnableWindow(m_hub.GetSetupCount() + m_hub.GetPulseEchoChannelCount() > 0);
     m_next.SetIcon(IsReady() ? IconReady : IconNotReady, 16, 15);
 }
@@ -254,7 +253,7 @@ void CDLG_AddScan::FinishAdding(const AddResult& result) {
     if (result.refusal) {
         QString text = LangText(*result.refusal);
         for (const Text mismatch : result.mismatches) text += u'\n' + LangText(mismatch);
-        ShowMessage(this, text, ProductTitle(), BoxIcon::Error);
+        ShowMessage(this, text, BoxIcon::Error);
     } else if (result.deltaDb) {
         ShowMessage(this, LangText(Text::DeltaDbUnsupported), Paths::FileName(GetSelectedPath()), BoxIcon::Warning);
     } else {
@@ -263,8 +262,8 @@ void CDLG_AddScan::FinishAdding(const AddResult& result) {
 }
 
 void CDLG_AddScan::Remove(const Chosen& chosen) {
-    const int row = chosen.list.GetSelection();
-    if (row < 0) return;
+    if (!chosen.list.GetSelection()) return;
+    const int row = *chosen.list.GetSelection();
     if (chosen.side)
         m_hub.RemoveSetup(ListScans(m_hub, *chosen.side)[row]);
     else

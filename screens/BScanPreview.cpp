@@ -208,7 +208,7 @@ void CDLG_BScanPreview::ShowCoupling() {
 // A saved set may come from an instrument with more elements.
 bool CDLG_BScanPreview::RequireElements() {
     if (std::ranges::all_of(m_panes, [](const auto& pane) { return CanBeFired(*pane->setup); })) return true;
-    ShowMessage(this, LangText(Text::TooManyElements), ProductTitle(), BoxIcon::Error);
+    ShowMessage(this, Text::TooManyElements, BoxIcon::Error);
     return false;
 }
 

@@ -207,6 +207,5 @@ bool CDLG_CScan::CheckMemory(bool withScan) {
 }
 
 void CDLG_CScan::TellMemoryShort() {
-    if (!std::exchange(m_memoryTold, true))
-        ShowMessage(this, LangText(Text::ExtendedResourcesNeeded), ProductTitle(), BoxIcon::Error);
+    if (!std::exchange(m_memoryTold, true)) ShowMessage(this, Text::ExtendedResourcesNeeded, BoxIcon::Error);
 }

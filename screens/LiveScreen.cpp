@@ -107,7 +107,7 @@ void CLiveScreen::AttachConvChannels(bool on) {
     if (channels.empty()) return;
     Session().SetConvAcquisition(0);
     for (CConvPulrec* channel : channels) {
-        const bool diffraction = Hub().FindPulseEchoSlot(channel) < 0;
+        const bool diffraction = !Hub().FindPulseEchoSlot(channel);
         if (diffraction) channel->AttachView(nullptr);
         if (diffraction || !on) channel->SetNotifyWindow(on ? Handle() : WindowHandle());
     }

@@ -90,7 +90,7 @@ void CScanPlanPanel::AskForEncoders() {
 
 // The whole name comes first: "Wheel" must not turn into "Wheel 2", which has another ratio.
 std::optional<int> CScanPlanPanel::FindEncoder(const QString& name) const {
-    if (const int same = m_encoders.FindText(name); same >= 0) return same;
+    if (const auto same = m_encoders.FindText(name)) return same;
     for (int index = 0; index < m_encoders.GetCount(); ++index)
         if (m_encoders.GetItemText(index).startsWith(name, Qt::CaseInsensitive)) return index;
     return std::nullopt;

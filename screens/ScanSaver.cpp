@@ -97,7 +97,7 @@ WriteResult CScanSaver::WriteResultFile(const QString& path) {
 
 void CScanSaver::SaveSet() {
     if (m_scan.IsOpened() && m_strips.GetMarkerPosition() == CCTL_CScanCollection::NoMarker) {
-        ShowMessage(&m_screen, LangText(Text::ChoosePositionFirst), ProductTitle(), BoxIcon::Information);
+        ShowMessage(&m_screen, Text::ChoosePositionFirst, BoxIcon::Information);
         return;
     }
     const QString path = AskWhereToSaveSet(m_screen, Paths::Join(AppState::Get().dataRoot, SetsFolder));

@@ -144,15 +144,15 @@ QString CScanViews::GetScanName(const ScanSetup& setup) const {
 
 // --- Channels
 
-void CScanViews::Select(CWnd* view, const STRIP_SELECTION& selection) {
-    Show(view);
+void CScanViews::Select(const StripSelection& selection) {
+    Show(selection.view);
     m_selection = selection;
     if (selection.isTofd) {
         m_aScan.SetDisplayMode(CConvPulrec::DisplayRf);
         m_aScan.SetGate(0, false, 0, 0, 0);
         m_aScan.SetRawSampleFormat(m_hub.CountDiffractionChannels() > 0);
     } else if (selection.isConventional) {
-        const GateRecord& gate = *m_hub.GetPulseEchoChannel(selection.channel)->GetGateResult(0);
+        const GateRecord& gate = *m_hub.GetPulseEchoChannel(*selection.channel)->GetGateResult(0);
         m_aScan.SetDisplayMode(0);
         m_aScan.SetGate(0, gate.on, gate.start, gate.width, gate.level);
     }
@@ -166,7 +166,7 @@ bool CScanViews::ShowsChannel(const CBaseCScan& strip) const {
 void CScanViews::ShowChannelAScan(std::span<const int16_t> samples) {
     m_aScan.ShowRawAScan(samples.empty() ? nullptr : samples.data(), static_cast<int>(samples.size()));
     if (m_selection.isConventional && !samples.empty())
-        m_hub.GetPulseEchoChannel(m_selection.channel)->ProcessAScan(samples);
+        m_hub.GetPulseEchoChannel(*m_selection.channel)->ProcessAScan(samples);
 }
 
 // --- Colours
@@ -212,10 +212,10 @@ void CScanViews::CloseReadouts() {
 bool CScanViews::OnMessage(int message, WParam wParam, LParam lParam) {
     switch (message) {
         case WMU_STRIP_SELECTED:
-            Select(SelectedViewOf(wParam), *StripSelected::From(lParam));
+            Select(StripSelected::From(wParam));
             return true;
         case WMU_STRIP_ASCAN:
-            ShowChannelAScan(StripAScan::From(wParam, lParam));
+            ShowChannelAScan(StripAScan::From(wParam));
             return true;
         case WMU_STRIP_CHECKED:
             if (const CCTLT_BScan* view = FindView(StripChecked::FromOrNull(wParam)))

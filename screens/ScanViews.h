@@ -55,7 +55,7 @@ class CScanViews : public StripViews {
     CCTLT_BScan* FindView(const ScanSetup* setup) const;
     void MakeOverlaps();
     void Unlink();
-    void Select(CWnd* view, const STRIP_SELECTION& selection);
+    void Select(const StripSelection& selection);
     void OpenReadouts();
 
     CWnd& m_screen;
@@ -65,7 +65,7 @@ class CScanViews : public StripViews {
     std::array<OwnedWindow<CCTLT_BScanOverlap>, 3> m_overlaps;  // by side: common, West, East
     std::vector<CWnd*> m_all;
     CWnd* m_shown = nullptr;
-    STRIP_SELECTION m_selection;
+    StripSelection m_selection;
     bool m_overlapsLikeDac = false;
     CDLG_MeasDisplay m_readouts;
 };

@@ -24,7 +24,6 @@ void CurveBars::Build() {
         square.fill(ToQColor(TouchStyle::Border));
         QPainter(&square).fillRect(1, 1, IconSize - 2, IconSize - 2, ToQColor(CurveColors[i]));
         m_buttons[i].SetIcon(square, IconSize, IconSize);
-        m_bars[i].SetNotifyMessage(WMU_PULREC_CTL);
         m_bars[i].SetColours(TouchStyle::Track, CurveColors[i]);
         m_bars[i].SetScrollInfo(-Most, Most + Page - 1, Page, 0, false);
         m_bars[i].ShowWindow(false);
@@ -82,12 +81,11 @@ bool CurveBars::OnKey(WParam key) {
     return true;
 }
 
-void CurveBars::OnScroll(WParam scroll, LParam bar) {
-    const ScrollCode code = CCScrollBar::CodeOf(scroll);
+void CurveBars::OnScroll(ScrollCode code, int position, const CWnd* bar) {
     constexpr int Steps[] = {1, -1, Page, -Page};  // by ScrollCode
     for (size_t i = 0; i < Curves; ++i) {
-        if (!m_selected || bar != reinterpret_cast<LParam>(&m_bars[i])) continue;
+        if (!m_selected || bar != &m_bars[i]) continue;
         if (code <= ScrollPageForward) SetOffset(i, GetOffset(i) + Steps[code]);
-        if (code == ScrollThumbTrack || code == ScrollThumbReleased) SetOffset(i, -CCScrollBar::PositionOf(scroll));
+        if (code == ScrollThumbTrack || code == ScrollThumbReleased) SetOffset(i, -position);
     }
 }

@@ -21,7 +21,7 @@ class CurveBars {
     // False: not meant for the curves.
     bool OnButton(int id);
     bool OnKey(WParam key);
-    void OnScroll(WParam scroll, LParam bar);  // WMU_PULREC_CTL
+    void OnScroll(ScrollCode code, int position, const CWnd* bar);
 
  private:
     static constexpr size_t Curves = 3;

@@ -74,7 +74,7 @@ void CDLG_EncCalib::Finish() {
     m_phase = Phase::Finished;
     ShowMoving(false);
     if (m_ticks != 0) return EndDialog(DialogOk);
-    ShowMessage(this, LangText(Text::CalibrationIncorrect), ProductTitle());
+    ShowMessage(this, Text::CalibrationIncorrect);
     if (IsWindow()) Begin(Phase::Ready);
 }
 

@@ -104,14 +104,15 @@ void CDLG_EncSettings::OnPaint(QPainter& painter) {
 // --- The list
 
 QString CDLG_EncSettings::GetSelectedName() const {
-    return m_names.value(m_list.GetSelection());
+    const auto row = m_list.GetSelection();
+    return row ? m_names.value(*row) : QString();
 }
 
 void CDLG_EncSettings::EnableButtons(bool encoderPresent) {
     m_encoderPresent = encoderPresent;
     // Until a change is answered the list may hold a name that is gone, or lack one that is taken.
     const bool listHolds = !m_toSelect && IsLinkUp();
-    const bool chosen = listHolds && m_list.GetSelection() >= 0;
+    const bool chosen = listHolds && m_list.GetSelection();
     m_add.EnableWindow(listHolds && encoderPresent);
     m_test.EnableWindow(chosen && encoderPresent);
     m_calibrate.EnableWindow(chosen && encoderPresent);
@@ -127,8 +128,9 @@ void CDLG_EncSettings::TakeNames(std::vector<QString> names) {
     std::ranges::stable_sort(m_names, [](const QString& a, const QString& b) { return CompareNames(a, b) < 0; });
     for (const QString& name : m_names) m_list.AddItem(name);
     if (!m_names.isEmpty()) {
-        m_list.Select(std::max(0, m_list.FindText(wanted)));
-        m_list.EnsureVisible(m_list.GetSelection());
+        const int row = m_list.FindText(wanted).value_or(0);
+        m_list.Select(row);
+        m_list.EnsureVisible(row);
         Command(CmdRequestEncoderList);
     }
     ShowRatio();
@@ -137,7 +139,7 @@ void CDLG_EncSettings::TakeNames(std::vector<QString> names) {
 
 void CDLG_EncSettings::ShowRatio() {
     const auto entry = std::ranges::find(m_ratios, GetSelectedName(), &EncoderEntry::name);
-    const bool known = m_list.GetSelection() >= 0 && entry != m_ratios.end() && std::isnormal(entry->mmPerTick);
+    const bool known = m_list.GetSelection() && entry != m_ratios.end() && std::isnormal(entry->mmPerTick);
     m_ratio.SetText(known ? FormatNumber((IsInch() ? MillimetresPerInch : 1.0) / entry->mmPerTick, 3)
                           : QStringLiteral(" "));
 }
@@ -224,9 +226,7 @@ std::optional<float> CDLG_EncSettings::AskRatio() {
     const float typed = static_cast<float>(pad.GetValue()) / (IsInch() ? MillimetresPerInch : 1);
     const bool isZero = !std::isnormal(typed) && !std::isinf(typed);
     const float ticks = isZero ? TicksForZero : std::clamp(typed, -MostTicks, MostTicks);
-    if (ticks != typed)
-        ShowMessage(this, LangText(isZero ? Text::RatioSetToTenth : Text::RatioLimited), ProductTitle(),
-                    BoxIcon::Error);
+    if (ticks != typed) ShowMessage(this, isZero ? Text::RatioSetToTenth : Text::RatioLimited, BoxIcon::Error);
     return 1 / ticks;
 }
 

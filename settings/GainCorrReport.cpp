@@ -80,7 +80,8 @@ int CountPrintedElements(const ScanSetup& setup) {
 
 std::vector<GainCorrLine> ListGainCorrections(const ScanSetup& setup) {
     const CGainCorrTable& table = setup.GetGainCorrTable();
-    if (setup.HasWeldGeometry()) return AngleLines(table, table.GetFirstAngle(), table.GetLastAngle());
+    if (const auto angles = table.GetAngles(); angles && setup.HasWeldGeometry())
+        return AngleLines(table, angles->first, angles->last);
     const CProbeInc& probe = *setup.GetProbe();
     const bool asRecorded = probe.GetExtenderType() != 0 && setup.IsReviewCopy();
     return ShotLines(setup, asRecorded ? probe.GetNumOfElem() * probe.GetElementGrouping() : CBaseProbe::MaxElements);

@@ -47,9 +47,10 @@ void CDLG_GainCorrTable::FillList() {
 }
 
 void CDLG_GainCorrTable::MoveSelection(int rows) {
-    if (m_list.GetSelection() < 0) return;
-    m_list.Select(std::clamp(m_list.GetSelection() + rows, 0, m_list.GetCount() - 1));
-    m_list.EnsureVisible(m_list.GetSelection());
+    if (!m_list.GetSelection()) return;
+    const int row = std::clamp(*m_list.GetSelection() + rows, 0, m_list.GetCount() - 1);
+    m_list.Select(row);
+    m_list.EnsureVisible(row);
 }
 
 void CDLG_GainCorrTable::OnCommand(int id, int code, CWnd* control) {

@@ -107,7 +107,7 @@ void CDLGT_Pulrec2D::OnOK() {
     if (IsReviewCopy() || m_leaving) return;
     if (const QStringList warnings = FindBeamWarnings(m_setup, m_task.kind); !warnings.isEmpty()) {
         const QString text = LangText(Text::NoCrossSectionBecause) + QStringLiteral("\n\n") + warnings.join(u'\n');
-        ShowMessage(this, text, ProductTitle(), BoxIcon::Error);
+        ShowMessage(this, text, BoxIcon::Error);
         return;
     }
     WriteChannelFile();
@@ -283,9 +283,6 @@ LResult CDLGT_Pulrec2D::OnMessage(int message, WParam wParam, LParam lParam) {
         case WMU_LIST_SELECTED:
             m_pages.ShowSelectedPage();
             ShowPageExtras();
-            break;
-        case WMU_PULREC_CTL:
-            m_curves.OnScroll(wParam, lParam);
             break;
         default:
             return CDialogNC::OnMessage(message, wParam, lParam);

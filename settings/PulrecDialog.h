@@ -37,6 +37,7 @@ class CDLGT_Pulrec2D : public CDialogNC {
     bool OnKeyDown(int key) override;
     void OnTimer(int id) override;
     void OnCommand(int id, int code, CWnd* control) override;
+    void OnScroll(bool, ScrollCode code, int position, CWnd* bar) override { m_curves.OnScroll(code, position, bar); }
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     bool IsReviewCopy() const override { return m_setup.IsReviewCopy(); }
 

@@ -4,7 +4,6 @@
 
 #include "setup/ChoiceTexts.h"
 #include "setup/CommonRows.h"
-#include "setup/HitSearch.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 
@@ -146,14 +145,6 @@ void CBaseMeasure::EvaluateAScan(const int16_t* samples, int count) {
         }
 }
 
-int CBaseMeasure::EvaluateHits(std::span<const int16_t> samples, std::span<HIT_RECORD> hits, int windowStart,
-                               int windowEnd) {
-    GateRecord gate = m_gates[0];
-    gate.level = static_cast<int16_t>(GetIntValue(aThreshold));
-    const HitSearch search{gate, IsRf(), GetOwner()->GetPulrec()->GetValue(CPulrec::Range), GetProjection()};
-    return search.Find(samples, hits, windowStart, windowEnd);
-}
-
 SoundProjection CBaseMeasure::GetProjection() const {
     return ProjectRay(GetOwner()->GetRaysManager()->GetCurrentRay(), GetOwner()->GetFocalLaw()->GetEmitIncidence());
 }
@@ -172,18 +163,18 @@ bool CBaseMeasure::GetAlarmState(int gate) const {
 
 // --- Readouts
 
-Readout CBaseMeasure::FormatReadout(int code, const int16_t* dacCurve) const {
-    if (code < 0) code = CodeOfChoice(GetIntValue(MeasValue), IsDual());
+Readout CBaseMeasure::FormatReadout(std::optional<int> code, const int16_t* dacCurve) const {
+    if (!code) code = CodeOfChoice(GetIntValue(MeasValue), IsDual());
     const int16_t* curve = dacCurve ? dacCurve : GetOwner()->GetPulrec()->GetDacCurve();
-    return ::FormatReadout(code, {.rules = Rules,
-                                  .gates = m_gates,
-                                  .results = m_results,
-                                  .mode = GetIntValue(MeasMode),
-                                  .axis = GetTraceAxis(),
-                                  .projection = GetProjection(),
-                                  .dacCurve = {curve, CPulrec::TraceSize},
-                                  .inch = IsInch(),
-                                  .lengthDecimals = m_lengthDecimals});
+    return ::FormatReadout(*code, {.rules = Rules,
+                                   .gates = m_gates,
+                                   .results = m_results,
+                                   .mode = GetIntValue(MeasMode),
+                                   .axis = GetTraceAxis(),
+                                   .projection = GetProjection(),
+                                   .dacCurve = {curve, CPulrec::TraceSize},
+                                   .inch = IsInch(),
+                                   .lengthDecimals = m_lengthDecimals});
 }
 
 // --- Changes

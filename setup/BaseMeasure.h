@@ -53,13 +53,11 @@ class CBaseMeasure : public CParamCollection {
     const std::array<GateEvaluation, 2>& GetGateResults() const { return m_results; }
     TraceAxis GetTraceAxis() const;
     const GateRecord& GetGate(int gate) const { return m_gates[gate == 1 ? 1 : 0]; }
-    // Echoes of the current shot in gate A; bounds above 0 narrow the gate to [windowStart, windowEnd).
-    int EvaluateHits(std::span<const int16_t> samples, std::span<HIT_RECORD> hits, int windowStart, int windowEnd);
 
     using Readout = ::Readout;
-    // Codes 0-23 of the readout list, -1: the chosen readout. `dacCurve`: 400 samples that stand for the set's own
-    // curve.
-    Readout FormatReadout(int code = -1, const int16_t* dacCurve = nullptr) const;
+    // Of the set-up's current beam. Codes 0-23 of the readout list, none: the chosen readout. `dacCurve`: 400 samples
+    // that stand for the set's own curve.
+    Readout FormatReadout(std::optional<int> code = {}, const int16_t* dacCurve = nullptr) const;
     bool GetAlarmState(int gate) const;  // 0 gate A, 1 gate B
 
     void SetMeasValue(int value, bool announce);
@@ -68,8 +66,6 @@ class CBaseMeasure : public CParamCollection {
     // Where the sound is on the current beam. For many points take the projection once.
     SoundProjection GetProjection() const;
     virtual SoundProjection ProjectRay(int ray, float degrees) const = 0;  // the same for any beam of the sector
-    float SoundPathToX(float path) const { return GetProjection().X(path); }
-    float SoundPathToY(float path) const { return GetProjection().Y(path); }
 
     uint16_t GetClassTag() const override { return 2; }
     void SetDefaults() override;

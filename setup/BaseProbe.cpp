@@ -2,10 +2,6 @@
 
 #include "base/LDBReader.h"
 
-void CBaseProbe::SetActualElementCount(int count) {
-    if (count >= 8 && count <= MaxElements) m_actualElements = count;
-}
-
 void CBaseProbe::SetExtenderType(int type) {
     const int actual = m_actualElements;
     m_extender = type;

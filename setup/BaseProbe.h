@@ -12,7 +12,6 @@ class CBaseProbe : public CParamCollection {
     void SetProbeName(const QString& name) { m_name = name; }
 
     int GetActualElementCount() const { return m_actualElements; }
-    void SetActualElementCount(int count);              // 8 to 64, others are ignored
     int GetExtenderType() const { return m_extender; }  // 0 none, 1 and 2 group the elements
     void SetExtenderType(int type);                     // the element count follows
     int GetElementGrouping() const { return m_extender == 1 ? 2 : m_extender == 2 ? 4 : 1; }

@@ -295,8 +295,7 @@ void CDLG_CustomColor::OnOK() {
 bool CDLG_CustomColor::OpenFile(const QString& path) {
     CustomColorPalette read;
     const PaletteFileResult result = ReadPaletteFile(path, read);
-    if (result == PaletteFileResult::Damaged)
-        ShowMessage(this, LangText(Text::WrongOrCorruptFile), ProductTitle(), BoxIcon::Error);
+    if (result == PaletteFileResult::Damaged) TellFileResult(this, FileResult::Unreadable);
     if (result != PaletteFileResult::Ok) return false;
     if (m_options.setup && read.dac != m_palette.dac)
         m_palette.TakeColors(read);

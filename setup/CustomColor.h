@@ -31,7 +31,6 @@ class CDLG_CustomColor : public CDialogNC {
     void SetColorTable(const ColorTable& table) { m_palette.table = table; }
 
     // After OK, when the set-up has the new colours. Cancel leaves the set-up as it was.
-    int GetPaletteNum() const { return m_palette.type; }
 
     void OnOK() override;
 

@@ -31,21 +31,22 @@ bool CGainCorrTable::SetType(uint16_t type) {
     return true;
 }
 
-int CGainCorrTable::GetFirstAngle() const {
-    return FindLayout(m_type)->firstAngle;
-}
-int CGainCorrTable::GetLastAngle() const {
-    return FindLayout(m_type)->lastAngle;
+std::optional<CGainCorrTable::Angles> CGainCorrTable::GetAngles() const {
+    if (m_type == PerShot) return std::nullopt;
+    const Layout& layout = *FindLayout(m_type);
+    return Angles{layout.firstAngle, layout.lastAngle};
 }
 
-int CGainCorrTable::GetAngleIndex(float angle) const {
-    if (m_type == PerShot) return -1;
-    const int index = RoundHalfAway((static_cast<double>(angle) - GetFirstAngle()) * 10);
-    return index >= 0 && index < GetCount() ? index : -1;
+std::optional<int> CGainCorrTable::GetAngleIndex(float angle) const {
+    const std::optional<Angles> angles = GetAngles();
+    if (!angles) return std::nullopt;
+    const int index = RoundHalfAway((static_cast<double>(angle) - angles->first) * 10);
+    return index >= 0 && index < GetCount() ? std::optional(index) : std::nullopt;
 }
 
 float CGainCorrTable::GetCorrection(float angle) const {
-    return GetAt(GetAngleIndex(angle));
+    const std::optional<int> index = GetAngleIndex(angle);
+    return index ? GetAt(*index) : 0;
 }
 
 float CGainCorrTable::GetAt(int index) const {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 class FileReader;
@@ -16,14 +17,16 @@ class CGainCorrTable {
     bool SetType(uint16_t type);  // all values 0; false and no change for an unknown type
     uint16_t GetType() const { return m_type; }
     int GetCount() const { return static_cast<int>(m_values.size()); }
-    int GetFirstAngle() const;  // degrees, 0 without angles
-    int GetLastAngle() const;
+    struct Angles {
+        int first, last;  // degrees
+    };
+    std::optional<Angles> GetAngles() const;  // none in a table by shots
 
     float GetCorrection(float angle) const;  // 0 outside the table
     float GetAt(int index) const;            // 0 outside the table
     float GetShotCorrection(int shot) const { return m_type == PerShot ? GetAt(shot) : 0; }
     void SetAt(int index, float dB);
-    int GetAngleIndex(float angle) const;  // -1 outside the table
+    std::optional<int> GetAngleIndex(float angle) const;
 
     void Write(FileWriter& file) const;
     void Read(FileReader& file);  // an unknown type or too many values: the file fails, the table stays

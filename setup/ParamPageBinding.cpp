@@ -36,10 +36,6 @@ CPulrecParam* ParamPageBinding::ItemAt(Place place) const {
     return collection ? collection->GetItem(place.second) : nullptr;
 }
 
-CPulrecParam* ParamPageBinding::GetParam(int page, int slot) const {
-    return ItemAt(PlaceAt(page, slot));
-}
-
 void ParamPageBinding::SetSlot(int page, int slot, int16_t id) {
     const size_t index = IndexOf(page, slot);
     if (index < m_places.size()) m_places[index] = PlaceOf(id);

@@ -21,7 +21,6 @@ class ParamPageBinding {
     void SetPages(int pages, int slots, const std::vector<int16_t>& ids);
     void BindControl(CParamControl* control, int slot);  // shows the slot of page 0 in it
     void SetSlot(int page, int slot, int16_t id);        // shown at the next ShowPage
-    CPulrecParam* GetParam(int page, int slot) const;
     void ShowPage(int page);
 
  private:

@@ -125,8 +125,8 @@ bool CProbeInc::IsBuiltLike(const CProbeInc& other) const {
 // --- Geometry
 
 void CProbeInc::ComputeElementPositions() {
-    m_faceAngle = GetProbeAngle() * Pi / 180;
-    const float sine = std::sin(m_faceAngle), cosine = std::cos(m_faceAngle);
+    const float faceAngle = GetProbeAngle() * Pi / 180;
+    const float sine = std::sin(faceAngle), cosine = std::cos(faceAngle);
     const float offset = Millimetres(ProbeOffset);
     const float pitch = GetEffectivePitch() * UnitFactor();
     const float w1 = Millimetres(W1), w2 = Millimetres(W2), h1 = Millimetres(H1), h2 = Millimetres(H2);
@@ -143,22 +143,6 @@ float CProbeInc::GetElementX(int element) const {
 
 float CProbeInc::GetElementZ(int element) const {
     return element >= 0 && element < GetNumOfElem() ? m_z[static_cast<size_t>(element)] : 0;
-}
-
-Vector3D CProbeInc::IntersectFace(float x0, float angle) const {
-    const double slope = std::tan(1.5707963 - static_cast<double>(angle * Pi / 180));
-    const double face = std::tan(static_cast<double>(m_faceAngle));
-    const double intercept = static_cast<double>(Millimetres(H2)) + static_cast<double>(Millimetres(W2)) * face;
-    double x = (intercept + slope * static_cast<double>(x0)) / (slope + face);
-    double z = slope * (x - static_cast<double>(x0));
-    if (x < static_cast<double>(Millimetres(W1))) {  // the wedge's top
-        z = static_cast<double>(Millimetres(H1));
-        x = z / slope + static_cast<double>(x0);
-    } else if (x > static_cast<double>(Millimetres(W2))) {  // its front
-        x = static_cast<double>(Millimetres(W2));
-        z = slope * (x - static_cast<double>(x0));
-    }
-    return {static_cast<float>(x), static_cast<float>(z), 0};
 }
 
 // Changes one measure so that the face has the probe angle again.
@@ -338,12 +322,6 @@ void CProbeInc::LoadStored() {
 
 // --- The operator's probe files
 
-bool CProbeInc::SaveProbeFile(const QString& path) const {
-    FileWriter file(path);
-    WriteProbeBlock(file);
-    return file.Commit();
-}
-
 void CProbeInc::WriteProbeBlock(FileWriter& file) const {
     WriteFileTag(file, "PRBINC", ProbeFileVersion);
     WriteCountedString(file, m_name);
@@ -352,42 +330,4 @@ void CProbeInc::WriteProbeBlock(FileWriter& file) const {
         if (i == NumOfElem && m_extender != 0) value = static_cast<float>(m_actualElements);
         file.Write<float>(value);
     }
-}
-
-bool CProbeInc::LoadProbeFile(const QString& path) {
-    FileReader file(path);
-    if (!file.Ok()) return false;
-    std::array<float, ItemCount> values{};
-    QString name;
-    const FileTag tag = ReadFileTag(file, ProbeFileVersion);
-    if (!tag.found) {
-        // The older layout has no header; fields without a name here aren't used.
-        std::array<char16_t, 20> text{};
-        file.ReadArray(std::span(text));
-        name = QString::fromUtf16(text.data(), std::find(text.begin(), text.end(), u'\0') - text.begin());
-        values[ProbeAngle] = file.Read<float>();
-        file.Read<float>();
-        values[ProtectorDelay] = file.Read<float>();
-        values[NumOfElem] = file.Read<uint16_t>();
-        file.Read<float>();
-        file.Read<float>();
-        for (const Item item : {H1, H2, W2, W1, ProbeU, WedgeVel, ProbeOffset, ProbePitch})
-            values[item] = file.Read<float>();
-    } else if (tag.Is("PRBINC")) {
-        name = ReadCountedString(file);
-        file.ReadArray(std::span(values));
-    } else {
-        return false;
-    }
-    const bool finite = std::all_of(values.begin(), values.end(), [](float v) { return std::isfinite(v); });
-    if (!file.Ok() || !finite || values[NumOfElem] < 1 || values[NumOfElem] > MaxElements) return false;
-
-    m_name = name;
-    for (int i = 0; i < ItemCount; ++i) {
-        const float value = values[static_cast<size_t>(i)];
-        GetItem(i)->SetLoadedValue(IsLength(i) ? value / UnitFactor() : value);
-    }
-    TakeStoredExtender(static_cast<int>(values[NumOfElem]), m_extender);
-    Update(true);
-    return true;
 }

@@ -36,7 +36,6 @@ class CProbeInc : public CBaseProbe {
     float GetH2() const { return GetValue(H2); }
     int GetNumOfElem() const override;  // 1 to 64
     float GetProbeAngle() const { return GetValue(ProbeAngle); }
-    float GetProbeOffset() const { return GetValue(ProbeOffset); }
     float GetElementPitch() const { return GetValue(ProbePitch); }
     float GetEffectivePitch() const { return GetElementPitch() * static_cast<float>(GetElementGrouping()); }
     float GetProtectorDelay() const { return GetValue(ProtectorDelay); }
@@ -62,14 +61,10 @@ class CProbeInc : public CBaseProbe {
     void ComputeElementPositions();
     float GetElementX(int element) const;  // mm; 0 at or beyond the element count
     float GetElementZ(int element) const;
-    // Where a ray that leaves the surface at x0 (mm), `angle` degrees off the vertical, meets the face.
-    Vector3D IntersectFace(float x0, float angle) const;
 
     // The same extender, and each value within a thousandth of its maximum. The elements may be counted the other way.
     bool IsBuiltLike(const CProbeInc& other) const;
 
-    bool LoadProbeFile(const QString& path);  // false: nothing changed
-    bool SaveProbeFile(const QString& path) const;
     void WriteProbeBlock(FileWriter& file) const;  // what a probe file holds
 
     uint16_t GetClassTag() const override { return 5; }
@@ -108,7 +103,6 @@ class CProbeInc : public CBaseProbe {
 
     std::array<float, MaxElements> m_x{};
     std::array<float, MaxElements> m_z{};
-    float m_faceAngle = 0;  // radians
     bool m_flip = false;
     Geometry m_kept;  // from before a step
 };

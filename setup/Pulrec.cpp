@@ -27,10 +27,11 @@ float CPulrec::GetSpeed() const {
     return Law().GetUSVelocity() / 2000;
 }
 
-int CPulrec::GetWindowSamples() const {
+std::optional<int> CPulrec::GetWindowSamples() const {
     const double velocity = Law().GetUSVelocity();
     const double range = GetValue(Range);
-    return velocity > 0 && range > 0 ? RoundHalfAway(range * 200000 / velocity) : 0;
+    const int samples = velocity > 0 && range > 0 ? RoundHalfAway(range * 200000 / velocity) : 0;
+    return samples > 0 ? std::optional(samples) : std::nullopt;
 }
 
 void CPulrec::Send(PulserCommand command, const Payload& payload) const {
@@ -249,11 +250,11 @@ void CPulrec::UpdateTiming() {
 
 void CPulrec::UpdateSampling() {
     const CBaseFocalLaw2D& law = Law();
-    const int window = GetWindowSamples();
+    const std::optional<int> window = GetWindowSamples();
     const bool listens = law.IsSinglePulser() || law.GetRcvAperture() > 0;
     BeamSampling sampling;
-    if (listens && window > 0)
-        sampling = BeamSampling::ForWindow(window, RoundHalfAway(static_cast<double>(GetValue(DisplayDelay)) * 100));
+    if (listens && window)
+        sampling = BeamSampling::ForWindow(*window, RoundHalfAway(static_cast<double>(GetValue(DisplayDelay)) * 100));
     m_record.SetSampling(sampling);
     m_samplesPerAScan = sampling.samples;
     UpdateReceiver();

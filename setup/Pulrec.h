@@ -172,7 +172,8 @@ class CPulrec : public CParamCollection, public PulserModes {
     CBaseMeasure& Measure() const;
     CSetupHub* SharedHub() const;  // none unless it holds several set-ups
     float GetSpeed() const;        // of an echo: units of depth for each microsecond there and back
-    int GetWindowSamples() const;  // raw samples, 10 ns each, that the range takes; 0 for a damaged range or velocity
+    // Raw samples, 10 ns each, that the range takes; none for a damaged range or velocity.
+    std::optional<int> GetWindowSamples() const;
     bool IsSigned() const { return GetIntValue(Display) >= DisplayRf; }
     bool UsesDbPerMm() const;
 

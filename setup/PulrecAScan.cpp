@@ -175,8 +175,8 @@ void CPulrec::UpdateFftLimits(bool apply) {
 }
 
 bool CPulrec::IsFftAllowed() const {
-    const int samples = GetWindowSamples();
-    return samples > 1 && samples < 4096 && GetIntValue(DacMode) != DacTcg;
+    const std::optional<int> samples = GetWindowSamples();
+    return samples && *samples > 1 && *samples < 4096 && GetIntValue(DacMode) != DacTcg;
 }
 
 // --- Windows

@@ -231,10 +231,6 @@ void CPulrecParam::ResetToDefault() {
     SetValue(m_default);
 }
 
-void CPulrecParam::SetSignedFormat(bool on) {
-    if (IsNumeric()) m_signed = on;
-}
-
 void CPulrecParam::RenameChoices(std::vector<QString> texts) {
     if (!Expect(texts.size() == m_choices.size(), "another number of choices")) return;
     m_choices = std::move(texts);

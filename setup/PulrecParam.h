@@ -36,10 +36,8 @@ class CPulrecParam {
     void Enable(bool enabled);
     void SetFlags(uint32_t flags) { m_flags = flags; }  // tells nobody
     void ResetToDefault();                              // enables it, too
-    void SetSignedFormat(bool on);
     void SetLabel(ParamLabel label) { m_label = std::move(label); }
-    void RenameChoices(std::vector<QString> texts);  // as many as there are
-    void SetNoKeypad(bool on) { m_noKeypad = on; }
+    void RenameChoices(std::vector<QString> texts);     // as many as there are
     void SetReviewLock(bool on) { m_reviewLock = on; }  // a parameter page shows the item blank
     void SetLive(bool live) { m_live = live; }          // its changes may go to the instrument
     void SendDeviceCommand() const;                     // the value as it is; few values have a command

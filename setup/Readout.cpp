@@ -119,11 +119,11 @@ bool IsAmplitudeReadout(int code) {
 }
 
 Readout NoEchoReadout() {
-    return {-1, LangText(Text::BelowThreshold)};
+    return {std::nullopt, LangText(Text::BelowThreshold)};
 }
 
 Readout TooHighReadout(const ReadoutRules& rules) {
-    return {1000, QStringLiteral("> %1%").arg(rules.highestPercent)};
+    return {std::nullopt, QStringLiteral("> %1%").arg(rules.highestPercent)};
 }
 
 int LengthDecimals(bool inch, float range) {

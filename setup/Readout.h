@@ -10,7 +10,7 @@
 #include "setup/SoundProjection.h"
 
 struct Readout {
-    float value = 0;  // -1: no echo, 1000: too high
+    std::optional<float> value;  // none: no echo, or too high; the text says which
     QString text;
 };
 

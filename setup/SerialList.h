@@ -13,11 +13,9 @@ class CSerialList {
  public:
     static CSerialList Of(const ScanSetup& setup);  // its seven parts, as B-scan and C-scan files keep them
 
-    void Reset() { m_objects.clear(); }
     void Add(CParamCollection* object) {
         if (object) m_objects.push_back(object);
     }
-    void RemoveAll() { m_objects.clear(); }
 
     void WriteAll(bool withSteps, FileWriter& file) const;
     // False: a version is newer than this program knows (the operator was told), or the file is too short. The objects

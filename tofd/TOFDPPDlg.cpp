@@ -109,10 +109,10 @@ void CTOFDPPDlg::OnReadout(const TOFD_READOUT& readout) {
         case TOFD_READOUT::PrintMeasure:
             return Print([&](CPrinter& printer) { BuildMeasureReport(printer, m_view, readout.measureIndex); });
         case TOFD_READOUT::NoMatch:
-            ShowMessage(this, LangText(Text::NoMatchInRegion), ProductTitle(), BoxIcon::Warning);
+            ShowMessage(this, Text::NoMatchInRegion, BoxIcon::Warning);
             return;
         case TOFD_READOUT::NegativeDelay:
-            ShowMessage(this, LangText(Text::ZeroLineNegativeDelay), ProductTitle(), BoxIcon::Error);
+            ShowMessage(this, Text::ZeroLineNegativeDelay, BoxIcon::Error);
             return;
         case TOFD_READOUT::NoDepthRange:
             if (AskToChangeParameters()) ChangeParameters();

@@ -14,7 +14,7 @@ void RunTofdAnalysis(CWnd* parent, TofdTask& task) {
     if (ReadTofdFile(file, data, task.state)) dialog.emplace(task, std::move(data));
     UiHost::EndWait();
     if (!dialog) {
-        ShowMessage(parent, LangText(Text::DataDamaged), ProductTitle(), BoxIcon::Warning);
+        ShowMessage(parent, Text::DataDamaged, BoxIcon::Warning);
         return;
     }
     DoModalOverGrayScreen(parent, *dialog);

@@ -67,12 +67,7 @@ QRect CCScrollBar::Part(int start, int length) const {
 }
 
 void CCScrollBar::Notify(ScrollCode code, int position) {
-    CWnd* parent = GetParentWindow();
-    if (!parent) return;
-    if (m_message == 0) return parent->SendScroll(IsVertical(), code, position, this);
-    const WParam low = static_cast<WParam>(code);
-    const WParam high = static_cast<uint16_t>(static_cast<int16_t>(position));
-    parent->Send(m_message, low | high << 16, reinterpret_cast<LParam>(this));
+    if (CWnd* parent = GetParentWindow()) parent->SendScroll(IsVertical(), code, position, this);
 }
 
 void CCScrollBar::DrawArrowButton(QPainter& painter, bool forward) const {

@@ -1,5 +1,5 @@
-// The scroll bar of the curve displays: coloured, with arrows for a finger. It asks its parent to scroll and moves only
-// when the parent sets the new position. Vertical when higher than wide.
+// The scroll bar of the curve displays: coloured, with arrows for a finger. It asks its parent (`OnScroll`) and moves
+// only when the parent sets the new position. Vertical when higher than wide.
 #pragma once
 
 #include "ui/CtlT_Base.h"
@@ -9,12 +9,6 @@
 class CCScrollBar : public CCtlT_Base {
  public:
     CCScrollBar();
-
-    // Sent to the parent with a ScrollCode and the wanted position, see the two functions below, and the bar itself
-    // (CCScrollBar*). Without a message the parent's OnScroll hears of it.
-    void SetNotifyMessage(int message) { m_message = message; }
-    static ScrollCode CodeOf(WParam wParam) { return static_cast<ScrollCode>(wParam & 0xFFFF); }
-    static int PositionOf(WParam wParam) { return static_cast<int16_t>(wParam >> 16 & 0xFFFF); }
 
     // Positions run from the minimum to maximum - page + 1.
     void SetScrollInfo(int minimum, int maximum, int page, int position, bool redraw);
@@ -44,7 +38,6 @@ class CCScrollBar : public CCtlT_Base {
     void Notify(ScrollCode code, int position);
     void DrawArrowButton(QPainter& painter, bool forward) const;
 
-    int m_message = 0;
     int m_minimum = 0, m_maximum = 100, m_page = 10, m_position = 0;
     ColorRef m_background = TouchStyle::Track;
     ColorRef m_thumb = TouchStyle::Thumb;

@@ -70,7 +70,7 @@ void CDLG_EncName::OnOK() {
     if (text.isEmpty()) return;
     if (text.compare(m_name, Qt::CaseInsensitive) == 0) return OnCancel();
     if (const auto refusal = FindRefusal(text)) {
-        ShowMessage(this, LangText(*refusal), ProductTitle(), BoxIcon::Warning);
+        ShowMessage(this, *refusal, BoxIcon::Warning);
         m_edit.TakeFocus();
         return;
     }

@@ -178,7 +178,7 @@ void CFileDialogEx::ShowName(const QString& name) {
 
 // A row that stayed marked under another name would not answer a tap, and two taps on it would take that name.
 void CFileDialogEx::NameChanged() {
-    if (m_files.GetItemText(m_files.GetSelection(), NameColumn) != m_name.GetText()) m_files.Select(-1);
+    if (m_files.GetSelectedText(NameColumn) != m_name.GetText()) m_files.Select(std::nullopt);
     UpdateButtons();
 }
 
@@ -214,7 +214,7 @@ void CFileDialogEx::SortFiles() {
             return first.modified > second.modified ? -1 : 1;
         return CompareNames(first.name, second.name);
     });
-    m_files.EnsureVisible(std::max(m_files.GetSelection(), 0));
+    m_files.EnsureVisible(m_files.GetSelection().value_or(0));
     const bool rising = (m_sortColumn == NameColumn) != m_reversed;
     const QString arrow = rising ? QStringLiteral(" \u25B2") : QStringLiteral(" \u25BC");
     for (const auto& [column, title] : {std::pair(NameColumn, Text::FileName), std::pair(DateColumn, Text::Date)})
@@ -253,7 +253,7 @@ bool CFileDialogEx::MayReplace(const QString& path) {
 }
 
 void CFileDialogEx::Refuse(Text reason) {
-    ShowMessage(this, LangText(reason), ProductTitle(), BoxIcon::Warning);
+    ShowMessage(this, reason, BoxIcon::Warning);
     m_name.SelectAll();
     m_name.TakeFocus();
 }

@@ -5,10 +5,10 @@
 
 class CDLG_ScanSaveType : public CDLGT_TwoChoices {
  public:
-    enum Choice { None = 0, CScan = 1, BScan = 2 };
+    enum Choice { CScan, BScan };
 
     explicit CDLG_ScanSaveType(CWnd* parent = nullptr);
-    Choice GetChoice() const { return static_cast<Choice>(GetAnswer()); }  // after the run
+    std::optional<Choice> GetChoice() const { return GetAnswer<Choice>(); }
 
  protected:
     bool OnInitDialog() override;

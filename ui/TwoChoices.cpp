@@ -20,7 +20,7 @@ bool CDLGT_TwoChoices::OnInitDialog() {
     m_buttons[CancelButton].SetText(LangText(Text::Cancel));
     m_buttons[CancelButton].SetIcon(191, 14, 14);
     for (CSmallButton& button : m_buttons) button.SetFontSize(12);
-    m_answer = 0;
+    m_answer.reset();
     return false;
 }
 
@@ -32,7 +32,7 @@ void CDLGT_TwoChoices::SetAnswers(const QString& first, const QString& second) {
 void CDLGT_TwoChoices::Press(size_t button) {
     if (!m_buttons[button].IsEnabledSelf()) return;
     if (button == CancelButton) return OnCancel();
-    m_answer = static_cast<int>(button) + 1;
+    m_answer = button;
     OnOK();
 }
 

@@ -20,7 +20,11 @@ class CDLGT_TwoChoices : public CDialogNC {
 
     void SetAnswers(const QString& first, const QString& second);
     void EnableFirst(bool enable) { m_buttons[0].EnableWindow(enable); }  // and its key
-    int GetAnswer() const { return m_answer; }                            // 1 or 2; 0 when cancelled
+    // After the run. `Choice` names the two answers in the order of their buttons. None: cancelled.
+    template <class Choice>
+    std::optional<Choice> GetAnswer() const {
+        return m_answer ? std::optional(static_cast<Choice>(*m_answer)) : std::nullopt;
+    }
 
     void DoDataExchange() override;
     bool OnInitDialog() override;
@@ -33,5 +37,5 @@ class CDLGT_TwoChoices : public CDialogNC {
 
     std::span<const DialogItem> m_items;
     std::array<CSmallButton, 3> m_buttons;
-    int m_answer = 0;
+    std::optional<size_t> m_answer;
 };

@@ -10,11 +10,6 @@ void CViewTransformer::Set(float worldWidth, float worldHeight, int pixelsX, int
     m_y = {worldHeight, pixelsY, originY, signY, 0};
 }
 
-void CViewTransformer::SetOffset(int x, int y) {
-    m_x.offset = x;
-    m_y.offset = y;
-}
-
 int CViewTransformer::Axis::ToScreen(float value) const {
     double distance = 0;
     if (world != 0 && pixels > 1) distance = RoundHalfAway((pixels - 1) * static_cast<double>(value) / world);

@@ -8,7 +8,6 @@ class CViewTransformer {
     // Clears the pixel offsets.
     void Set(float worldWidth, float worldHeight, int pixelsX, int pixelsY, int originX, int originY, int signX,
              int signY);
-    void SetOffset(int x, int y);  // pixels, added to every result
 
     // Clamped to 16 bits: a point far outside stays outside instead of coming back on the other side.
     int WorldToScreenX(float x) const { return m_x.ToScreen(x); }

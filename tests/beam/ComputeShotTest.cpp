@@ -58,7 +58,7 @@ TEST_F(ComputeShotTest, EachShotIsTheBeamOfItsAngle) {
         setup->GetPulrec()->SetGain(30, true);
         CGainCorrTable& corrections = setup->GetGainCorrTable();
         for (const auto& [angle, dB] : {std::pair{40.0f, -35.0f}, {55.0f, 4.0f}, {70.0f, 80.0f}})
-            corrections.SetAt(corrections.GetAngleIndex(angle), dB);
+            corrections.SetAt(corrections.GetAngleIndex(angle).value(), dB);
         ComputeShots(*setup);
 
         const ShotTable& shots = setup->GetShotTable();

@@ -215,13 +215,13 @@ TEST_F(FocalLawTest, TheMeasureKnowsWhereTheSoundEnters) {
             CBaseFocalLaw2D& law = *setup->GetFocalLaw();
             SetBeam(law, 1);
             const CBaseMeasure& measure = *setup->GetMeasure();
-            const float live = measure.SoundPathToX(0);
+            const float live = measure.GetProjection().X(0);
             EXPECT_LT(live, -5) << kind;
             setup->SetReviewFlag(true);
             law.Recalculate();
-            EXPECT_NEAR(measure.SoundPathToX(0), live, 1e-3) << "no ray stored yet, kind " << kind;
+            EXPECT_NEAR(measure.GetProjection().X(0), live, 1e-3) << "no ray stored yet, kind " << kind;
             law.UpdateRayPath(true);
-            EXPECT_NEAR(measure.SoundPathToX(0), live, 1e-3) << kind;
+            EXPECT_NEAR(measure.GetProjection().X(0), live, 1e-3) << kind;
         }
     }
 }

@@ -188,39 +188,6 @@ TEST_F(GeometryTest, TheProbesPlateGivesTheLawItsThickness) {
     EXPECT_EQ(law.GetThickness(), 240) << "the law hears of it, too";
 }
 
-TEST_F(GeometryTest, SwappingOrFlippingTwiceChangesNothing) {
-    const auto setup = Make(KindAsymmetric);
-    auto& g = dynamic_cast<CGeoMavronAsym&>(*setup->GetGeometry());
-    g.Set(WeldValue::Thickness, 24, Plate::East);
-    g.Set(WeldValue::CapWidth, 30, Plate::West);
-    g.Set(WeldValue::RootWidth, 25, Plate::West);
-    g.Set(WeldValue::CapWidth, 28, Plate::East);
-    g.Set(WeldValue::RootWidth, 22, Plate::East);
-    g.Set(WeldValue::HighLow, 3);
-    g.Set(WeldValue::BevelN, 20, Plate::West);
-    g.Set(WeldValue::BevelG, 2, Plate::West);
-    g.Set(WeldValue::BevelG, 1, Plate::East);
-    g.Set(WeldValue::BevelAlpha, 8, Plate::West);
-    g.SetBevelOn(true);
-    g.Update(true);
-    ASSERT_TRUE(g.IsBevelOn());
-    const auto values = [&] {
-        std::vector<float> all;
-        for (int i = 0; i < CGeoMavronAsym::ItemCount; ++i)
-            all.push_back(i == CGeoMavronAsym::Spare ? 0 : g.GetValue(i));
-        return all;
-    };
-    const auto before = values();
-    for (const auto turn : {&CGeoMavronAsym::SwapSides, &CGeoMavronAsym::FlipVertical}) {
-        (g.*turn)();
-        EXPECT_TRUE(g.IsBevelOn()) << "a turned joint is as good as before";
-        EXPECT_NE(values(), before);
-        (g.*turn)();
-        const auto after = values();
-        for (size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 1e-4) << "item " << i;
-    }
-}
-
 TEST_F(GeometryTest, AsymmetricBevelMustFitTheWeld) {
     const auto setup = Make(KindAsymmetric);
     CGeometryColl& g = *setup->GetGeometry();

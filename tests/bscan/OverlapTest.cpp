@@ -126,29 +126,19 @@ TEST(Overlap, AnEchoStaysInItsPlaceWhateverItsViewShows) {
     expectInPlace("under a wider and higher weld");
 }
 
-TEST(Overlap, ColoursAndStretching) {
+TEST(Overlap, ColoursAndSizes) {
     OverlapBench bench(KindSector);
-    bench.overlap->SetStretchToFit(true);
     CCTLT_BScan& view = bench.Add(MakeSampleScan({.kind = KindSector, .side = 1}));
     Flood(view, 1023);
     const QPointF inside(3, -19);
-    bench.overlap->SetPalette(6, 255, 1, 1);
     bench.overlap->SetColorTable(nullptr);
     EXPECT_EQ(ColorAt(bench, inside), qRgb(255, 0, 0));
 
-    ColorTable own;
-    own.fill(Rgb(1, 2, 3));
-    view.GetSetup()->GetColorRepresentation()->SetLinearCustomTable(own, 2);
-    bench.overlap->SetUseScanPalette(true);
-    bench.overlap->SetPalette(0, 255, 1, 1);
-    EXPECT_EQ(ColorAt(bench, inside), qRgb(1, 2, 3));
     bench.overlap->SetColorTable(&view.GetColorTable());
     EXPECT_EQ(ColorAt(bench, inside), view.GetColorTable()[0]);
 
     bench.overlap->MoveWindow({0, 0, 302, 122});
-    EXPECT_EQ(bench.overlap->GetImageBitmap().size(), QSize(600, 240));
     EXPECT_EQ(bench.overlap->Render().pixel(*bench.overlap->WorldToClient(inside)), view.GetColorTable()[0]);
-    bench.overlap->SetStretchToFit(false);
     for (const QSize size : {QSize(310, 120), QSize(1, 1), QSize(500, 30), QSize(60, 60)}) {
         bench.overlap->MoveWindow({{0, 0}, size.grownBy(SectionBorder)});
         EXPECT_EQ(bench.overlap->GetImageBitmap().size(), size);

@@ -173,7 +173,7 @@ TEST(TileList, LiveGainReachesTheInstrumentAndALostCouplingRaisesOneAlarm) {
     ScanSetup& changed = *screen.setups[1];
     CGainCorrTable& corrections = changed.GetGainCorrTable();
     corrections.SetType(CGainCorrTable::Angle80);
-    corrections.SetAt(corrections.GetAngleIndex(60), 4.5f);
+    corrections.SetAt(corrections.GetAngleIndex(60).value(), 4.5f);
     ComputeShots(changed);
     screen.Start();
     screen.View(1).SetSelectedLine(3);
@@ -353,18 +353,13 @@ TEST(TileList, ReadoutsFollowFlankAndGateAndGoWithTheirTile) {
     EXPECT_FALSE(panel.IsWindow());
 }
 
-TEST(TileList, DacAndItsPaletteReachOnlyScansWithACurve) {
+TEST(TileList, PrintsTheLegendsOfItsPalettes) {
     TileScreen screen(nullptr);
     screen.AddScan(1);
-    EXPECT_EQ(screen.list.GetDacColorTable(), nullptr);
     AddScanWithDac(screen);
     screen.Start();
-    screen.list.SetUseDac(true);
-    EXPECT_FALSE(screen.View(0).GetDacMode());
-    const Palette linear = *screen.list.GetLinearColorTable();
-    screen.list.SetPaletteForMode(PaletteGreyRising, 255, 1, 1, false, true);
-    EXPECT_EQ(*screen.list.GetLinearColorTable(), linear);
-    EXPECT_TRUE(qIsGray(screen.list.GetDacColorTable()->at(100)));
+    screen.View(1).SetDacMode(true);
+    const Palette linear = screen.View(0).GetColorTable();
 
     for (const bool withDac : {false, true}) {
         CPrinter printer({});
@@ -375,9 +370,6 @@ TEST(TileList, DacAndItsPaletteReachOnlyScansWithACurve) {
             << "the strongest echoes at the most decibels";
         EXPECT_EQ(BodyLines(printer).contains("dB To DAC"), withDac);
     }
-    screen.list.SetUseDac(false);
-    screen.list.SetPaletteForMode(PaletteRedToYellow, 255, 1, 1, false, false);
-    EXPECT_EQ(*screen.list.GetDacColorTable(), *screen.list.GetLinearColorTable());
 }
 
 TEST(TileList, EachShownTilePrintsOnePage) {

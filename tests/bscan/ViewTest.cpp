@@ -309,7 +309,7 @@ TEST(BScanView, TheZoomBoxFillsTheViewAndTheBarsMoveIt) {
     EXPECT_FALSE(bench.view->GetChild(4664));
 }
 
-TEST(BScanView, FullViewAndStretching) {
+TEST(BScanView, FullViewAndBack) {
     ViewBench bench(MakeSampleScan(Stored), false);
     const QPointF reflector = ShowEchoes(bench);
     const QImage before = bench.view->CreateViewBitmap();
@@ -318,8 +318,6 @@ TEST(BScanView, FullViewAndStretching) {
         EXPECT_EQ(bench.view->CreateViewBitmap().size(), size);
         EXPECT_TRUE(bench.view->IsEnabledSelf());
     }
-    bench.view->SetStretchToFit(true);
-    bench.view->MoveWindow(0, 0, 702, 302);
     EXPECT_EQ(bench.view->CreateViewBitmap(), before);
     bench.Tap(reflector);
     EXPECT_EQ(bench.view->GetSelectedLine(), Beam);

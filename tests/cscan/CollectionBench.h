@@ -86,11 +86,14 @@ class CollectionBench : public CWnd, public StripViews {
         if (message == WMU_CSCAN_POINT)
             m_heard << (first == StripMarkerMoved ? QString("row %1").arg(*StripMarkerRow::From(second)) : "cleared");
         if (message == WMU_STRIP_SELECTED) {
-            const STRIP_SELECTION& chosen = *StripSelected::From(second);
-            m_heard << QString("selected %1 %2 %3").arg(chosen.isTofd).arg(chosen.isConventional).arg(chosen.channel);
+            const StripSelection& chosen = StripSelected::From(first);
+            m_heard << QString("selected %1 %2 %3")
+                           .arg(chosen.isTofd)
+                           .arg(chosen.isConventional)
+                           .arg(chosen.channel.value_or(-1));
         }
         if (message == WMU_STRIP_ASCAN) {
-            const auto samples = StripAScan::From(first, second);
+            const auto samples = StripAScan::From(first);
             aScan.assign(samples.begin(), samples.end());
             m_heard << "a-scan";
         }

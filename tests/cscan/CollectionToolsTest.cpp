@@ -44,7 +44,6 @@ TEST_F(Tools, ATapSelectsAndShowsEachStripsOwnLine) {
     TapOn(strips, At(Tofd, 10));
     EXPECT_EQ(TakeHeard(), (QStringList{"selected 1 0 0", "a-scan", "row 10"}));
     EXPECT_EQ(aScan, Line(Tofd, 10));
-    EXPECT_EQ(strips.CopyTofdLineAtMarker(), aScan);
     EXPECT_TRUE(beams[scan.ownSetups[0].get()].empty()) << "the other probes begin at row 20";
 
     DragOver(strips, At(Echo, 10), At(Echo, 60));
@@ -209,10 +208,10 @@ class LyingStrip : public CWnd {
     std::vector<int16_t> samples;
 
  protected:
-    LResult OnMessage(int message, WParam, LParam second) override {
+    LResult OnMessage(int message, WParam first, LParam) override {
         releases += message == WMU_PE_CURSOR_V;
         if (message != WMU_PE_CURSOR_H) return 0;
-        const PulseEchoCursor& cursor = *PulseEchoCursorMoved::From(second);
+        const PulseEchoCursor& cursor = PulseEchoCursorMoved::From(first);
         position = cursor.position;
         samples.assign(cursor.samples.begin(), cursor.samples.end());
         return 0;

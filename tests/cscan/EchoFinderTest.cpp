@@ -42,7 +42,8 @@ std::vector<HIT_RECORD> FindPlainly(ScanSetup& setup, int shot, std::span<const 
     for (int i = int(std::lround(measure.GetValue(CBaseMeasure::aStart) / range * float(last))); i <= last; ++i) {
         const bool wasInRun = std::exchange(isInRun, height(i) >= 102);
         const float path = range * float(i) / float(last);
-        HIT_RECORD hit{height(i), int16_t(i), HitCrossing, measure.SoundPathToY(path), measure.SoundPathToX(path)};
+        HIT_RECORD hit{height(i), int16_t(i), HitCrossing, measure.GetProjection().Y(path),
+                       measure.GetProjection().X(path)};
         if (isInRun && !wasInRun) hits.push_back(hit);
         hit.kind = HitPeak;
         if (isInRun && !wasInRun) hits.push_back(hit);

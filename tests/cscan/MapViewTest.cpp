@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/LDBReader.h"
 #include "MapScreen.h"
 #include "cscan/WeldOutline.h"
 #include "tests/support/BoxAnswers.h"
@@ -445,7 +446,7 @@ TEST_P(MapTools, ThePolygonCountsWhatItEncloses) {
 
     BoxAnswers box({"OK"});
     EXPECT_FALSE(draw(27));
-    EXPECT_EQ(box.texts, QStringList{"The selected polygon is not valid for statistical calculations."});
+    EXPECT_EQ(box.texts, QStringList{LangText(Text::PolygonNotValid)});
 }
 
 }  // namespace

@@ -180,7 +180,7 @@ TEST(TofdStrip, GreysFollowContrastAndGain) {
     strip.GetGainParam().SetValue(strip.GetValues().gain - 6);
     EXPECT_EQ(strip.CopyLineWithGain(1), (std::vector<int16_t>{0, 383, 511, 536, 639, 1022}));
     EXPECT_EQ(RowOf(strip, 1, 6), (Bytes{253, 159, 127, 121, 95, 0}));
-    strip.AddGain(100);
+    strip.SetGainOffset(100);
     EXPECT_EQ(strip.GetGainChange(), 18);
 
     for (const float gain : {90.f, 3.f}) {  // far outside the limits of before

@@ -107,7 +107,7 @@ TEST_P(DefectDialogs, OnlyApplyMovesADefect) {
     Run(View::IdMove, change + Steps{Key(KeyCodeEnter)});
     EXPECT_TRUE(Defect(0).box == (CellBox{31, 32, 10, 18, 5, 14}));  // the start stops below the end
     EXPECT_EQ(Defect(0).cellCount, 32);
-    EXPECT_EQ(List().GetItemText(List().GetSelection(), ColumnNumber), "1*");
+    EXPECT_EQ(List().GetSelectedText(ColumnNumber), "1*");
 }
 
 TEST_P(DefectDialogs, AddingSortingAndDeleting) {
@@ -125,14 +125,14 @@ TEST_P(DefectDialogs, AddingSortingAndDeleting) {
     DragOver(map, {50, 50}, {350, 90});
     EXPECT_TRUE(add.IsLatched() && (!GetParam() || ChildOf<CSmallButton>(*view, View::IdSide).IsLatched()));
     TapOn(map, map.GetAxes().side.center());
-    EXPECT_EQ(List().GetItemText(List().GetSelection(), ColumnNumber), "3*");
+    EXPECT_EQ(List().GetSelectedText(ColumnNumber), "3*");
 
     List().ColumnClicked(ColumnLength);
     EXPECT_EQ(Defect(0).number, 3);
     List().Select(1);
     const BoxAnswers answers({"Yes", "Yes"});
     Run(View::IdDelete);
-    EXPECT_EQ(List().GetItemText(List().GetSelection(), ColumnNumber), "2*");
+    EXPECT_EQ(List().GetSelectedText(ColumnNumber), "2*");
     Run(View::IdDelete);
     EXPECT_TRUE(List().GetCount() == 1 && !view->GetChild(View::IdStatus)->IsEnabledSelf());
     Run(View::IdRecalculate);

@@ -87,7 +87,7 @@ class ConnectScreen : public testing::Test {
     bool CanConnect() { return m_screen->GetChild(ConnectButton)->IsEnabledSelf(); }
     QString GetSelected() {
         auto& list = Get<CTouchList>(Instruments);
-        return list.GetItemText(list.GetSelection(), 0);
+        return list.GetSelectedText(0);
     }
     testing::AssertionResult WaitForRows(int rows) {
         return QTest::qWaitFor([&] { return Get<CTouchList>(Instruments).GetCount() == rows; })
@@ -139,7 +139,7 @@ TEST_F(ConnectScreen, SelectsWhoAnswersFirst) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return CanConnect(); }));
 
     // A touch beside the rows selects none.
-    Get<CTouchList>(Instruments).Select(-1);
+    Get<CTouchList>(Instruments).Select(std::nullopt);
     EXPECT_FALSE(CanConnect());
     m_screen->PassSearchCycle();
     EXPECT_EQ(GetSelected(), "B");
@@ -167,7 +167,7 @@ TEST_F(ConnectScreen, ANewUnitDropsTheStoredSetups) {
     const auto isStored = [] { return Registry::Open(SetupKey).has_value(); };
     Registry::Create(SetupKey).WriteText("Pitch", "1");
     Choose(Units, UnitInch);
-    Choose(Languages, Get<CComboBox>(Languages).GetSelection());
+    Choose(Languages, Get<CComboBox>(Languages).GetSelection().value());
     EXPECT_EQ(Get<CComboBox>(Units).GetSelectedData(), UnitInch);
     EXPECT_TRUE(isStored());  // not final yet
     Choose(Units, UnitMillimetre);

@@ -50,7 +50,7 @@ TEST_F(ConvMeasure, ReadoutsFollowTheMeasureMode) {
     for (const Case& c : cases) {
         m_channel.SetValue(C::MeasMode, float(c.mode));
         const auto readout = m_channel.FormatReadouts(c.kind);
-        EXPECT_NEAR(readout.value, c.value, 0.01) << "mode " << c.mode << ", kind " << c.kind;
+        EXPECT_NEAR(readout.value.value_or(0), c.value, 0.01) << "mode " << c.mode << ", kind " << c.kind;
         EXPECT_EQ(readout.text.section(' ', 0, 0), c.text) << "mode " << c.mode << ", kind " << c.kind;
     }
 }
@@ -61,19 +61,18 @@ TEST_F(ConvMeasure, WhatCannotBeMeasuredSaysWhy) {
         const char* what;
         std::vector<std::pair<int, int>> echoes;
         int kind;
-        float value;
         QString text;
     };
-    const Case cases[] = {{"nothing in gate A", {}, 2, -1, below},
-                          {"echo only in gate A", {{30, 300}}, 14, -1, below},
-                          {"saturated in gate A", {{30, 1022}}, 6, 1000, above},
-                          {"saturated in gate B", {{70, 1022}}, 12, 1000, above}};
+    const Case cases[] = {{"nothing in gate A", {}, 2, below},
+                          {"echo only in gate A", {{30, 300}}, 14, below},
+                          {"saturated in gate A", {{30, 1022}}, 6, above},
+                          {"saturated in gate B", {{70, 1022}}, 12, above}};
     for (const Case& c : cases) {
         std::vector<int16_t> samples(101);
         for (const auto& [at, height] : c.echoes) samples[size_t(at)] = int16_t(height);
         m_channel.ProcessAScan(samples);
         const auto readout = m_channel.FormatReadouts(c.kind);
-        EXPECT_EQ(readout.value, c.value) << c.what;
+        EXPECT_FALSE(readout.value) << c.what;
         EXPECT_EQ(readout.text, c.text) << c.what;
     }
     m_channel.SetValue(C::aStart, 150);  // behind the trace
@@ -85,17 +84,17 @@ TEST_F(ConvMeasure, WhatCannotBeMeasuredSaysWhy) {
     m_channel.SetValue(C::aStart, 20);
     m_channel.SetValue(C::MeasMode, 1);
     Process({{30, 300}, {31, 1023}, {32, 1023}});
-    EXPECT_NEAR(m_channel.FormatReadouts(2).value, 29.34F, 0.01);
+    EXPECT_NEAR(m_channel.FormatReadouts(2).value.value(), 29.34F, 0.01);
 }
 
 TEST_F(ConvMeasure, RfGatesLookBelowTheCentre) {
     m_channel.SetValue(C::Display, C::DisplayRf);
     m_channel.SetValue(C::aThreshold, -20);
     Process({{25, 900}, {30, 460}, {35, 300}}, 511);  // the level lies at 460
-    EXPECT_NEAR(m_channel.FormatReadouts(2).value, 30, 0.001);
-    EXPECT_NEAR(m_channel.FormatReadouts(6).value, 82.4, 0.1);  // 211 of 256 below
+    EXPECT_NEAR(m_channel.FormatReadouts(2).value.value(), 30, 0.001);
+    EXPECT_NEAR(m_channel.FormatReadouts(6).value.value(), 82.4, 0.1);  // 211 of 256 below
     Process({{30, 0}}, 511);
-    EXPECT_EQ(m_channel.FormatReadouts(6).value, 1000);
+    EXPECT_EQ(m_channel.FormatReadouts(6).text, "> 200%");
 }
 
 TEST_F(ConvMeasure, AFrozenAScanFollowsTheGain) {
@@ -139,8 +138,7 @@ TEST_F(ConvMeasure, DepthAndDistanceFollowThePart) {
         float angle, thickness, diameter, path, depth, distance;
     };
     // The last pipe's wall is so thick that the beam passes the bore: from surface to surface on a chord.
-    const Case cases[] = {{"straight down", 0, 10, 0, 25, 25, 0},
-                          {"unknown thickness", 60, 0, 0, 20, 10, 17.321F},
+    const Case cases[] = {{"unknown thickness", 60, 0, 0, 20, 10, 17.321F},
                           {"plate, first leg", 45, 10, 0, 7.071F, 5, 5},
                           {"plate, second leg", 45, 10, 0, 20, 5.858F, 14.142F},
                           {"pipe, on the chord's middle", 60, 40, 100, 25, 6.699F, 26.180F}};
@@ -151,7 +149,9 @@ TEST_F(ConvMeasure, DepthAndDistanceFollowThePart) {
         m_channel.SetValue(C::UseDiameter, c.diameter > 0);
         m_channel.SetValue(C::Diameter, c.diameter);
         m_channel.SetValue(C::Thickness, c.thickness);
-        EXPECT_NEAR(m_channel.GetDepth(c.path), c.depth, 0.002) << c.what;
-        EXPECT_NEAR(m_channel.GetSurfaceDistance(c.path), c.distance, 0.002) << c.what;
+        EXPECT_NEAR(m_channel.GetProjection()->Y(c.path), c.depth, 0.002) << c.what;
+        EXPECT_NEAR(m_channel.GetProjection()->X(c.path), c.distance, 0.002) << c.what;
     }
+    m_channel.SetValue(C::Angle, 0);
+    EXPECT_FALSE(m_channel.GetProjection());
 }

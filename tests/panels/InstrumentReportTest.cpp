@@ -153,7 +153,7 @@ TEST(SetupPictures, TheGainCurveLiesOnItsScale) {
     const auto setup = MakeSampleWeld({.kind = KindSector});
     CGainCorrTable& table = setup->GetGainCorrTable();
     table.SetType(CGainCorrTable::Angle80);
-    for (int i = table.GetAngleIndex(0); i < table.GetCount(); ++i) table.SetAt(i, 6);
+    for (int i = table.GetAngleIndex(0).value(); i < table.GetCount(); ++i) table.SetAt(i, 6);
     // The plot begins at (150, 15), with 3 pixels for a degree and 11 for a dB.
     const QImage picture = DrawGainCurve(*setup, {720, 335});
     EXPECT_EQ(picture.pixel(150 + 40 * 3, 15 + 12 * 11 - 1), qRgb(0, 0, 255));

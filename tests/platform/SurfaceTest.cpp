@@ -53,7 +53,6 @@ TEST(Surface, LeavesOutEndPixelsAndFarEdges) {
 
 TEST(Surface, OperationsMatchPicture) {
     Surface surface(200, 150, White);
-    surface.FillGradient(QRect(0, 0, 40, 30), Blue, White);
     surface.FillHatch(QRect(45, 0, 30, 30), Black);
     surface.FillHatch(QRect(80, 0, 30, 30), Red, true);
     surface.FrameRect(QRect(115, 2, 30, 26), {Red, 2});
@@ -70,11 +69,8 @@ TEST(Surface, OperationsMatchPicture) {
     surface.Ellipse(QRect(5, 65, 40, 30), &outline, &Green);
     surface.Ellipse(QRect(50, 65, 40, 30), nullptr, &Red);
     surface.Arc(QRect(95, 65, 40, 30), {135, 80}, {115, 60}, {Blue, 2});
-    surface.Pie(QRect(140, 65, 40, 30), {160, 60}, {180, 80}, &outline, &Yellow);
 
     surface.FrameRect(QRect(5, 100, 40, 20), outline);
-    surface.FloodFillToBorder({10, 105}, Black, Green);
-    surface.FloodFillSurface({70, 80}, Blue);
     surface.Copy({50, 100}, surface, QRect(5, 65, 40, 30));
     surface.Stretch(QRect(95, 100, 60, 45), surface, QRect(120, 35, 20, 15));
     surface.Stretch(QRect(160, 100, 20, 15), surface, QRect(5, 65, 40, 30));

@@ -54,7 +54,7 @@ TEST_F(Browser, ListsEveryKindThatHasAViewerAndNothingElse) {
     const int kinds = int(GetViewers().size());
     EXPECT_THAT(Names(bench).mid(kinds), ElementsAre("WELD 2.PAR", "Weld 10.par"));
     for (const Viewer& viewer : GetViewers())
-        EXPECT_EQ(bench.Files().GetItemText(bench.Files().FindText(QString("a.") + viewer.extension), 1),
+        EXPECT_EQ(bench.Files().GetItemText(bench.Files().FindText(QString("a.") + viewer.extension).value(), 1),
                   LangText(viewer.typeText));
     EXPECT_EQ(bench.Files().GetItemText(kinds, 1), "KOrvel PA Pulser Receiver Settings File");
     EXPECT_EQ(bench.Files().GetItemText(kinds, 2), "05/03/2024  09:07");

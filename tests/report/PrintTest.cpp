@@ -171,8 +171,8 @@ TEST(ReportQuestion, CancelAlwaysStops) {
 }
 
 TEST(ReportQuestion, WhichReport) {
-    const std::pair<int, CDLG_PPPrintSel::Choice> cases[] = {
-        {1, CDLG_PPPrintSel::First}, {2, CDLG_PPPrintSel::Second}, {3, CDLG_PPPrintSel::None}};
+    const std::pair<int, std::optional<CDLG_PPPrintSel::Choice>> cases[] = {
+        {1, CDLG_PPPrintSel::First}, {2, CDLG_PPPrintSel::Second}, {3, std::nullopt}};
     CDLG_PPPrintSel question(CDLG_PPPrintSel::GraphicsOrReport);
     for (const auto& [key, choice] : cases) {
         const Operator hand({key});

@@ -128,7 +128,7 @@ TEST_P(InBothModes, BackAndStartTenTimesThenForward) {
         setup.GetPulrec()->SetGain(41.3f, false);
         setup.GetPulrec()->SetPrf(700, false, false);
         setup.GetGainCorrTable().SetType(CGainCorrTable::Angle80);
-        setup.GetGainCorrTable().SetAt(setup.GetGainCorrTable().GetAngleIndex(70), 4.5f);
+        setup.GetGainCorrTable().SetAt(setup.GetGainCorrTable().GetAngleIndex(70).value(), 4.5f);
     });
     ChooseEastFirst("Own.msb");
     simulator->Ask("fault late-ack:100");

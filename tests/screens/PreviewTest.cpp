@@ -117,11 +117,11 @@ TEST_F(BeforeLive, ChannelsScrollIntoViewAndNeverShareANumber) {
                   Item(Preview::IdWestFrame).RectInParent().top());
     }
     auto& numbers = Item<CComboBox>(Preview::IdFirstChannelNumber);
-    EXPECT_EQ(numbers.FindData(1), -1);
+    EXPECT_EQ(numbers.FindData(1), std::nullopt);
     numbers.Select(numbers.FindData(2));
     numbers.NotifyParent(CmdSelectionChanged);
     EXPECT_EQ(Hub().GetPulseEchoChannel(0)->GetChannelIndex(), 2);
-    EXPECT_EQ(Item<CComboBox>(Preview::IdFirstChannelNumber + 1).FindData(2), -1);
+    EXPECT_EQ(Item<CComboBox>(Preview::IdFirstChannelNumber + 1).FindData(2), std::nullopt);
 }
 
 TEST_F(BeforeLive, PropertiesAreThoseOfTheBeamThatIsSelected) {

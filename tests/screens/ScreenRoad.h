@@ -82,7 +82,7 @@ class ScreenRoad : public testing::Test {
     }
     void Select(const QString& name) {
         auto& files = Item<CListCtrl>(Picker::IdFiles);
-        ASSERT_GE(files.FindText(name), 0) << name.toStdString();
+        ASSERT_TRUE(files.FindText(name)) << name.toStdString();
         files.Select(files.FindText(name));
     }
     void ChooseEastFirst(const QString& name = "Plate 20 mm.msb", int kind = KindSector) {

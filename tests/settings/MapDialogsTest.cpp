@@ -144,7 +144,7 @@ TEST_F(MapDialogs, CorrectionsByAngleInListAndReport) {
     CGainCorrTable& table = setup->GetGainCorrTable();
     for (const auto type : {CGainCorrTable::Angle30, CGainCorrTable::Angle10To87}) {
         table.SetType(type);
-        table.SetAt(table.GetAngleIndex(29.5f), -1.25f);
+        table.SetAt(table.GetAngleIndex(29.5f).value(), -1.25f);
         CPrinter printer({});
         PrintGainCorrections(printer, *setup);
         const report::Table printed = TablesOf(printer).at(0);

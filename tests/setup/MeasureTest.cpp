@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "setup/HitSearch.h"
 #include "tests/setup/Fakes.h"
 
 namespace {
@@ -102,7 +103,7 @@ TEST_F(MeasureTest, FormatsReadouts) {
     trace[40] = 500;
     Choose(1, 18);
     measure.EvaluateAScan(trace.data(), 101);
-    EXPECT_EQ(measure.FormatReadout(-1, curve.data()).text.toStdString(), "6.0 dB");
+    EXPECT_EQ(measure.FormatReadout({}, curve.data()).text.toStdString(), "6.0 dB");
 }
 
 TEST_F(MeasureTest, DraggingAGateIsTheInverseOfShowingIt) {
@@ -167,7 +168,8 @@ TEST_F(MeasureTest, ListsHitsForTheMaps) {
     auto trace = TwoEchoes();
     trace[59] = trace[60] = trace[61] = 210;  // still open where the gate ends
     std::array<HIT_RECORD, CBaseMeasure::MaxHits> hits;
-    ASSERT_EQ(measure.EvaluateHits(trace, hits, -1, -1), 6);
+    HitSearch search{measure.GetGate(0), false, 100, measure.GetProjection()};
+    ASSERT_EQ(search.Find(trace, hits, -1, -1), 6);
     EXPECT_EQ(hits[0].kind, 2);
     EXPECT_EQ(hits[1].kind, 1);
     EXPECT_EQ(hits[1].sampleIndex, 30);
@@ -175,16 +177,15 @@ TEST_F(MeasureTest, ListsHitsForTheMaps) {
     EXPECT_NEAR(hits[1].indexPosition, 30 * std::sqrt(0.5), 1e-3);
     EXPECT_NEAR(hits[1].depth, -1.213, 1e-3);
     EXPECT_EQ(hits[5].sampleIndex, 59);
-    EXPECT_EQ(measure.EvaluateHits(trace, hits, 35, 59), 2);
+    EXPECT_EQ(search.Find(trace, hits, 35, 59), 2);
     EXPECT_EQ(hits[1].sampleIndex, 40);
 
     std::vector<int16_t> comb(400);
     for (size_t i = 0; i < comb.size(); i += 2) comb[i] = 500;
-    measure.SetItemValue(M::aStart, 0);
-    measure.SetItemValue(M::aWidth, 100);
-    measure.UpdateGates(M::GateA);
-    EXPECT_EQ(measure.EvaluateHits(comb, hits, -1, -1), CBaseMeasure::MaxHits);
-    EXPECT_EQ(measure.EvaluateHits(std::span(comb).first(1), hits, -1, -1), 0);
+    search.gate.start = 0;
+    search.gate.width = 1;
+    EXPECT_EQ(search.Find(comb, hits, -1, -1), CBaseMeasure::MaxHits);
+    EXPECT_EQ(search.Find(std::span(comb).first(1), hits, -1, -1), 0);
 }
 
 TEST(SoundProjection, FoldsTheBeam) {

@@ -100,8 +100,9 @@ TEST(ParamControl, ADoubleTapOpensThePadOnlyWhereTypingIsAllowed) {
     CPulrecParam number, choice, locked, aperture;
     number.DefineRow(Number(20, 5, {1, 2}));
     choice.DefineRow(ChoiceRow(0, -1, {}, {}, {"OFF", "ON"}));
-    locked.DefineRow(Number(20, 5, {1, 2}));
-    locked.SetNoKeypad(true);
+    ParamRow withoutPad = Number(20, 5, {1, 2});
+    withoutPad.traits |= ParamRow::NoKeypad;
+    locked.DefineRow(withoutPad);
     ParamRow definition = Number(20, 5, {1, 2});
     definition.id = 1020;
     aperture.DefineRow(definition);

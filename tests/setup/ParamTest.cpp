@@ -124,20 +124,22 @@ TEST(Param, FormatsWithAPointWhateverTheLocale) {
         EXPECT_EQ(text(3), "3");
         EXPECT_EQ(text(-0.04f), "0");
         EXPECT_EQ(text(10), "10");
-        item.SetSignedFormat(true);
+        ParamRow withSign = Numeric(-100, 100, 0, {0.25f, 1});
+        withSign.traits |= ParamRow::Signed;
+        item.DefineRow(withSign);
         EXPECT_EQ(text(2.5f), "+2.5");
         EXPECT_EQ(text(-0.04f), "0");
         EXPECT_EQ(text(-7), "-7");
         EXPECT_EQ(text(0.1f), "+0.1");
         ParamRow fine = Numeric(-1, 1, 0.01f, {0.01f});
         fine.metric.decimals = 2;
+        fine.traits |= ParamRow::Signed;
         CPulrecParam smallest;
         smallest.DefineRow(fine);
-        smallest.SetSignedFormat(true);
         EXPECT_EQ(smallest.FormatValue(), QStringLiteral("+0.01"));
 
         RegistryKey key = Registry::Create(QStringLiteral("Software\\Test"));
-        item.SetSignedFormat(false);
+        item.DefineRow(Numeric(-100, 100, 0, {0.25f, 1}));
         item.SetValue(12.34f);
         item.SetStepIndex(1);
         item.SaveToRegistry(key);

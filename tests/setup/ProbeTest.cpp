@@ -25,15 +25,6 @@ TEST(Probe, PlacesElementsOnTheFace) {
     probe->ComputeElementPositions();
     EXPECT_NEAR(probe->GetElementX(0), 30.36, 0.01);
     EXPECT_NEAR(probe->GetElementZ(0), 34.71, 0.01);
-
-    // From the surface under the face, and past its two ends.
-    probe->SetFlipElements(false);
-    probe->ComputeElementPositions();
-    const Vector3D face = probe->IntersectFace(40, -20);
-    EXPECT_NEAR((probe->GetElementX(0) - face.x) * std::tan(30.9 * 3.1415925 / 180), face.y - probe->GetElementZ(0),
-                0.01);
-    EXPECT_FLOAT_EQ(probe->IntersectFace(20, 0.01f).y, 37.2f);
-    EXPECT_FLOAT_EQ(probe->IntersectFace(79, 45).x, 79.5f);
 }
 
 // After each step the face still has the probe angle, and the elements lie on it.
@@ -113,8 +104,6 @@ TEST(Probe, ComesBackFromSettingsAndFiles) {
     probe->SaveToRegistry(unused);
     FileWriter block;
     probe->Write(true, block);
-    const QString path = QStringLiteral("C:\\probe.prb");
-    ASSERT_TRUE(probe->SaveProbeFile(path));
 
     const auto expectSame = [&](const CProbeInc& other, bool flip) {
         for (int i = 0; i < P::ItemCount; ++i) EXPECT_NEAR(other.GetValue(i), probe->GetValue(i), 0.006) << i;
@@ -131,9 +120,6 @@ TEST(Probe, ComesBackFromSettingsAndFiles) {
     read->Read(in, 5);
     EXPECT_TRUE(in.Ok());
     expectSame(*read, true);
-    const auto loaded = MakeProbe();
-    ASSERT_TRUE(loaded->LoadProbeFile(path));
-    expectSame(*loaded, false);
 
     // The first version ended with the items.
     const auto first = MakeProbe();
@@ -142,31 +128,6 @@ TEST(Probe, ComesBackFromSettingsAndFiles) {
     EXPECT_TRUE(old.Ok());
     EXPECT_TRUE(first->GetName().isEmpty());
     EXPECT_EQ(first->GetActualElementCount(), 32);
-}
-
-TEST(Probe, ReadsTheOldestProbeFilesAndRefusesOthers) {
-    FileWriter out(QStringLiteral("C:\\old.prb"));
-    std::array<char16_t, 20> name{u'O', u'l', u'd'};
-    out.WriteArray(std::span(name));
-    for (const float value : {35.f, 0.f, 0.5f}) out.Write<float>(value);
-    out.Write<uint16_t>(16);
-    for (const float value : {0.f, 0.f, 30.f, 4.f, 70.f, 32.f, 2.f, 2300.f, 5.f, 0.6f}) out.Write<float>(value);
-    for (int i = 0; i < 32; ++i) out.Write<float>(0);
-    ASSERT_TRUE(out.Commit());
-    const auto probe = MakeProbe();
-    ASSERT_TRUE(probe->LoadProbeFile(QStringLiteral("C:\\old.prb")));
-    EXPECT_EQ(probe->GetName(), QStringLiteral("Old"));
-    EXPECT_EQ(probe->GetNumOfElem(), 16);
-    EXPECT_FLOAT_EQ(probe->GetProbeAngle(), 35);
-    EXPECT_FLOAT_EQ(probe->GetW2(), 70);
-    EXPECT_FLOAT_EQ(probe->GetElementPitch(), 0.6f);
-
-    FileWriter cut(QStringLiteral("C:\\cut.prb"));
-    cut.WriteArray(std::span(name));
-    ASSERT_TRUE(cut.Commit());
-    EXPECT_FALSE(probe->LoadProbeFile(QStringLiteral("C:\\cut.prb")));
-    EXPECT_FALSE(probe->LoadProbeFile(QStringLiteral("C:\\missing.prb")));
-    EXPECT_FLOAT_EQ(probe->GetProbeAngle(), 35);
 }
 
 }  // namespace

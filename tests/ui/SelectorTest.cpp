@@ -116,11 +116,12 @@ TEST(FilterSelect, GivesLevelsThatNeverLeaveThePalette) {
 }
 
 TEST(CurveScrollBar, AsksWithSignedPositionsAndWaitsForItsParent) {
-    constexpr int Message = WMU_PULREC_CTL;
-    Host host;
+    struct ScrollHost : Host {
+        std::vector<std::pair<ScrollCode, int>> asked;
+        void OnScroll(bool, ScrollCode code, int position, CWnd*) override { asked.emplace_back(code, position); }
+    } host;
     CCScrollBar bar;
     bar.Create("", WndVisible, QRect(0, 0, 50, 157), &host, 5000);
-    bar.SetNotifyMessage(Message);
     bar.SetScrollInfo(-30, 39, 10, 99, false);
     EXPECT_EQ(bar.GetScrollPos(), 30);
     bar.SetScrollPos(-30, true);
@@ -129,14 +130,8 @@ TEST(CurveScrollBar, AsksWithSignedPositionsAndWaitsForItsParent) {
     QTest::mousePress(&bar, Qt::LeftButton, {}, {25, 40});
     QTest::mouseMove(&bar, {25, 300});
     QTest::mouseRelease(&bar, Qt::LeftButton, {}, {25, -300});
-    ASSERT_EQ(host.messages.size(), 3u);
-    const std::pair<ScrollCode, int> expected[] = {
-        {ScrollThumbTrack, 30}, {ScrollThumbReleased, -30}, {ScrollEnd, -30}};
-    for (size_t i = 0; i < 3; ++i) {
-        EXPECT_EQ(CCScrollBar::CodeOf(host.messages[i].wParam), expected[i].first);
-        EXPECT_EQ(CCScrollBar::PositionOf(host.messages[i].wParam), expected[i].second);
-        EXPECT_EQ(host.messages[i].lParam, reinterpret_cast<LParam>(&bar));
-    }
+    const decltype(host.asked) expected = {{ScrollThumbTrack, 30}, {ScrollThumbReleased, -30}, {ScrollEnd, -30}};
+    EXPECT_EQ(host.asked, expected);
     EXPECT_EQ(bar.GetScrollPos(), -30);
 
     const struct {
@@ -144,11 +139,11 @@ TEST(CurveScrollBar, AsksWithSignedPositionsAndWaitsForItsParent) {
         ScrollCode code;
     } touches[] = {{5, ScrollLineBack}, {150, ScrollLineForward}, {100, ScrollPageForward}};
     for (const auto& touch : touches) {
-        host.messages.clear();
+        host.asked.clear();
         Host::Touch(bar, {25, touch.y});
-        ASSERT_EQ(host.messages.size(), 2u);
-        EXPECT_EQ(CCScrollBar::CodeOf(host.messages[0].wParam), touch.code);
-        EXPECT_EQ(CCScrollBar::CodeOf(host.messages[1].wParam), ScrollEnd);
+        ASSERT_EQ(host.asked.size(), 2u);
+        EXPECT_EQ(host.asked[0].first, touch.code);
+        EXPECT_EQ(host.asked[1].first, ScrollEnd);
     }
     bar.DestroyWindow();
 }
