@@ -63,7 +63,6 @@ struct SideLaw {
     std::array<PlanePoint, MostElements> entries{};  // by element: where its ray enters the part
     PlanePoint focus;                                // reflections unfolded: all elements aim here through one surface
     std::vector<Vector3D> ray, edgeRay1, edgeRay2;   // aperture or element, entry, reflections, focus
-    std::vector<float> legLengths;                   // entry i = from point i - 1 to point i, from i = 2 on
     double materialPath = 0;                         // entry to focus
     double wedgeTime = 0;                            // of the central ray
     double delaySpread = 0;                          // longest less shortest flight

@@ -95,7 +95,6 @@ void CFocalLawCU::OnOwnItemStep(int index, float oldValue, bool up) {
 }
 
 void CFocalLawCU::Update(bool) {
-    RefreshAngles();
     SetUseThickness(true, true);
     if (IsNarrowerThanWedge()) SetDiameter(3 * ProbeOf(Emitting).GetW2(), true);
     OnParameterChanged(CPulrec::IdPulserMode);

@@ -89,17 +89,14 @@ void CFocalLawInc::SetUseThickness(bool value, bool apply) {
     Recalculate();
 }
 
-// Gives the operator a distance to start from.
+// Gives the operator a distance to start from: the depth of the focus, with the reflections unfolded.
 void CFocalLawInc::TurnDepthsIntoDistances() {
-    RefreshAngles();
     for (const int side : {Emitting, Receiving}) {
         const int index = Of(side).focalDepth;
-        const double cosine = m_sides[static_cast<size_t>(side)].cosine;
         const double thickness = GetThickness();
         const double depth = GetValue(index);
         const int legs = GetLegs(side);
-        const double path = (legs * thickness - (legs % 2 ? thickness - depth : depth)) / cosine;
-        ForceItemValue(index, static_cast<float>(path * cosine));
+        ForceItemValue(index, static_cast<float>(legs * thickness - (legs % 2 ? thickness - depth : depth)));
     }
 }
 
@@ -113,7 +110,6 @@ void CFocalLawInc::OnOwnItemStep(int index, float oldValue, bool up) {
 
 void CFocalLawInc::Update(bool full) {
     ScanSetup& setup = *GetOwner();
-    if (full) RefreshAngles();
     if (full || setup.IsTofdPair()) SetUseThickness(UsesThickness(), true);
     // The probe's plate decides the thickness.
     CGeometryColl* weld = setup.GetGeometry();

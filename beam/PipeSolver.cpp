@@ -222,7 +222,6 @@ void StorePath(SideLaw& law, const PlanePoint& start, const PlanePoint& entry, s
         law.materialPath += Distance(last, p.point);
         last = p.point;
     }
-    FinishLegs(law);
 }
 
 // Aims every element at the central path's end, unfolded onto a straight line.

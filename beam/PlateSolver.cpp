@@ -79,7 +79,6 @@ SideLaw SolvePlate(const WedgeProbe& probe, const BeamSide& side, const PlatePar
         ray.back() = ToVector(focus);
     };
     fill(law.ray, entry->centre, p1.x, sine / cosine);
-    FinishLegs(law);
 
     const ElementWindow window = CutWindow(probe, side);
     std::array<double, MostElements> times;

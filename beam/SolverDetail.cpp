@@ -51,7 +51,3 @@ void solver::FinishDelays(SideLaw& law, const ElementWindow& window, const std::
                    [last = *longest](double time) { return static_cast<float>(last - time); });
 }
 
-void solver::FinishLegs(SideLaw& law) {
-    law.legLengths.assign(law.ray.size(), 0);
-    for (size_t i = 2; i < law.ray.size(); ++i) law.legLengths[i] = PointDistance(law.ray[i - 1], law.ray[i]);
-}

@@ -112,19 +112,10 @@ BeamSide CWedgeFocalLaw::ReadSide(int side) const {
     return result;
 }
 
-void CWedgeFocalLaw::RefreshAngles() {
-    for (const int side : {Emitting, Receiving}) {
-        const double angle = ToRadians(GetValue(Of(side).incidence));
-        m_sides[static_cast<size_t>(side)].sine = std::sin(angle);
-        m_sides[static_cast<size_t>(side)].cosine = std::cos(angle);
-    }
-}
-
 // ---------------------------------------------------------------------------------------------- computation
 
 void CWedgeFocalLaw::Recalculate() {
     if (IsRecalcSuspended()) return;
-    RefreshAngles();
     ClearResults();
     if (!Compute()) ClearResults();
     GetOwner()->GetPulrec()->UpdateSampling();
@@ -142,7 +133,6 @@ bool CWedgeFocalLaw::Compute() {
     if (!std::isfinite(protector) || (!emitting.valid && !onlyReceives)) return false;
     double delay = emitting.valid ? protector + inWedge(emitting) : 0;
     m_materialPath = static_cast<float>(emitting.materialPath);
-    m_legLengths = emitting.legLengths;
 
     if (ReceivesAsItEmits()) {
         delay = 2 * delay - protector;  // there is one protector, passed both ways
@@ -173,7 +163,6 @@ void CWedgeFocalLaw::ClearResults() {
         side.edge1.clear();
         side.edge2.clear();
     }
-    m_legLengths.clear();
     m_materialPath = 0;
 }
 
@@ -186,7 +175,6 @@ void CWedgeFocalLaw::StoreProbeDelay(double delay) {
 void CWedgeFocalLaw::UpdateRayPath(bool rebuild) {
     ScanSetup& setup = *GetOwner();
     CRaysManager* rays = setup.GetRaysManager();
-    RefreshAngles();
     if (rebuild) {
         m_contour.Clear();
         BuildPartContour(m_contour);
@@ -276,7 +264,6 @@ void CWedgeFocalLaw::SetFocalDepth(int side, float value, bool apply) {
 
 void CWedgeFocalLaw::SetIncidence(int side, float value, bool apply) {
     ForceItemValue(Of(side).incidence, value);
-    RefreshAngles();
     Follow(Of(side).incidence, apply);
 }
 
@@ -400,7 +387,6 @@ void CWedgeFocalLaw::StepBeamValue(int index, float oldValue, bool check) {
         ForceItemValue(index, LimitDepth(GetValue(index)));
     }
     Mirror(index);
-    RefreshAngles();
     if (check) Check(index, oldValue);
     Unfreeze();
 }

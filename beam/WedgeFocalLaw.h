@@ -91,7 +91,6 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     int GetLegs(int side) const;
 
     const SideItems& Of(int side) const { return m_items.sides[static_cast<size_t>(side)]; }
-    void RefreshAngles();  // sines and cosines, after values came from elsewhere
 
     void Unfreeze();
     void UpdateWeld();                                      // its limits follow thickness, diameter and skip

@@ -24,7 +24,7 @@ ParamRow ExtendedROIRow(int index) {
 }
 
 ParamRow BevelSwitchRow(int index) {
-    return ChoiceRow(index, 1098, "BevelOn", {}, OffOn(), ParamRow::Wraps | ParamRow::Shared);
+    return ChoiceRow(index, 1098, "BevelOn", {}, OffOn(), ParamRow::Wraps);
 }
 
 }  // namespace WeldRows

@@ -18,6 +18,6 @@ ParamRow AngleRow(int index, int id, QString name, ParamLabel label, float least
 
 ParamRow ProbePosRow(int index);
 ParamRow ExtendedROIRow(int index);
-ParamRow BevelSwitchRow(int index);  // common to all set-ups of an acquisition
+ParamRow BevelSwitchRow(int index);
 
 }  // namespace WeldRows

@@ -218,16 +218,9 @@ int AcquisitionHub::CountDiffractionChannels() const {
 
 // --- Beams to the instrument
 
-std::vector<ScanSetup*> AcquisitionHub::GetActiveSetups() const {
-    std::vector<ScanSetup*> active;
-    std::copy_if(m_setups.begin(), m_setups.end(), std::back_inserter(active),
-                 [](const ScanSetup* setup) { return setup->IsActive(); });
-    return active;
-}
-
 size_t AcquisitionHub::CountBeams() const {
     size_t beams = m_couplings.size();
-    for (const ScanSetup* setup : GetActiveSetups()) {
+    for (const ScanSetup* setup : m_setups) {
         beams += size_t(setup->GetShotTable().GetCount());
     }
     return beams;
@@ -266,7 +259,7 @@ void AcquisitionHub::SendBeamSampleCounts() {
     std::vector<uint16_t> counts;
     m_entryOffsets.clear();
     m_frameSamples = 0;
-    for (const ScanSetup* setup : GetActiveSetups()) {
+    for (const ScanSetup* setup : m_setups) {
         const ShotTable& shots = setup->GetShotTable();
         m_entryOffsets.push_back(int32_t(m_frameSamples));
         for (int shot = 0; shot < shots.GetCount(); ++shot) {
@@ -290,7 +283,7 @@ void AcquisitionHub::SendDisplayModes() const {
     if (!HasSeveralSetups()) {
         return;
     }
-    for (const ScanSetup* setup : GetActiveSetups()) {
+    for (const ScanSetup* setup : m_setups) {
         if (setup->GetShotTable().GetCount() > 0) {
             SendDisplayMode(*setup);
         }
@@ -302,7 +295,7 @@ void AcquisitionHub::SendBeamRecords() {
         return;
     }
     m_beamBlock.clear();
-    for (const ScanSetup* setup : GetActiveSetups()) {
+    for (const ScanSetup* setup : m_setups) {
         const auto records = setup->GetShotTable().GetBeamRecords();
         m_beamBlock.insert(m_beamBlock.end(), records.begin(), records.end());
     }
@@ -317,8 +310,7 @@ void AcquisitionHub::SendBeamRecords() {
 
 int AcquisitionHub::GetSetupSampleOffset(const ScanSetup* setup) const {
     const auto found = std::ranges::find(m_setups, setup);
-    if (found == m_setups.end() || !setup->IsActive()) return -1;
-    return GetEntrySampleOffset(int(std::count_if(m_setups.begin(), found, std::mem_fn(&ScanSetup::IsActive))));
+    return found == m_setups.end() ? -1 : GetEntrySampleOffset(int(found - m_setups.begin()));
 }
 
 int AcquisitionHub::GetEntrySampleOffset(int entry) const {

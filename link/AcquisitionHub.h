@@ -48,9 +48,6 @@ class AcquisitionHub : public CSetupHub {
     int GetSetupCount() const override { return int(m_setups.size()); }
     bool AnySetupInDacMode() const;
     bool AllSetupsInDacMode() const;  // also of none
-    // The set-ups are never linked with each other: a change of one stays with it.
-    void PropagatePulserChange(int, float, bool, ScanSetup*) override {}
-    void StepParamOnAllSetups(bool, CPulrecParam*) override {}
 
     // --- Beams appended after those of the set-ups; the hub doesn't own them
     void AppendCoupling(CAppendShots* beam);  // sends nothing
@@ -81,7 +78,7 @@ class AcquisitionHub : public CSetupHub {
     void SendBeamSampleCounts() override;  // of several set-ups also their display modes, which go by these places
     void SendBeamRecords() override;
     void ForgetSentBeams() { m_sentBeams = 0; }  // a new connection: the instrument knows nothing
-    // First sample in a received frame: of a set-up (-1: not listed or not active), of an entry (active set-ups first,
+    // First sample in a received frame: of a set-up (-1: not listed), of an entry (set-ups first,
     // then the appended beams; -1: no such entry). Both as of the sample counts sent last.
     int GetSetupSampleOffset(const ScanSetup* setup) const override;
     int GetEntrySampleOffset(int entry) const;
@@ -119,7 +116,6 @@ class AcquisitionHub : public CSetupHub {
         QString name;
     };
 
-    std::vector<ScanSetup*> GetActiveSetups() const;
     bool UpdateBeamCount();
     void SendDisplayModes() const;
     bool IsOnlyConvChannel() const { return GetPulseEchoChannelCount() + CountDiffractionChannels() == 1; }

@@ -171,7 +171,6 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     void OnWindowChanged();
     void OnGateSwitched();
     void OnReadoutChanged();
-    void OnMeasModeChanged();
     void OnThicknessSwitched();
     void OnDisplayChanged(int oldDisplay);
     void OnDacModeChanged();
@@ -198,7 +197,6 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     void ScaleStored(float dB);  // from the frozen A-scan
     void ShowStored();
     void ShowAll();
-    void ShowTexts();
     void ShowCurves();
 
     std::span<const DAC_POINT> GetDacPoints() const;

@@ -143,15 +143,7 @@ void CConvPulrec::ShowAll() {
         m_view->SetRawState(m_frozen);
     }
     ShowCurves();
-    ShowTexts();
     UpdateGateMarkers(BothGates);
-}
-
-void CConvPulrec::ShowTexts() {
-    if (m_view) {
-        m_view->SetInfoText1(GetItem(MeasValue)->GetValueText());
-        m_view->SetInfoText2(GetItem(Gain)->GetValueText());
-    }
 }
 
 void CConvPulrec::ShowCurves() {

@@ -143,7 +143,7 @@ std::span<const CConvPulrec::StepRule> CConvPulrec::GetStepRules() {
         {AlarmSwitchA, Nothing, !Unfreezes, Notifies},
         {AlarmSwitchB, Nothing, !Unfreezes, Notifies},
         {MeasValue, [](C& c, float) { c.OnReadoutChanged(); }, !Unfreezes, Notifies},
-        {MeasMode, [](C& c, float) { c.OnMeasModeChanged(); }, !Unfreezes, Notifies},
+        {MeasMode, [](C& c, float) { c.ShowStored(); }, !Unfreezes, Notifies},
         {DacPoints, [](C& c, float old) { c.OnDacPointsChanged(RoundHalfAway(double(old))); }},
         {DacMode, [](C& c, float) { c.OnDacModeChanged(); }, !Unfreezes, Notifies},
         {DbPerMm, [](C& c, float old) { c.OnDbPerMmChanged(old > LeastDbPerMm); }, Unfreezes},
@@ -193,12 +193,7 @@ void CConvPulrec::OnGateSwitched() {
 
 void CConvPulrec::OnReadoutChanged() {
     FollowModes();
-    OnMeasModeChanged();
-}
-
-void CConvPulrec::OnMeasModeChanged() {
     ShowStored();
-    ShowTexts();
 }
 
 void CConvPulrec::OnThicknessSwitched() {
@@ -217,7 +212,6 @@ void CConvPulrec::OnGainChanged() {
             ShowStored();
         }
     }
-    ShowTexts();
 }
 
 void CConvPulrec::OnVelocityChanged() {
@@ -343,7 +337,6 @@ void CConvPulrec::FollowModes() {
     if ((ReadoutNeedsGate(readout, 0) && !a) || (ReadoutNeedsGate(readout, 1) && !b) ||
         (readout >= AboveCurveA && !IsCurveMode())) {
         ForceItemValue(MeasValue, NoReadout);
-        ShowTexts();
         Notify(MeasValue);
     }
     GetItem(MeasValue)->Enable(a || b);

@@ -1,7 +1,6 @@
 // A queue between threads. The hub keeps its received records in two of them until the screen has time.
 #pragma once
 
-#include <condition_variable>
 #include <deque>
 #include <mutex>
 #include <optional>
@@ -10,17 +9,8 @@ template <class T>
 class CSyncQueue {
  public:
     void Push(T value) {
-        {
-            std::lock_guard lock(m_mutex);
-            m_queue.push_back(std::move(value));
-        }
-        m_pushed.notify_one();
-    }
-
-    T Pop() {  // waits for a value
-        std::unique_lock lock(m_mutex);
-        m_pushed.wait(lock, [this] { return !m_queue.empty(); });
-        return TakeFirst();
+        std::lock_guard lock(m_mutex);
+        m_queue.push_back(std::move(value));
     }
 
     std::optional<T> TryPop() {
@@ -61,6 +51,5 @@ class CSyncQueue {
     }
 
     mutable std::mutex m_mutex;
-    std::condition_variable m_pushed;
     std::deque<T> m_queue;
 };

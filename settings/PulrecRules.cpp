@@ -24,15 +24,15 @@ void TakePart(ScanSetup& channel, const ScanSetup& scan) {
 }
 
 void TakePulser(CPulrec& pulrec, const CPulrec& scan) {
-    pulrec.SetPrf(scan.GetIntValue(CPulrec::Prf), true, true);
-    pulrec.SetReject(scan.GetIntValue(CPulrec::Reject), true, true);
-    pulrec.SetFiringLevel(scan.GetIntValue(CPulrec::FiringLevel), true, true);
+    pulrec.SetPrf(scan.GetIntValue(CPulrec::Prf));
+    pulrec.SetReject(scan.GetIntValue(CPulrec::Reject));
+    pulrec.SetFiringLevel(scan.GetIntValue(CPulrec::FiringLevel));
 }
 
 void SetBand(CPulrec& pulrec, int on, float low, float high) {
-    pulrec.SetFilter(on, false, false);
-    pulrec.SetFrequencyMin(low, false, false);
-    pulrec.SetFrequencyMax(high, false, false);
+    pulrec.SetFilter(on);
+    pulrec.SetFrequencyMin(low);
+    pulrec.SetFrequencyMax(high);
 }
 
 void TakeBand(CPulrec& pulrec, const CPulrec& scan) {

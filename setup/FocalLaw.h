@@ -89,9 +89,7 @@ class CBaseFocalLaw2D : public CBaseFocalLaw {
         LawSide() { delays.fill(-1); }
         Delays delays;
         Path centre, edge1, edge2;
-        double sine = 0, cosine = 1;  // of the incidence angle
     };
     std::array<LawSide, 2> m_sides;  // by Side
-    std::vector<float> m_legLengths;
     float m_materialPath = 0;
 };

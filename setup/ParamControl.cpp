@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "base/Messages.h"
-#include "setup/SetupHub.h"
 #include "ui/GrayDlg.h"
 #include "ui/NumPad.h"
 
@@ -171,11 +170,8 @@ void CParamControl::Step(bool up) {
     ReportSelected();
     const CSmallButton& button = up ? m_increase : m_decrease;
     if (!watch.IsAlive() || !m_item || !button.IsEnabledSelf() || !button.IsShownSelf()) return;
-    CSetupHub* const hub = CSetupHub::Get();
     if (m_directStep) {
         up ? m_item->StepUp() : m_item->StepDown();
-    } else if (hub && hub->HasSeveralSetups() && m_item->IsShared()) {
-        hub->StepParamOnAllSetups(up, m_item);
     } else if (m_owner) {
         up ? m_owner->Increase(m_item->GetIndex()) : m_owner->Decrease(m_item->GetIndex());
     }

@@ -61,9 +61,8 @@ struct ParamRow {
         Wraps = 1,      // stepping past one end goes on from the other
         Disabled = 2,   // at first
         ToDevice = 4,   // a change goes to the instrument at once
-        Shared = 8,     // common to all listed set-ups
-        NoKeypad = 16,  // can be stepped, not typed
-        Signed = 32,    // shown with a plus
+        NoKeypad = 8,  // can be stepped, not typed
+        Signed = 16,    // shown with a plus
     };
 
     int index = -1;  // position in the collection

@@ -17,7 +17,6 @@ void CPlainFocalLaw::Recalculate() {
         side.centre = {{0, 0, 0}, {0, 0, 0}, {0, -m_materialPath, 0}};
         side.edge1 = side.edge2 = side.centre;
     }
-    m_legLengths = {0, 0, m_materialPath};
     GetOwner()->GetPulrec()->UpdateSampling();
     GetOwner()->GetPulrec()->UpdateTiming();
     GetOwner()->GetMeasure()->UpdateGates(CBaseMeasure::BothGates);

@@ -18,11 +18,6 @@ CBaseMeasure& CPulrec::Measure() const {
     return *GetOwner()->GetMeasure();
 }
 
-CSetupHub* CPulrec::SharedHub() const {
-    CSetupHub* hub = GetOwner()->GetHub();
-    return hub && hub->HasSeveralSetups() ? hub : nullptr;
-}
-
 float CPulrec::GetSpeed() const {
     return Law().GetUSVelocity() / 2000;
 }
@@ -36,11 +31,6 @@ std::optional<int> CPulrec::GetWindowSamples() const {
 
 void CPulrec::Send(PulserCommand command, const Payload& payload) const {
     if (GetOwner()->IsLive()) SendPulserCommand(command, payload);
-}
-
-void CPulrec::Propagate(int item, bool send) {
-    if (CSetupHub* hub = SharedHub())
-        hub->PropagatePulserChange(GetItem(item)->GetId(), GetValue(item), send, GetOwner());
 }
 
 void CPulrec::OnParameterChanged(int id) {
@@ -109,42 +99,36 @@ void CPulrec::SetPulseWidth(int ns, bool recompute) {
     if (recompute) UpdateTiming();
 }
 
-void CPulrec::SetFilter(int on, bool send, bool propagate) {
+void CPulrec::SetFilter(int on) {
     SetItemValue(Filter, static_cast<float>(on));
-    if (propagate) Propagate(Filter, send);
 }
 
 // A band is kept while the filter is off, though the operator can't change it then.
-void CPulrec::SetFrequencyMax(float MHz, bool send, bool propagate) {
+void CPulrec::SetFrequencyMax(float MHz) {
     ForceItemValue(FrequencyMax, MHz);
-    if (propagate) Propagate(FrequencyMax, send);
 }
-void CPulrec::SetFrequencyMin(float MHz, bool send, bool propagate) {
+void CPulrec::SetFrequencyMin(float MHz) {
     ForceItemValue(FrequencyMin, MHz);
-    if (propagate) Propagate(FrequencyMin, send);
 }
 
-void CPulrec::SetFiringLevel(int level, bool send, bool propagate) {
+void CPulrec::SetFiringLevel(int level) {
     SetItemValue(FiringLevel, static_cast<float>(level));
-    if (propagate) Propagate(FiringLevel, send);
 }
-void CPulrec::SetPrf(int Hz, bool send, bool propagate) {
+void CPulrec::SetPrf(int Hz) {
     SetItemValue(Prf, static_cast<float>(Hz));
-    if (propagate) Propagate(Prf, send);
 }
-void CPulrec::SetReject(int percent, bool send, bool propagate) {
+void CPulrec::SetReject(int percent) {
     SetItemValue(Reject, static_cast<float>(percent));
-    if (propagate) Propagate(Reject, send);
 }
 
-void CPulrec::SetDisplay(int mode, bool send, bool propagate) {
+void CPulrec::SetDisplay(int mode, bool send, bool ownBeams) {
     if (mode == DisplayFft && !IsFftAllowed()) return;
     SetItemValue(Display, static_cast<float>(mode));
     if (!send) return;
 
     const auto display = static_cast<int16_t>(GetIntValue(Display));
-    const CSetupHub* hub = propagate ? SharedHub() : nullptr;
-    const int firstSample = hub ? hub->GetSetupSampleOffset(GetOwner()) : -1;
+    const CSetupHub* hub = GetOwner()->GetHub();
+    const int firstSample = ownBeams && hub && hub->HasSeveralSetups() ? hub->GetSetupSampleOffset(GetOwner()) : -1;
     if (firstSample < 0) {
         constexpr int16_t AllBeams = -1;
         Send(PulserCommand::BeamSampleFormat, Payload().Add<int16_t>(AllBeams).Add<int32_t>(IsSigned()));

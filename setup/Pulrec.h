@@ -15,7 +15,6 @@
 
 class CBaseFocalLaw2D;
 class CBaseMeasure;
-class CSetupHub;
 
 struct FFT_MARKER {
     int32_t position = -1;
@@ -80,23 +79,23 @@ class CPulrec : public CParamCollection, public PulserModes {
     void OnParameterChanged(int id) override;   // WMU_PARAM_CHANGED (id, ScanSetup*) to the notify window
     void SetNotifyWindow(WindowHandle window);  // which hears at once of everything that it may have to show anew
 
-    // --- Values without hooks. recompute: what depends on the value follows. propagate: the other set-ups of the hub
-    // take the value, too. send is handed on to them; here the items themselves send their commands at every change,
-    // except for SetDisplay, which without it only stores the mode.
+    // --- Values without hooks. recompute: what depends on the value follows. Filter, firing level, PRF and reject go
+    // to the instrument by themselves.
     void SetAttDisp(int on);
     void SetDacCurve(int value);
     void SetDbPerMm(float value);
     void SetDisplayDelay(float microseconds, bool recompute);
-    void SetDisplay(int mode, bool send, bool propagate);
-    void SetFilter(int on, bool send, bool propagate);
-    void SetFrequencyMax(float MHz, bool send, bool propagate);
-    void SetFrequencyMin(float MHz, bool send, bool propagate);
-    void SetFiringLevel(int level, bool send, bool propagate);
+    // Without `send` the mode is only stored. ownBeams: among several set-ups, the beams of the others keep theirs.
+    void SetDisplay(int mode, bool send, bool ownBeams);
+    void SetFilter(int on);
+    void SetFrequencyMax(float MHz);
+    void SetFrequencyMin(float MHz);
+    void SetFiringLevel(int level);
     void SetGain(float dB, bool recompute);
-    void SetPrf(int Hz, bool send, bool propagate);
+    void SetPrf(int Hz);
     void SetPulseWidth(int ns, bool recompute);
     void SetRange(float range, bool recompute);
-    void SetReject(int percent, bool send, bool propagate);
+    void SetReject(int percent);
     void SetCurveValue(int curve, int dB);  // curve 0-2; only while the DAC curve is in use
     void SetDacPointCount(int count);
 
@@ -170,7 +169,6 @@ class CPulrec : public CParamCollection, public PulserModes {
  private:
     CBaseFocalLaw2D& Law() const;
     CBaseMeasure& Measure() const;
-    CSetupHub* SharedHub() const;  // none unless it holds several set-ups
     float GetSpeed() const;        // of an echo: units of depth for each microsecond there and back
     // Raw samples, 10 ns each, that the range takes; none for a damaged range or velocity.
     std::optional<int> GetWindowSamples() const;
@@ -178,7 +176,6 @@ class CPulrec : public CParamCollection, public PulserModes {
     bool UsesDbPerMm() const;
 
     void Send(PulserCommand command, const Payload& payload = {}) const;
-    void Propagate(int item, bool send);
     void StoreRecord();
     void AnnounceAll();
 
@@ -209,7 +206,6 @@ class CPulrec : public CParamCollection, public PulserModes {
 
     void ScaleFrozenTrace();
     void ShowTrace();
-    void ShowLabels();
     void RefreshWindows();
     DacWindow GetDacWindow() const;
     int GetHighestPoint(int count) const;  // 0 without a curve

@@ -201,15 +201,6 @@ void CPulrec::RefreshWindows() {
         if (m_freezeMode == FreezeFrozen) ShowTrace();
         window->SetRawState(m_freezeMode);
     }
-    ShowLabels();
-}
-
-void CPulrec::ShowLabels() {
-    CAScanView* window = GetPainter();
-    if (!window) return;
-    if (const CPulrecParam* readout = Measure().GetItem(CBaseMeasure::MeasValue))
-        window->SetReadoutLabel(readout->GetValueText());
-    window->SetGainLabel(GetItem(Gain)->GetValueText());
 }
 
 void CPulrec::ShowTrace() {

@@ -122,9 +122,9 @@ void CPulrec::KeepBandOpen(int steppedEdge) {
     const float low = GetValue(FrequencyMin), high = GetValue(FrequencyMax);
     if (!(high - low < LeastBand - 0.001f)) return;
     if (steppedEdge == FrequencyMax)
-        SetFrequencyMax(low + LeastBand, true, true);
+        SetFrequencyMax(low + LeastBand);
     else
-        SetFrequencyMin(high - LeastBand, true, true);
+        SetFrequencyMin(high - LeastBand);
 }
 
 void CPulrec::OnDacModeChanged() {
@@ -163,12 +163,12 @@ void CPulrec::OnDisplayChanged(int oldDisplay) {
     if (IsSigned() && !wasSigned) {
         if (GetIntValue(DacMode) == DacOn) SaveCurveGains();
         m_savedReject = GetIntValue(Reject);
-        SetReject(0, true, true);
+        SetReject(0);
         GetItem(Reject)->Enable(false);
     } else if (!IsSigned() && wasSigned) {
         if (GetIntValue(DacMode) == DacOn) RestoreCurveGains();
         GetItem(Reject)->Enable(true);
-        SetReject(m_savedReject, true, true);
+        SetReject(m_savedReject);
     }
     FollowDacMode();
     if (CAScanView* window = GetPainter()) window->SetDisplayMode(std::min<int>(GetIntValue(Display), DisplayRf));
@@ -182,7 +182,6 @@ void CPulrec::OnGainChanged() {
     } else {
         Unfreeze();
     }
-    if (CAScanView* window = GetPainter()) window->SetGainLabel(GetItem(Gain)->GetValueText());
 }
 
 void CPulrec::OnRangeChanged() {

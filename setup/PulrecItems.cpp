@@ -58,7 +58,7 @@ void CPulrec::DefineDeviceItems() {
         {FrequencyMin, 1033, "FrequencyMin", Text::FilterLow, Text::Megahertz, {0, 20, 0, 2, band}, {}, ToDevice},
         {FrequencyMax, 1032, "FrequencyMax", Text::FilterHigh, Text::Megahertz, {0, 20, 20, 2, band}, {}, ToDevice},
         FiringLevelRow({FiringLevel, 1034, "FiringLevel"}, ToDevice),
-        {Prf, 1047, "PRF", Text::Prf, Text::Hertz, {16, 5000, 1500, 0, {1, 10, 50, 100, 200}}, {}, ToDevice | Shared},
+        {Prf, 1047, "PRF", Text::Prf, Text::Hertz, {16, 5000, 1500, 0, {1, 10, 50, 100, 200}}, {}, ToDevice},
         RejectRow({Reject, 1074, "Reject"}, ToDevice),
     });
 }

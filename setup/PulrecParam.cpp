@@ -42,7 +42,6 @@ void CPulrecParam::DefineRow(const ParamRow& row, bool inch) {
     m_choices = row.choices;
     m_wrap = row.traits & ParamRow::Wraps;
     m_deviceCommand = row.traits & ParamRow::ToDevice;
-    m_shared = row.traits & ParamRow::Shared;
     m_noKeypad = row.traits & ParamRow::NoKeypad;
     m_signed = row.traits & ParamRow::Signed;
 

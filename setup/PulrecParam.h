@@ -59,7 +59,6 @@ class CPulrecParam {
     bool IsTwoRange() const { return m_twoRange; }
     bool IsNoKeypad() const { return m_noKeypad; }
     bool IsReviewLocked() const { return m_reviewLock; }
-    bool IsShared() const { return m_shared; }  // common to all listed set-ups
     float GetCurrentStep() const { return HasStepTable() ? GetStepSize() : 0; }
     float GetStepAt(int index) const;  // 0 out of range
     int16_t GetStepIndexWord() const { return HasStepTable() ? m_stepIndex : int16_t(0); }
@@ -109,7 +108,6 @@ class CPulrecParam {
     bool m_signed = false;
     bool m_deviceCommand = false;
     bool m_live = false;
-    bool m_shared = false;
     bool m_noKeypad = false;
     bool m_reviewLock = false;
     WindowHandle m_window;

@@ -98,7 +98,6 @@ class ScanSetup : public CAScanSource {
     std::optional<float> GetCouplingRange() const { return m_couplingRange; }  // none without a parent
     bool IsTofdPair() const { return m_options.tofdPair; }
     int GetSectionIndex() const { return m_options.section; }
-    bool IsActive() const { return true; }                                            // takes part in acquisition
     bool IsLive() const { return m_options.registerInHub && !m_options.reviewCopy; }  // may talk to the instrument
 
     int GetMeasureUnit() const { return m_unit; }  // 0 millimetres, 1 inches; fixed for the set-up's life

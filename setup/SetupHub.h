@@ -2,7 +2,6 @@
 // file readers and reviews have hubs of their own that send nothing.
 #pragma once
 
-class CPulrecParam;
 class ScanSetup;
 
 class CSetupHub {
@@ -19,9 +18,6 @@ class CSetupHub {
 
     // Index of the set-up's first sample in a received frame.
     virtual int GetSetupSampleOffset(const ScanSetup* setup) const = 0;
-    // Applies a change of one pulser-receiver value to all other set-ups.
-    virtual void PropagatePulserChange(int id, float value, bool send, ScanSetup* from) = 0;
-    virtual void StepParamOnAllSetups(bool up, CPulrecParam* item) = 0;
 
     // To the instrument: number of beams, samples of each beam, beam records.
     virtual void SendBeamCount() = 0;

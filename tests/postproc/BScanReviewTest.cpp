@@ -41,7 +41,7 @@ TEST_P(EachTechnique, KeepsAllThroughAFileAndOnTheOtherScreen) {
     const QScopedValueRollback screen(AppState::Get().smallScreen, small);
     const int reject = small ? 10 : 0;
     const QString path =
-        WriteScanFile("Weld", kind, [&](ScanSetup& setup) { setup.GetPulrec()->SetReject(reject, false, false); });
+        WriteScanFile("Weld", kind, [&](ScanSetup& setup) { setup.GetPulrec()->SetReject(reject); });
     ScanReview review(path);
     ASSERT_TRUE(review.IsWindow());
     const std::vector<BScanLine> recorded = review.View().GetSampleBuffers();

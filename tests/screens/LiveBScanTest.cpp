@@ -126,7 +126,7 @@ TEST_P(InBothModes, BackAndStartTenTimesThenForward) {
     Connect({"--model", GetParam().c_str()});
     const QString file = WriteChangedStarter("Own.msb", [](ScanSetup& setup) {
         setup.GetPulrec()->SetGain(41.3f, false);
-        setup.GetPulrec()->SetPrf(700, false, false);
+        setup.GetPulrec()->SetPrf(700);
         setup.GetGainCorrTable().SetType(CGainCorrTable::Angle80);
         setup.GetGainCorrTable().SetAt(setup.GetGainCorrTable().GetAngleIndex(70).value(), 4.5f);
     });

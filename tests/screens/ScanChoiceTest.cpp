@@ -66,8 +66,8 @@ TEST_F(ScanChoice, NamesWhatDiffersAndLeavesTheHubAlone) {
         {SideEast, [](ScanSetup& s) { s.GetGeometry()->Set(WeldValue::CapOffset, 1); }, {Text::WeldParameters}},
         {SideEast,
          [](ScanSetup& s) {
-             s.GetPulrec()->SetPrf(120, false, false);
-             s.GetPulrec()->SetReject(7, false, false);
+             s.GetPulrec()->SetPrf(120);
+             s.GetPulrec()->SetReject(7);
          },
          {Text::Prf, Text::Reject}},
     };

@@ -418,7 +418,7 @@ TEST(PulrecReview, FilesOfAllKindsAreOpenSideBySide) {
 // Reject has cut the small echoes out of the stored trace: at another gain it would lie.
 TEST(PulrecReview, ATraceWithRejectKeepsItsGainAndIsStillMeasured) {
     const auto saved = MakeSampleCoupling(false);
-    saved->GetPulrec()->SetReject(10, false, false);
+    saved->GetPulrec()->SetReject(10);
     CPulrec::Trace trace{};
     trace[200] = 220;  // a little above gate A
     saved->EvaluateAScan(trace.data(), CPulrec::TraceSize);

@@ -30,7 +30,7 @@ QByteArray BytesOf(ScanSetup& setup, int freezeMode = CPulrec::FreezeLive) {
 
 void Tune(ScanSetup& setup) {
     setup.GetPulrec()->SetGain(47, true);
-    setup.GetPulrec()->SetPrf(700, true, true);
+    setup.GetPulrec()->SetPrf(700);
     setup.GetPulrec()->SetDacPointCount(2);
     setup.GetPulrec()->SetDacPoints({{{5, 30, 480}, {20, 30, 300}}});
     setup.GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacOn);
@@ -211,8 +211,8 @@ TEST_F(PulrecFileTest, AFullDiskLeavesTheOldFile) {
 TEST_F(PulrecFileTest, ChannelsTakePulserAndPartFromTheScans) {
     const auto west = MakeSampleWeld({.kind = KindAsymmetric, .side = 1}),
                east = MakeSampleWeld({.kind = KindAsymmetric, .side = 2});
-    west->GetPulrec()->SetPrf(333, true, true);
-    west->GetPulrec()->SetFrequencyMax(9, true, true);
+    west->GetPulrec()->SetPrf(333);
+    west->GetPulrec()->SetFrequencyMax(9);
     east->GetGeometry()->SetProbePlate(Plate::East);
     east->GetGeometry()->Set(WeldValue::CapWidth, 19, Plate::East);
     east->GetGeometry()->Set(WeldValue::ProbePos, 12);

@@ -164,9 +164,9 @@ TEST(PulrecCommands, FollowTheChangesOfALiveSetup) {
     };
     const Case cases[] = {
         {"filter", [](CPulrec& p) { p.Increase(CPulrec::Filter); }, "1012 0000"},
-        {"band edge", [](CPulrec& p) { p.SetFrequencyMin(2, true, true); }, "1013 00000040"},
+        {"band edge", [](CPulrec& p) { p.SetFrequencyMin(2); }, "1013 00000040"},
         {"firing level", [](CPulrec& p) { p.Decrease(CPulrec::FiringLevel); }, "1005 0a00"},
-        {"PRF", [](CPulrec& p) { p.SetPrf(1000, true, true); }, "1004 e803"},
+        {"PRF", [](CPulrec& p) { p.SetPrf(1000); }, "1004 e803"},
         {"reject", [](CPulrec& p) { p.Increase(CPulrec::Reject); }, "1016 0500"},
         {"display", [](CPulrec& p) { p.SetDisplay(CPulrec::DisplayRf, true, true); }, "1008 ffff01000000, 1015 0300"},
         {"freeze", [](CPulrec& p) { p.StepFreezeMode(); }, "1019 0100"},
@@ -180,7 +180,6 @@ TEST(PulrecCommands, FollowTheChangesOfALiveSetup) {
         PulrecWorld world;
         c.change(world.Pulrec());
         EXPECT_EQ(world.link.Take(), c.sent);
-        EXPECT_TRUE(world.hub.propagated.isEmpty());
     }
 
     // Among several set-ups the display is that of the set-up's own part of a frame.
@@ -189,8 +188,6 @@ TEST(PulrecCommands, FollowTheChangesOfALiveSetup) {
     world.link.Take();
     world.Pulrec().SetDisplay(CPulrec::DisplayPosHalf, true, true);
     EXPECT_EQ(world.link.Take(), "1036 20030000000000000100, 1035 0100200300000100");
-    world.Pulrec().SetReject(7, false, true);
-    EXPECT_EQ(world.hub.propagated.join(' '), "1074=7");
 }
 
 TEST(PulrecCommands, StayWithinWhatTheInstrumentCanDo) {

@@ -149,8 +149,8 @@ TEST(PulrecRules, FilterBandStaysOpen) {
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
         PulrecWorld world;
-        world.Pulrec().SetFrequencyMin(c.low, false, false);
-        world.Pulrec().SetFrequencyMax(c.high, false, false);
+        world.Pulrec().SetFrequencyMin(c.low);
+        world.Pulrec().SetFrequencyMax(c.high);
         world.Pulrec().GetItem(c.item)->SetStepIndex(1);  // 0.5 MHz
         c.change(world.Pulrec(), c.item);
         EXPECT_FLOAT_EQ(world.Pulrec().GetValue(c.item), c.expected);
@@ -158,7 +158,7 @@ TEST(PulrecRules, FilterBandStaysOpen) {
     // A band copied while the filter is off isn't lost.
     PulrecWorld world;
     world.Pulrec().Increase(P::Filter);
-    world.Pulrec().SetFrequencyMin(3, false, false);
+    world.Pulrec().SetFrequencyMin(3);
     EXPECT_EQ(world.Value(P::FrequencyMin), 3);
     EXPECT_FALSE(world.Pulrec().GetItem(P::FrequencyMin)->IsEnabled());
 }
@@ -238,7 +238,7 @@ TEST(PulrecFreeze, EndsWithEveryOtherChange) {
             continue;
         SCOPED_TRACE(item);
         PulrecWorld world;
-        world.Pulrec().SetReject(item == P::Gain ? 5 : 0, true, true);  // a trace with reject can't be scaled
+        world.Pulrec().SetReject(item == P::Gain ? 5 : 0);  // a trace with reject can't be scaled
         world.Pulrec().StepFreezeMode();
         world.Pulrec().Increase(item);
         EXPECT_EQ(world.Pulrec().GetFreezeMode(), P::FreezeLive);

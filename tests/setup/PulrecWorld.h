@@ -38,13 +38,8 @@ class PulrecLink : public RecordingLink {
 class PulrecHub : public RecordingHub {
  public:
     int GetSetupSampleOffset(const ScanSetup*) const override { return 800; }
-    void PropagatePulserChange(int id, float value, bool, ScanSetup*) override {
-        propagated << QStringLiteral("%1=%2").arg(id).arg(static_cast<double>(value));
-    }
     // What was asked for since the last time: r beam records, s sample counts.
     std::string Take() { return std::exchange(calls, {}); }
-
-    QStringList propagated;
 };
 
 class PulrecView : public RecordingView {
