@@ -48,7 +48,6 @@ bool CKORVELVorlApp::Start() {
     EnterLinkMakers();
     AddMarkDialogs();
     m_session = std::make_unique<InstrumentSession>();
-    m_session->SetLossHandler([] { TellLinkLoss(nullptr); });
     return true;
 }
 

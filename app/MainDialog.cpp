@@ -25,6 +25,7 @@ constexpr int DelayMs = 500;
 constexpr int FirstMenuCommand = 31001;
 constexpr int LastMenuCommand = 32961;
 
+constexpr int LinkLostMessage = 0x8200;  // only this window knows it
 constexpr WParam ScreenClosesInOffice = 104;
 
 const DialogTemplate Template = {0, "", {800, 600}, {}};
@@ -60,6 +61,8 @@ bool CKORVELVorlDlg::OnInitDialog() {
         session->SetSilenceHandler([sign = QPointer(&m_noData)](bool silent) {
             if (sign) sign->Show(silent);
         });
+        // Posted: a screen that is being made lets timers through while it shows its progress, but no messages.
+        session->SetLossHandler([self = Handle()] { self.Post(LinkLostMessage); });
     }
     Show({ScreenConnect});
     return false;
@@ -137,6 +140,9 @@ LResult CKORVELVorlDlg::OnMessage(int message, WParam wParam, LParam lParam) {
     switch (message) {
         case WMU_SWITCH_SCREEN:
             OnScreenEnded(static_cast<int>(wParam), static_cast<int>(lParam));
+            return 0;
+        case LinkLostMessage:
+            TellLinkLoss(nullptr);
             return 0;
         case WMU_EXIT_REQUEST:
             if (MayEnd()) {

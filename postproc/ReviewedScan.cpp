@@ -6,6 +6,22 @@
 #include "postproc/ReviewValues.h"
 #include "screens/ScanChoice.h"
 
+namespace {
+
+// The measurements and all that their depths rest on, without the ways of looking at the strip.
+TofdViewState GetSizing(const TofdViewState& state, const CTofdCScanMap::Values& recorded) {
+    TofdViewState sizing;
+    sizing.velocity = state.valid ? state.velocity : recorded.velocity;
+    sizing.base = state.valid ? state.base : recorded.base;
+    sizing.probeDelay = state.valid ? state.probeDelay : recorded.probeDelay;
+    sizing.straightened = state.straightened;
+    sizing.lateral = state.lateral;
+    sizing.measures = state.measures;
+    return sizing;
+}
+
+}  // namespace
+
 CReviewedScan::CReviewedScan(QString path, std::unique_ptr<CScanRecord> record)
     : m_path(std::move(path)), m_record(std::move(record)) {
     for (const auto& setup : m_record->ownSetups) {
@@ -35,7 +51,9 @@ void CReviewedScan::FollowGain(CBaseCScan& strip) {
 
 CReviewedScan::Marks CReviewedScan::ListMarks() const {
     Marks marks{m_record->marks.GetMarks(), {}};
-    for (const TofdViewState& state : m_record->head.tofd) marks.second.push_back(state.measures);
+    for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
+        if (const CTofdCScanMap* strip = m_record->GetTofdStrip(slot))
+            marks.second.push_back(GetSizing(m_record->head.tofd[size_t(slot)], strip->GetValues()));
     return marks;
 }
 

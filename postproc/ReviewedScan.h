@@ -16,11 +16,11 @@ class CReviewedScan {
     // The gain of that strip has been stepped: its lines and its file follow. Overlaps have none.
     void FollowGain(CBaseCScan& strip);
 
-    bool HasUnsavedMarks() const { return ListMarks() != m_saved; }  // TOFD measurements count, too
+    bool HasUnsavedMarks() const { return ListMarks() != m_saved; }  // what was sized in TOFD counts, too
     void SetSaved() { m_saved = ListMarks(); }
 
  private:
-    using Marks = std::pair<std::list<Mark>, std::vector<std::vector<TofdMeasure>>>;
+    using Marks = std::pair<std::list<Mark>, std::vector<TofdViewState>>;
     Marks ListMarks() const;
 
     QString m_path;

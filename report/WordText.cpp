@@ -9,6 +9,7 @@ namespace {
 
 constexpr double PointsPerMillimetre = 2.85;  // in all our documents; the exact value is 2.8346
 constexpr double CellPadding = 0.7;           // mm between a cell's text and its borders at the sides
+constexpr double BorderRoom = 0.3;            // mm above and below a cell's picture, which would cover the borders
 constexpr double PageNumberHeight = 6;        // mm that Word's own header takes of the top margin
 
 QString Twips(double millimetres) {
@@ -44,8 +45,9 @@ QString Run(const QString& text, const QString& font) {
 }
 
 // The document has no styles, so nothing is left to the reader's own defaults.
-QString WordParagraph(const QString& settings, const QString& runs) {
-    const QString spacing = R"(<w:spacing w:before="0" w:after="0" w:line="240" w:lineRule="auto"/>)";
+QString WordParagraph(const QString& settings, const QString& runs, double room = 0) {
+    const QString spacing =
+        QStringLiteral(R"(<w:spacing w:before="%1" w:after="%1" w:line="240" w:lineRule="auto"/>)").arg(Twips(room));
     return Element("w:p", Element("w:pPr", spacing + settings) + runs);
 }
 
@@ -167,7 +169,7 @@ class BodyWriter {
     }
 
     // Its paragraph is made wider by `excess`, or a picture that reaches into the margins would stick out at the right.
-    QString Write(const Picture& picture, double excess) {
+    QString Write(const Picture& picture, double excess, double room = 0) {
         const auto same = [&](const QImage& image) { return image.cacheKey() == picture.image.cacheKey(); };
         const auto index = static_cast<size_t>(std::find_if(m_images.begin(), m_images.end(), same) - m_images.begin());
         if (index == m_images.size()) m_images.push_back(picture.image);
@@ -178,14 +180,14 @@ class BodyWriter {
             QStringLiteral(R"(<w:ind w:left="%1" w:right="%2"/>)").arg(Twips(left), Twips(-excess - left));
         const QString font = Font(1, FontRegular);
         return WordParagraph(indent + Alignment(picture.alignment) + font,
-                             Element("w:r", font + Drawing(++m_pictureCount, ImageId(index), SizeOf(picture))));
+                             Element("w:r", font + Drawing(++m_pictureCount, ImageId(index), SizeOf(picture))), room);
     }
 
     QString Write(const Cell& cell, double width) {
         QString xml;
         for (const auto& block : cell.blocks) {
             const auto* picture = std::get_if<Picture>(&block);
-            xml += picture ? Write(*picture, std::min<double>(picture->width - width, 0) + 2 * CellPadding)
+            xml += picture ? Write(*picture, std::min<double>(picture->width - width, 0) + 2 * CellPadding, BorderRoom)
                            : Write(std::get<Paragraph>(block));
         }
         return Element("w:tc", CellSettings(width) + (xml.isEmpty() ? ThinParagraph() : xml));

@@ -149,6 +149,7 @@ void CDLG_BScanPreview::AddPane(ScanSetup& setup) {
     view.AttachScan(&setup, 0, false, true);
     // Without its file the pane stays empty, and the set-up keeps the values that it has read before.
     view.EnableDrawing(view.LoadFromFile(setup.GetName(true)) == FileResult::Done);
+    if (AppState::Get().bScanScreenActive) setup.RestoreViewState();  // START fires the operator's gain and gate
     PrepareShots(setup);
     view.SetAutoRender(true);
     view.SetDacMode(false);

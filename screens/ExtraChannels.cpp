@@ -93,6 +93,20 @@ std::unique_ptr<ScanSetup> DeriveCoupling(const ScanSetup& scan, const PulrecTas
     return channel;
 }
 
+// The gate of the settings may have been meant for another wall.
+void PutGateOnBackWall(ScanSetup& channel) {
+    constexpr float Margin = 0.25f, LeastMargin = 0.1f;  // of the wall, before and behind its echo
+    if (!channel.GetFocalLaw()->UsesThickness()) return;
+    using M = CBaseMeasure;
+    M& measure = *channel.GetMeasure();
+    const float wall = channel.GetFocalLaw()->GetThickness(), start = measure.GetValue(M::aStart);
+    if (std::min(wall - start, start + measure.GetValue(M::aWidth) - wall) >= LeastMargin * wall) return;
+    const SendBlock silence;
+    measure.ForceItemValue(M::aStart, (1 - Margin) * wall);
+    measure.ForceItemValue(M::aWidth, 2 * Margin * wall);
+    measure.UpdateGates(M::GateA);
+}
+
 void StartFrom(ScanSetup& channel, const CCoupling::Settings& before) {
     const SendBlock silence;
     if (before.emitAperture > 0) SetElements(channel, before.emitStart, before.emitAperture);  // sets don't keep them
@@ -185,7 +199,10 @@ void TuneCoupling(CWnd* parent, WeldSide side) {
     const PulrecTask task = MakeTask(*scan);
     const ScansOutOfHub aside;
     const std::unique_ptr<ScanSetup> channel = DeriveCoupling(*scan, task, true);
-    if (HasCoupling(side)) StartFrom(*channel, CouplingOf(side)->GetSettings());
+    if (HasCoupling(side))
+        StartFrom(*channel, CouplingOf(side)->GetSettings());
+    else
+        PutGateOnBackWall(*channel);
     if (RunPulrecDialog(parent, *channel, task) != DialogOk || !channel->GetFocalLaw()->IsBeamValid(false))
         return SwitchCouplingOff(side);
     CouplingOf(side) = std::make_unique<CCoupling>(scan);

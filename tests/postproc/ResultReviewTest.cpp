@@ -111,6 +111,24 @@ TEST_F(ResultReview, TheTofdAnalysisGivesItsGainContrastAndMeasurementsToItsOwnS
     }
 }
 
+TEST_F(ResultReview, WhatTofdDepthsRestOnIsUnsavedWorkButTheLookIsNot) {
+    const std::pair<void (*)(TofdViewState&), bool> cases[] = {
+        {[](TofdViewState& s) { s.gainChange = 4, s.contrast = TofdSoft, s.pickedColumn = 3; }, false},
+        {[](TofdViewState& s) { s.base += 2; }, true},
+        {[](TofdViewState& s) { s.probeDelay += 0.1f; }, true},
+        {[](TofdViewState& s) { s.straightened = {true, 0, 0, 9, 20, 4}; }, true}};
+    const QString path = WriteFull();
+    for (const auto& [change, unsaved] : cases) {
+        const std::unique_ptr<CReviewedScan> scan = OpenResult(nullptr, path);
+        const CTofdCScanMap::Values& recorded = scan->GetRecord().GetTofdStrip(2)->GetValues();
+        TofdViewState& state = scan->GetRecord().head.tofd[2];
+        state.valid = true;  // as the first analysis leaves it
+        state.velocity = recorded.velocity, state.base = recorded.base, state.probeDelay = recorded.probeDelay;
+        change(state);
+        EXPECT_EQ(scan->HasUnsavedMarks(), unsaved);
+    }
+}
+
 TEST_F(ResultReview, EachStripHasItsViewGainAndEntriesAlsoAfterAnotherFile) {
     const QString full = WriteFull();
     ResultBench bench(full);

@@ -1,4 +1,5 @@
 // Picker and preview against the simulated instrument.
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QTreeView>
 
@@ -90,6 +91,17 @@ TEST_F(BeforeLive, StartWaitsForItsOwnAnswerAndKeepsTheValuesOfALostFile) {
     Press(Preview::IdBack);
     EXPECT_EQ(AwaitChoice(), Back);
     EXPECT_EQ(Hub().GetSetupCount(), 2);
+}
+
+TEST_F(BeforeLive, AfterTheLiveScreenThePreviewHasTheOperatorsGain) {
+    Connect();
+    ChooseEastFirst();
+    ScanSetup& scan = *Hub().GetSetup(0);
+    scan.GetPulrec()->SetGain(41.5, false);
+    scan.SaveViewState();
+    const QScopedValueRollback wasLive(AppState::Get().bScanScreenActive, true);
+    Show<Preview>(false, true);
+    EXPECT_EQ(scan.GetPulrec()->GetValue(CPulrec::Gain), 41.5);
 }
 
 TEST_F(BeforeLive, ChannelsScrollIntoViewAndNeverShareANumber) {
@@ -184,6 +196,7 @@ TEST_P(CouplingOnPreview, IsTunedSavedAndRestored) {
     const float wall = FindFirstScan(Hub(), SideEast)->GetFocalLaw()->GetThickness();
     EXPECT_EQ(first.emitAperture, 16);
     EXPECT_GE(first.range, wall);
+    EXPECT_NEAR(first.gates[0].start + first.gates[0].width / 2, wall, 1);
     TuneCoupling(Preview::IdEastOn, true);
     EXPECT_EQ(ExtraBeams::Get().east->GetSettings().range, first.range);
     TuneCoupling(Preview::IdWestOn, false);
