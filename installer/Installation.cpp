@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <cerrno>
 
 #include "installer/Obstacles.h"
 #include "installer/Places.h"
@@ -16,16 +17,11 @@
 namespace {
 
 struct TargetFolders {
-    explicit TargetFolders(const SetupScript& script) : target(Paths::ToNative(script.target)) {
-        // The folder itself changes places, not a link to it.
-        if (const QFileInfo info(target); info.isSymLink()) target = info.symLinkTarget();
-        fresh = target + ".new";
-        aside = target + ".old";
-    }
+    explicit TargetFolders(const SetupScript& script) : target(WithoutLinks(Paths::ToNative(script.target))) {}
 
-    QString target;
-    QString fresh;  // the new version until the exchange, then the old one
-    QString aside;
+    QString target;                   // the folder itself changes places, not a link to it
+    QString fresh = target + ".new";  // the new version until the exchange, then the old one
+    QString aside = target + ".old";
 };
 
 bool IsSameProgram(const InstalledProduct& product, const SetupScript& script) {
@@ -52,14 +48,14 @@ QStringList ShortcutPaths(const SetupScript& script) {
 
 // Clears away a version that isn't the target's. What its log doesn't name is the user's, and moves there.
 void Retire(const QString& folder, const QString& target) {
-    if (!DeleteLoggedFiles(folder).isEmpty()) return;
-    DeleteEmptyFolders(folder);
+    if (!IsRealFolder(folder) || !DeleteLoggedFiles(folder).isEmpty()) return;
     MoveContents(folder, target);
     DeleteEmptyFolders(folder);
 }
 
 // The log comes first: whenever the power fails, it tells our files from the user's.
 QString CopyVersion(const SetupScript& script, const QString& from, const QString& to, const Progress& step) {
+    if (QFileInfo(to).isSymLink()) return CantDo("create", to, qt_error_string(EEXIST));
     SetupLog log{script.title, script.exeName, {}, ShortcutPaths(script)};
     for (const SetupFile& file : script.files) log.files += file.target;
     QString failure = log.Write(to);
@@ -77,8 +73,10 @@ QString WriteShortcuts(const SetupScript& script, const QString& target) {
     std::map<QString, std::optional<QStringList>> replaced;
     for (const QString& path : ShortcutPaths(script)) {
         const std::optional<QStringList> before = ReadLines(path);
+        if (QFileInfo(path).isSymLink()) DeleteOne(path);  // or the file that it leads to would be overwritten
         if (QString failure = WriteText(path, text); !failure.isEmpty()) {
-            for (const auto& [written, lines] : replaced) lines ? WriteText(written, lines->join(u'\n')) : DeleteOne(written);
+            for (const auto& [written, lines] : replaced)
+                lines ? WriteText(written, lines->join(u'\n')) : DeleteOne(written);
             return failure;
         }
         replaced[path] = before;
@@ -116,7 +114,8 @@ void FinishInterrupted(const SetupScript& script) {
     const TargetFolders folders(script);
     if (!QFileInfo::exists(folders.target)) QDir().rename(folders.aside, folders.target);
     Retire(folders.fresh, folders.target);
-    Retire(folders.aside, folders.target);
+    if (QFileInfo::exists(folders.aside + u'/' + AsideMark)) Retire(folders.aside, folders.target);
+    DeleteOne(folders.target + u'/' + AsideMark);
 }
 
 bool HasPreviousVersion(const SetupScript& script) {
@@ -139,6 +138,10 @@ QString WhyNotNow(const SetupScript& script, const QString& from) {
 
     QStringList obstacles{WhyNotWritable(ParentFolder(target)), WhyNotWritable(target)};
     for (const QString& path : ShortcutPaths(script)) obstacles += WhyNotWritable(ParentFolder(path));
+    const SetupLog log = SetupLog::Read(target).value_or(SetupLog());
+    for (const QString& file : log.files) {
+        if (!MayDeleteBelow(target, file)) obstacles += WhyNotWritable(ParentFolder(target + u'/' + file));
+    }
     obstacles += WhyNoRoom(ParentFolder(target), bytes);
     obstacles += WhyInUse(target, script.title);
     for (const InstalledProduct& older : VersionsElsewhere(script, target)) obstacles += WhyNotRemovable(older);

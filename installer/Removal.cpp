@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <algorithm>
 
 #include "installer/Firewall.h"
 #include "installer/Obstacles.h"
@@ -9,6 +10,17 @@
 #include "installer/SetupFiles.h"
 #include "installer/SetupLog.h"
 #include "platform/Paths.h"
+
+namespace {
+
+// A menu entry can be edited: the folder that it names is the product's only if the log there says so.
+std::optional<SetupLog> LogOf(const InstalledProduct& product) {
+    std::optional<SetupLog> log = SetupLog::Read(product.folder);
+    if (log && log->exeName.compare(product.name, Qt::CaseInsensitive) != 0) log.reset();
+    return log;
+}
+
+}  // namespace
 
 std::vector<InstalledProduct> FindInstalled() {
     std::vector<InstalledProduct> products;
@@ -30,21 +42,25 @@ bool MayRemove(const InstalledProduct& product) {
     const auto isFree = [](const QString& file) {
         return !QFileInfo::exists(file) || WhyNotWritable(ParentFolder(file)).isEmpty();
     };
-    return isFree(SetupLog::PathIn(product.folder)) && isFree(product.menuEntry);
+    const std::optional<SetupLog> log = LogOf(product);
+    if (!log) return isFree(product.menuEntry);
+    return isFree(product.menuEntry) && isFree(SetupLog::PathIn(product.folder)) &&
+           std::ranges::all_of(log->files, [&](const QString& file) { return MayDeleteBelow(product.folder, file); });
 }
 
 QString WhyNotRemovable(const InstalledProduct& product) {
-    if (MayRemove(product)) return WhyInUse(product.folder, product.title);
-    if (Places::AreForEverybody()) return WhyNotWritable(product.folder) + WhyNotWritable(Places::Menu());
+    if (MayRemove(product)) return LogOf(product) ? WhyInUse(product.folder, product.title) : QString();
+    if (Places::AreForEverybody()) return CantDo("remove", product.folder, QStringLiteral("It is write-protected."));
     return QStringLiteral("Only an administrator can remove it:\nsudo \"%1/%2\"").arg(product.folder, UninstallerName);
 }
 
 QString Remove(const InstalledProduct& product) {
     if (QString obstacle = WhyNotRemovable(product); !obstacle.isEmpty()) return obstacle;
     // Without a log, the folder isn't known to be a product's: only the entry goes.
-    const std::optional<SetupLog> log = SetupLog::Read(product.folder);
-    if (QString failure = DeleteLoggedFiles(product.folder); !failure.isEmpty()) return failure;
-    QString failure = DeleteShortcuts(log.value_or(SetupLog()).shortcuts << product.menuEntry, product.folder);
+    const std::optional<SetupLog> log = LogOf(product);
+    QString failure = log ? DeleteLoggedFiles(product.folder) : QString();
+    if (!failure.isEmpty()) return failure;
+    failure = DeleteShortcuts(log.value_or(SetupLog()).shortcuts << product.menuEntry, product.folder);
     if (log) DeleteEmptyFolders(product.folder);
     if (!Places::AreForEverybody()) QDir().rmdir(Paths::ToNative(Places::ProgramFiles()));  // only an empty one goes
     if (FindInstalled().empty()) CloseFirewall();
@@ -55,7 +71,7 @@ QString DeleteLoggedFiles(const QString& folder) {
     const std::optional<SetupLog> log = SetupLog::Read(folder);
     if (!log) return {};
     for (const QString& file : log->files) {
-        if (QString failure = DeleteOne(folder + u'/' + file); !failure.isEmpty()) return failure;
+        if (QString failure = DeleteBelow(folder, file); !failure.isEmpty()) return failure;
     }
     return DeleteOne(SetupLog::PathIn(folder));
 }

@@ -5,6 +5,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
@@ -36,7 +37,8 @@ std::vector<fs::path> EntriesOf(const fs::path& folder) {
     std::vector<fs::path> entries;
     if (TypeOf(folder) != fs::file_type::directory) return entries;
     std::error_code error;
-    for (fs::directory_iterator it(folder, error), end; !error && it != end; it.increment(error)) entries.push_back(*it);
+    for (fs::directory_iterator it(folder, error), end; !error && it != end; it.increment(error))
+        entries.push_back(*it);
     return entries;
 }
 
@@ -63,10 +65,27 @@ int RenameFolder(const QString& from, const QString& to, unsigned flags = 0) {
 }
 
 int ExchangeInSteps(const QString& fresh, const QString& target, const QString& aside) {
-    if (const int error = RenameFolder(target, aside)) return error;
-    const int error = RenameFolder(fresh, target);
-    RenameFolder(aside, error ? target : fresh);
+    WriteText(target + u'/' + AsideMark, {});
+    int error = RenameFolder(target, aside);
+    if (!error) {
+        error = RenameFolder(fresh, target);
+        RenameFolder(aside, error ? target : fresh);
+    }
+    DeleteOne((error ? target : fresh) + u'/' + AsideMark);
     return error;
+}
+
+// "a/b/c" has "a/b" and "a", in this order.
+QStringList FoldersOnTheWay(const QString& folder, const QString& name) {
+    QStringList folders;
+    for (qsizetype end = name.indexOf(u'/'); end > 0; end = name.indexOf(u'/', end + 1)) {
+        folders.prepend(folder + u'/' + name.left(end));
+    }
+    return folders;
+}
+
+bool IsOwnFile(const QString& folder, const QString& name) {
+    return std::ranges::all_of(FoldersOnTheWay(folder, name), IsRealFolder) && !IsRealFolder(folder + u'/' + name);
 }
 
 }  // namespace
@@ -85,6 +104,17 @@ QString ParentFolder(const QString& path) {
 
 QString NearestExisting(const QString& path) {
     return path.isEmpty() || QFileInfo::exists(path) ? path : NearestExisting(ParentFolder(path));
+}
+
+QString WithoutLinks(const QString& path) {
+    constexpr int MostLinks = 40;  // they may form a ring
+    QFileInfo info(path);
+    for (int link = 0; link < MostLinks && info.isSymLink(); ++link) info.setFile(info.symLinkTarget());
+    return info.filePath();
+}
+
+bool IsRealFolder(const QString& path) {
+    return TypeOf(ToPath(path)) == fs::file_type::directory;
 }
 
 bool IsSameFolder(const QString& one, const QString& other) {
@@ -117,6 +147,18 @@ QString CopyInto(const QString& from, const QString& to) {
 QString DeleteOne(const QString& path) {
     const int error = unlink(ToPath(path).c_str()) == 0 ? 0 : errno;
     return error == 0 || error == ENOENT ? QString() : CantDo("delete", path, qt_error_string(error));
+}
+
+QString DeleteBelow(const QString& folder, const QString& name) {
+    if (!IsOwnFile(folder, name)) return {};
+    QString failure = DeleteOne(folder + u'/' + name);
+    for (const QString& above : FoldersOnTheWay(folder, name)) rmdir(ToPath(above).c_str());
+    return failure;
+}
+
+bool MayDeleteBelow(const QString& folder, const QString& name) {
+    const fs::path parent = ToPath(folder + u'/' + name).parent_path();
+    return !IsOwnFile(folder, name) || faccessat(AT_FDCWD, parent.c_str(), W_OK | X_OK, AT_EACCESS) == 0;
 }
 
 void DeleteEmptyFolders(const QString& folder) {

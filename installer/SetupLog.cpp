@@ -21,6 +21,7 @@ std::optional<SetupLog> SetupLog::Read(const QString& folder) {
         if (line.startsWith(FileLine)) log.files += line.mid(FileLine.size());
         if (line.startsWith(ShortcutLine)) log.shortcuts += line.mid(ShortcutLine.size());
     }
+    if (log.title.isEmpty() || log.exeName.isEmpty()) return std::nullopt;
     log.files.removeIf([](const QString& name) { return !StaysInFolder(name); });
     return log;
 }

@@ -12,6 +12,7 @@ struct SetupLog {
     QStringList shortcuts;  // whole native paths
 
     static QString PathIn(const QString& folder);
-    static std::optional<SetupLog> Read(const QString& folder);  // without names that lead out of the folder
-    QString Write(const QString& folder) const;                  // empty, or what failed
+    // Without names that lead out of the folder. None: it is missing, or another program's file of this common name.
+    static std::optional<SetupLog> Read(const QString& folder);
+    QString Write(const QString& folder) const;  // empty, or what failed
 };

@@ -83,7 +83,7 @@ TEST_F(Installation, NamesMissingRightsAndRoom) {
     const SetupScript script = MakePayload("1");
     ASSERT_EQ(InstallQuietly(script), "");
     const QStringList before = Listing(home);
-    for (const QString& folder : {programs, target, menu}) {
+    for (const QString& folder : {programs, target, target + "/lib", menu}) {
         chmod(qPrintable(folder), 0555);
         EXPECT_EQ(WhyNotNow(script, payload), "Can't write to " + folder + ":\nPermission denied");
         if (folder != programs) {
@@ -148,6 +148,12 @@ TEST_F(Installation, APowerCutLosesNothing) {
     ASSERT_TRUE(QDir().rename(target, target + ".new") && QDir().rename(home + "/next", target));
     FinishInterrupted(script);
     EXPECT_EQ(Listing(programs), whole);
+
+    leaveNewVersion(home + "/next");  // the same where the exchange takes several renames
+    Put(target + '/' + AsideMark, "");
+    ASSERT_TRUE(QDir().rename(target, target + ".old") && QDir().rename(home + "/next", target));
+    FinishInterrupted(script);
+    EXPECT_EQ(Listing(programs), whole);
 }
 
 TEST_F(Installation, NeitherLogNorEntryLeadsRemovalAstray) {
@@ -161,4 +167,61 @@ TEST_F(Installation, NeitherLogNorEntryLeadsRemovalAstray) {
     EXPECT_EQ(Remove(FindInstalled().at(0)), "");
     EXPECT_EQ(Listing(home),
               QStringList({".local/", ".local/share/", ".local/share/applications/", "empty/", "result=mine"}));
+}
+
+TEST_F(Installation, AStrangersLogIsNoLicenceToDelete) {
+    ASSERT_TRUE(QDir().mkpath(home + "/work/empty"));
+    Put(home + "/work/result", "mine");
+    for (const char* log : {"0,0,result", "Title=Other\nExe=Other\n0,0,result"}) {
+        Put(home + "/work/setup.log", log);
+        const QStringList before = Listing(home + "/work");
+        Put(entry, "[Desktop Entry]\nX-KORVEL-Application=Probe\nPath=" + home + "/work\n");
+        EXPECT_EQ(InstallQuietly(MakePayload("1")), "");
+        EXPECT_EQ(Listing(home + "/work"), before);
+    }
+}
+
+TEST_F(Installation, WhatTookThePlaceOfItsFilesIsTheUsers) {
+    const SetupScript script = MakePayload("1");
+    Put(home + "/system/one.so", "the system's");
+    const auto linkLibraries = [&] {
+        return QDir(target + "/lib").removeRecursively() && QFile::link(home + "/system", target + "/lib");
+    };
+    ASSERT_EQ(InstallQuietly(script), "");
+    ASSERT_TRUE(linkLibraries() && QFile::remove(target + "/KUInst") && QDir().mkpath(target + "/empty"));
+    Put(target + "/KUInst/notes", "mine");
+    EXPECT_EQ(InstallQuietly(script), "");
+    EXPECT_EQ(Listing(target), QStringList({"KUInst.kept/", "KUInst.kept/notes=mine", "KUInst=1", "Probe=1", "empty/",
+                                            "lib.kept/", "lib/", "lib/one.so=1", "setup.log"}));
+    EXPECT_FALSE(QFile::exists(target + ".new"));
+
+    ASSERT_TRUE(linkLibraries());
+    EXPECT_EQ(Remove(*ProductIn(target)), "");
+    EXPECT_EQ(Listing(home + "/system"), QStringList({"one.so=the system's"}));
+}
+
+TEST_F(Installation, LeavesABackupBesideItAlone) {
+    ASSERT_EQ(InstallQuietly(MakePayload("1")), "");
+    for (const char* name : {"/setup.log", "/Probe"}) ASSERT_EQ(CopyInto(target + name, target + ".old" + name), "");
+    const SetupScript next = MakePayload("2");
+    EXPECT_EQ(InstallQuietly(next), "");
+    EXPECT_EQ(Listing(target + ".old"), QStringList({"Probe=1", "setup.log"}));
+
+    ASSERT_TRUE(QFile::link(target + ".old", target + ".new"));
+    EXPECT_EQ(InstallQuietly(next), "Can't create " + target + ".new:\nFile exists");
+    EXPECT_EQ(Listing(target + ".old"), QStringList({"Probe=1", "setup.log"}));
+}
+
+TEST_F(Installation, FollowsLinksToItsFolderButReplacesThoseAtItsIcons) {
+    const QString desktop = home + "/Desktop/Probe.desktop";
+    Put(home + "/result", "mine");
+    Put(home + "/disk/notes", "mine");
+    ASSERT_TRUE(QDir().mkpath(programs) && QDir().mkpath(menu) && QDir().mkpath(home + "/Desktop"));
+    ASSERT_TRUE(QFile::link(home + "/disk", home + "/near") && QFile::link(home + "/near", target));
+    ASSERT_TRUE(QFile::link(home + "/result", entry) && QFile::link(entry, desktop));
+    EXPECT_EQ(InstallQuietly(MakePayload("1")), "");
+    EXPECT_EQ(TextOf(home + "/result"), "mine");
+    EXPECT_EQ(TextOf(home + "/disk/Probe") + TextOf(target + "/notes"), "1mine");
+    EXPECT_EQ(Remove(FindInstalled().at(0)), "");
+    EXPECT_TRUE(QDir(home + "/Desktop").isEmpty(QDir::Files | QDir::System));
 }
