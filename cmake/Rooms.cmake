@@ -37,6 +37,20 @@ function(kvorl_compile target)
   target_precompile_headers(${target} REUSE_FROM kvorl_pch)
 endfunction()
 
+# Compiles a target's sources in bundles, if KVORL_BUNDLED names its kind: three times as fast from nothing. The bundles are
+# chosen when CMake runs; should two private names meet later on, let it run again.
+function(kvorl_bundle target kind)
+  if(NOT kind IN_LIST KVORL_BUNDLED)
+    return()
+  endif()
+  execute_process(COMMAND python3 ${CMAKE_SOURCE_DIR}/cmake/bundles.py 12 ${ARGN} OUTPUT_VARIABLE bundles COMMAND_ERROR_IS_FATAL ANY)
+  foreach(source bundle IN ZIP_LISTS ARGN bundles)
+    set_source_files_properties(${source} PROPERTIES UNITY_GROUP bundle${bundle})
+  endforeach()
+  target_compile_options(${target} PRIVATE $<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)  # takes a source for a header
+  set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
+endfunction()
+
 function(kvorl_link_view view room)
   file(MAKE_DIRECTORY ${view})
   if(NOT EXISTS ${view}/${room})
@@ -56,6 +70,7 @@ function(kvorl_room room)
   if(sources)
     add_library(kvorl_${room} STATIC ${sources})
     kvorl_compile(kvorl_${room})
+    kvorl_bundle(kvorl_${room} rooms ${sources})
     target_include_directories(kvorl_${room} PRIVATE ${view})
     foreach(lower ${KVORL_LOWER_ROOMS})
       target_link_libraries(kvorl_${room} PUBLIC kvorl_${lower})

@@ -4,43 +4,11 @@
 #include "bscan/BScan.h"
 #include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
+#include "settings/ParamIds.h"
 #include "setup/ScanSetup.h"
 #include "ui/ColorRepresentation.h"
 
 namespace {
-
-enum Id {
-    GateSwitch = 1000,
-    GateStart = 1005,
-    GateThreshold = 1006,
-    GateWidth = 1007,
-    DacMode = 1013,
-    DacPoints = 1014,
-    DbPerMm = 1015,
-    DisplayDelay = 1018,
-    Display = 1019,
-    EmitAperture = 1020,
-    EmitFocalDepth = 1023,
-    EmitIncidence = 1024,
-    EmitStart = 1028,
-    Filter = 1031,
-    FrequencyMax = 1032,
-    FrequencyMin = 1033,
-    FiringLevel = 1034,
-    Gain = 1037,
-    MeasMode = 1041,
-    Prf = 1047,
-    ProbeDelay = 1049,
-    PulserMode = 1060,
-    PulseWidth = 1061,
-    Range = 1062,
-    RcvAperture = 1063,
-    RcvFocalDepth = 1066,
-    RcvIncidence = 1067,
-    RcvStart = 1071,
-    Reject = 1074,
-    Velocity = 1081
-};
 
 QStringList DescribeCurve(const ScanSetup& setup, Text name, CPulrec::Item item) {
     const int decibels = setup.GetDacMode() == CPulrec::DacOn ? setup.GetPulrec()->GetIntValue(item) : 0;
@@ -62,6 +30,7 @@ void BeginReviewReport(CPrinter& printer, const QString& title, float points, in
 }
 
 void PrintSettingsRows(CPrinter& printer, const ScanSetup& setup, int firstRow, bool lineSelected, bool gateWidth) {
+    using namespace ParamId;
     const auto list = [&](std::initializer_list<int> ids, bool wanted = true) {
         return wanted ? ListParams(setup, ids) : QStringList();
     };
@@ -73,10 +42,10 @@ void PrintSettingsRows(CPrinter& printer, const ScanSetup& setup, int firstRow, 
         {{}, list({Range, DisplayDelay}, lineSelected)},
         {Text::PulserPage, list({PulserMode, Prf, PulseWidth})},
         {{}, list({FiringLevel})},
-        {Text::GateA, list({GateSwitch, GateThreshold})},
-        {{}, list({GateStart}) + list({GateWidth}, gateWidth)},
+        {Text::GateA, list({ASwitch, AThreshold})},
+        {{}, list({AStart}) + list({AWidth}, gateWidth)},
         {Text::ReceiverPage, list({Filter, FrequencyMin})},
-        {{}, list({FrequencyMax, Display})},
+        {{}, list({FrequencyMax, ParamId::Display})},
         {Text::DacTcgPage, list({DacMode}) + DescribeCurve(setup, Text::Curve1, CPulrec::Curve1) +
                                DescribeCurve(setup, Text::Curve3, CPulrec::Curve3)},
         {{}, hasCurve ? curve : QStringList()},

@@ -23,7 +23,7 @@ void PrintPulserReceiver(CPrinter& printer, const ScanSetup& setup) {
     PrintCell(printer, 0, 0, LangText(Text::BasicsPage), ListParams(setup, {Reject, Velocity}));
     PrintCell(printer, 0, 2, LangText(Text::PulserPage), ListParams(setup, {Prf, PulseWidth, FiringLevel}));
     PrintCell(printer, 1, 0, LangText(Text::ReceiverPage), ListParams(setup, {Filter, FrequencyMin}));
-    PrintCell(printer, 1, 1, {}, ListParams(setup, {FrequencyMax, Display}));
+    PrintCell(printer, 1, 1, {}, ListParams(setup, {FrequencyMax, ParamId::Display}));
     printer.EndTable();
 }
 

@@ -28,7 +28,7 @@ std::array<int16_t, PulrecPages::Slots> PulrecPages::GetIds(int page) const {
     const std::array<int16_t, Slots> pages[] = {
         {Gain, Range, Velocity, DisplayDelay, Reject},
         {Gain, PulserMode, PulseWidth, FiringLevel, Prf},
-        {Gain, Filter, FrequencyMin, FrequencyMax, Display},
+        {Gain, Filter, FrequencyMin, FrequencyMax, ParamId::Display},
         {Gain, ASwitch, AStart, AWidth, AThreshold},
         {Gain, BSwitch, BStart, BWidth, BThreshold},
         {Gain, Range, gateB ? AlarmSwitchB : AlarmSwitchA, gateB ? AlarmLogicB : AlarmLogicA, SetupGate},

@@ -127,7 +127,7 @@ std::vector<Group> DescribeSettings(const ScanSetup& setup) {
         {Text::BasicsPage, ListParams(setup, {Gain, Reject, Velocity}), ListParams(setup, {Range, DisplayDelay})},
         {Text::PulserPage, ListParams(setup, {PulserMode, Prf, PulseWidth}), ListParams(setup, {FiringLevel})},
         {Text::GateA, ListParams(setup, {ASwitch, AThreshold}), ListParams(setup, {AStart, AWidth})},
-        {Text::ReceiverPage, ListParams(setup, {Filter, FrequencyMin}), ListParams(setup, {FrequencyMax, Display})},
+        {Text::ReceiverPage, ListParams(setup, {Filter, FrequencyMin}), ListParams(setup, {FrequencyMax, ParamId::Display})},
         {Text::GateB, ListParams(setup, {BSwitch, BThreshold}), ListParams(setup, {BStart, BWidth})},
         {Text::AlarmPage,
          {named(Text::ASwitch, AlarmSwitchA), named(Text::BSwitch, AlarmSwitchB)},
