@@ -8,8 +8,8 @@
 #include <ctime>
 #include <random>
 
+#include "BenchProgram.h"
 #include "ascan/AScanPainter.h"
-#include "platform/UiHost.h"
 
 namespace {
 
@@ -173,13 +173,10 @@ void RunLive(int seconds) {
 }  // namespace
 
 int main(int argc, char** argv) {
-    UiHost::Prepare();
-    QApplication application(argc, argv);
-    UiHost::Start(application);
+    const BenchProgram program(argc, argv, BenchProgram::OnDisplay);
     if (argc == 3 && std::string_view(argv[1]) == "--live") {
         RunLive(std::atoi(argv[2]));  // seconds
         return 0;
     }
-    benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -1,8 +1,7 @@
 // How long the beams of a sector take: delays and paths by themselves, and whole set-ups as the screens compute them.
 #include <benchmark/benchmark.h>
 
-#include <QApplication>
-
+#include "BenchProgram.h"
 #include "beam/BeamMakers.h"
 #include "beam/ComputeShot.h"
 #include "beam/PartContour.h"
@@ -111,8 +110,6 @@ BENCHMARK(TouchStep)->Arg(KindSector)->Arg(KindCurved)->Unit(benchmark::kMicrose
 }  // namespace
 
 int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
+    const BenchProgram program(argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -2,15 +2,13 @@
 #include <benchmark/benchmark.h>
 #include <unistd.h>
 
-#include <QTemporaryDir>
 #include <fstream>
 
+#include "BenchProgram.h"
 #include "../tests/cscan/SampleRecord.h"
 #include "../tests/postproc/BrowserBench.h"
 #include "base/AppState.h"
 #include "platform/Paths.h"
-#include "platform/Registry.h"
-#include "platform/UiHost.h"
 #include "postproc/ConvReview.h"
 #include "ui/FingerStyle.h"
 
@@ -95,15 +93,7 @@ BENCHMARK(OpenAndClose50Viewers)->Unit(benchmark::kMillisecond)->UseRealTime()->
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QTemporaryDir home;
-    qputenv("KVORL_DRIVE_C", home.path().toLocal8Bit());
-    qputenv("TMPDIR", home.path().toLocal8Bit());
-    qputenv("XDG_RUNTIME_DIR", home.path().toLocal8Bit());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
-    Registry::UseFile(home.filePath("settings"));
-    UiHost::Start(application);
+    const BenchProgram program(argc, argv);
     InstallFingerStyle();
-    benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -3,15 +3,12 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
-#include <QApplication>
-#include <QTemporaryDir>
-
+#include "BenchProgram.h"
 #include "../tests/bscan/OverlapBench.h"
 #include "../tests/bscan/PlainImage.h"
 #include "../tests/bscan/SampleScan.h"
 #include "bscan/BScanMakers.h"
 #include "bscan/PlateSection.h"
-#include "platform/Registry.h"
 
 namespace {
 
@@ -122,11 +119,6 @@ BENCHMARK(SaveOrLoad)
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QTemporaryDir home;
-    qputenv("KVORL_DRIVE_C", home.path().toLocal8Bit());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    Registry::UseFile(home.filePath("settings"));  // the operator's stay out of this
-    benchmark::Initialize(&argc, argv);
+    const BenchProgram program(argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

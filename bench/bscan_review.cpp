@@ -2,11 +2,10 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
-#include <QTemporaryDir>
 #include <QTimer>
 
+#include "BenchProgram.h"
 #include "../tests/postproc/SampleReviews.h"
-#include "platform/Registry.h"
 #include "postproc/Reviews.h"
 
 namespace {
@@ -113,12 +112,6 @@ BENCHMARK(SaveSet)->Unit(benchmark::kMillisecond)->Iterations(3);
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QTemporaryDir home;
-    qputenv("KVORL_DRIVE_C", home.path().toLocal8Bit());
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
-    Registry::UseFile(home.filePath("settings"));  // the operator's stay out of this
-    UiHost::Start(application);
-    benchmark::Initialize(&argc, argv);
+    const BenchProgram program(argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -2,11 +2,9 @@
 // and a move of the finger on the pulse-echo window. Each with the paint that it causes.
 #include <benchmark/benchmark.h>
 
-#include <QTemporaryDir>
-
+#include "BenchProgram.h"
 #include "../tests/cscan/CollectionBench.h"
 #include "cscan/PEStrip.h"
-#include "platform/Registry.h"
 
 namespace {
 
@@ -82,11 +80,6 @@ BENCHMARK(MovePulseEchoCursor)->Unit(benchmark::kMillisecond);
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QTemporaryDir home;
-    qputenv("KVORL_DRIVE_C", home.path().toLocal8Bit());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    Registry::UseFile(home.filePath("settings"));  // the operator's stay out of this
-    benchmark::Initialize(&argc, argv);
+    const BenchProgram program(argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

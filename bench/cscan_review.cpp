@@ -5,12 +5,11 @@
 #include <malloc.h>
 
 #include <QFileInfo>
-#include <QTemporaryDir>
 #include <random>
 
+#include "BenchProgram.h"
 #include "../tests/postproc/ResultBench.h"
 #include "platform/ComboBox.h"
-#include "platform/Registry.h"
 #include "platform/UiHost.h"
 #include "postproc/CScanPP.h"
 
@@ -107,12 +106,7 @@ void Save(benchmark::State& state) {
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QTemporaryDir home;
-    qputenv("KVORL_DRIVE_C", home.path().toLocal8Bit());
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
-    Registry::UseFile(home.filePath("settings"));  // the operator's stay out of this
-    UiHost::Start(application);
+    const BenchProgram program(argc, argv);
     benchmark::RegisterBenchmark("Open", Open)->Unit(benchmark::kMillisecond);
     const std::pair<const char*, void (*)(const ResultBench&, int)> steps[] = {
         {"TapStrip", TapStrip}, {"MoveMarker", MoveMarker},       {"MoveMarkerInOverlap", MoveMarkerInOverlap},
@@ -121,6 +115,5 @@ int main(int argc, char** argv) {
     for (const auto& [name, step] : steps)
         benchmark::RegisterBenchmark(name, Measure, step)->Unit(benchmark::kMillisecond);
     benchmark::RegisterBenchmark("Save", Save)->Unit(benchmark::kMillisecond);
-    benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -1,9 +1,9 @@
 // Opening a modal dialog of 60 controls, painting it once and closing it. The aim is below 30 ms.
+#include "BenchProgram.h"
 #include "platform/Dialog.h"
 
 #include <benchmark/benchmark.h>
 
-#include "platform/UiHost.h"
 #include "ui/FingerStyle.h"
 
 namespace {
@@ -49,10 +49,7 @@ BENCHMARK(OpenAndClose)->Unit(benchmark::kMillisecond)->UseRealTime();
 }  // namespace
 
 int main(int argc, char** argv) {
-    UiHost::Prepare();
-    QApplication application(argc, argv);
-    UiHost::Start(application);
+    const BenchProgram program(argc, argv, BenchProgram::OnDisplay);
     InstallFingerStyle();
-    benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

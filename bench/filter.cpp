@@ -4,8 +4,8 @@
 #include <QApplication>
 #include <QMouseEvent>
 
+#include "BenchProgram.h"
 #include "beam/BeamMakers.h"
-#include "platform/UiHost.h"
 #include "settings/FilterSet.h"
 #include "setup/ScanSetup.h"
 
@@ -55,10 +55,7 @@ BENCHMARK(FilterOpening)->Unit(benchmark::kMillisecond);
 }  // namespace
 
 int main(int argc, char** argv) {
-    UiHost::Prepare();
-    benchmark::Initialize(&argc, argv);
-    QApplication application(argc, argv);
-    UiHost::Start(application);
+    const BenchProgram program(argc, argv, BenchProgram::OnDisplay);
     EnterBeamMakers();
     benchmark::RunSpecifiedBenchmarks();
 }

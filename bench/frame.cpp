@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QWidget>
 
+#include "BenchProgram.h"
 #include "platform/Surface.h"
 
 namespace {
@@ -66,7 +67,6 @@ BENCHMARK(LiveFrame)->Unit(benchmark::kMillisecond);
 }  // namespace
 
 int main(int argc, char** argv) {
-    QApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
+    const BenchProgram program(argc, argv, BenchProgram::OnDisplay);
     benchmark::RunSpecifiedBenchmarks();
 }

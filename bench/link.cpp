@@ -8,6 +8,7 @@
 #include <QTcpServer>
 #include <thread>
 
+#include "BenchProgram.h"
 #include "base/InstrumentInfo.h"
 #include "base/Messages.h"
 #include "link/DeviceCommands.h"
@@ -200,7 +201,6 @@ BENCHMARK(UploadToAStalledReader)->Iterations(500)->Unit(benchmark::kMicrosecond
 }  // namespace
 
 int main(int argc, char** argv) {
-    QApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
+    const BenchProgram program(argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -5,12 +5,10 @@
 
 #include <QApplication>
 #include <QLoggingCategory>
-#include <QTemporaryDir>
 
+#include "BenchProgram.h"
 #include "../tests/bscan/TileScreen.h"
 #include "base/WorkFolders.h"
-#include "platform/Registry.h"
-#include "platform/UiHost.h"
 #include "screens/BScanPreview.h"
 #include "screens/LiveBScan.h"
 #include "screens/ScanChoice.h"
@@ -120,13 +118,7 @@ BENCHMARK(BackAndStart)->Unit(benchmark::kMillisecond)->Iterations(50);
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QTemporaryDir home;
-    qputenv("KVORL_DRIVE_C", home.path().toLocal8Bit());
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
+    const BenchProgram program(argc, argv);
     QLoggingCategory::setFilterRules("kvorl.link=false");  // there is no instrument
-    Registry::UseFile(home.filePath("settings"));          // the operator's stay out of this
-    UiHost::Start(application);
-    benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

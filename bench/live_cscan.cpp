@@ -6,15 +6,13 @@
 #include <QApplication>
 #include <QFileInfo>
 #include <QLoggingCategory>
-#include <QTemporaryDir>
 #include <random>
 
+#include "BenchProgram.h"
 #include "../tests/bscan/TileScreen.h"
 #include "base/WorkFolders.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
-#include "platform/Registry.h"
-#include "platform/UiHost.h"
 #include "screens/LiveBScan.h"
 #include "screens/LiveCScan.h"
 #include "screens/ScanChoice.h"
@@ -164,13 +162,7 @@ BENCHMARK(Open)->Unit(benchmark::kMillisecond);
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QTemporaryDir home;
-    qputenv("KVORL_DRIVE_C", home.path().toLocal8Bit());
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
+    const BenchProgram program(argc, argv);
     QLoggingCategory::setFilterRules("kvorl.link=false");  // there is no instrument
-    Registry::UseFile(home.filePath("settings"));          // the operator's stay out of this
-    UiHost::Start(application);
-    benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

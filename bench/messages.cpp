@@ -1,7 +1,11 @@
 // Posting 10,000 messages to a window from two worker threads until the last one is handled.
 #include <benchmark/benchmark.h>
 
-#include "platform/UiHost.h"
+#include <QEventLoop>
+#include <thread>
+
+#include "BenchProgram.h"
+#include "platform/Window.h"
 
 namespace {
 
@@ -41,9 +45,6 @@ BENCHMARK(PostFromTwoThreads)->Unit(benchmark::kMillisecond)->UseRealTime();
 }  // namespace
 
 int main(int argc, char** argv) {
-    UiHost::Prepare();
-    QApplication application(argc, argv);
-    UiHost::Start(application);
-    benchmark::Initialize(&argc, argv);
+    const BenchProgram program(argc, argv, BenchProgram::OnDisplay);
     benchmark::RunSpecifiedBenchmarks();
 }

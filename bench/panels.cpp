@@ -4,11 +4,11 @@
 
 #include <QApplication>
 
+#include "BenchProgram.h"
 #include "beam/BeamMakers.h"
 #include "panels/Instrument.h"
 #include "panels/MeasDisp.h"
 #include "panels/SetupPictures.h"
-#include "platform/UiHost.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -55,10 +55,7 @@ BENCHMARK(GainCurve)->Unit(benchmark::kMillisecond);
 }  // namespace
 
 int main(int argc, char** argv) {
-    UiHost::Prepare();
-    benchmark::Initialize(&argc, argv);
-    QApplication application(argc, argv);
-    UiHost::Start(application);
+    const BenchProgram program(argc, argv, BenchProgram::OnDisplay);
     EnterBeamMakers();
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -1,16 +1,13 @@
 // What the operator waits for in the picker.
 #include <benchmark/benchmark.h>
 
-#include <QApplication>
-#include <QTemporaryDir>
-
+#include "BenchProgram.h"
 #include "base/InstrumentInfo.h"
 #include "beam/BeamMakers.h"
 #include "bscan/ScanFileKind.h"
 #include "link/InstrumentSession.h"
 #include "link/LinkMakers.h"
 #include "platform/Paths.h"
-#include "platform/Registry.h"
 #include "screens/AddScan.h"
 #include "screens/StarterFiles.h"
 #include "setup/ScanSetup.h"
@@ -70,16 +67,9 @@ BENCHMARK(List500ScansAnd100Channels)->Unit(benchmark::kMillisecond)->UseRealTim
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QTemporaryDir home;
-    qputenv("KVORL_DRIVE_C", home.path().toLocal8Bit());
-    qputenv("TMPDIR", home.path().toLocal8Bit());
-    qputenv("XDG_RUNTIME_DIR", home.path().toLocal8Bit());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    Registry::UseFile(home.filePath("settings"));
+    const BenchProgram program(argc, argv);
     EnterBeamMakers();
     EnterLinkMakers();
     const InstrumentSession session;
-    benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -2,8 +2,7 @@
 // whole frame (250 beams of 400 samples), and the beams computed one after the other when a live screen opens.
 #include <benchmark/benchmark.h>
 
-#include <QApplication>
-
+#include "BenchProgram.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -84,8 +83,6 @@ BENCHMARK(FillBeamRecords)->Unit(benchmark::kMicrosecond);
 }  // namespace
 
 int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
+    const BenchProgram program(argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -6,11 +6,11 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 
+#include "BenchProgram.h"
 #include "base/Messages.h"
 #include "beam/BeamMakers.h"
 #include "link/InstrumentSession.h"
 #include "platform/Paths.h"
-#include "platform/Registry.h"
 #include "platform/UiHost.h"
 #include "settings/BeamCheck.h"
 #include "settings/ProbePicture.h"
@@ -106,12 +106,7 @@ BENCHMARK(ReadingAFile)->Unit(benchmark::kMillisecond);
 }  // namespace
 
 int main(int argc, char** argv) {
-    UiHost::Prepare();
-    benchmark::Initialize(&argc, argv);
-    QApplication application(argc, argv);
-    const QTemporaryDir home;  // the dialog writes settings
-    Registry::UseFile(home.filePath("settings.json"));
-    UiHost::Start(application);
+    const BenchProgram program(argc, argv, BenchProgram::OnDisplay);
     InstallFingerStyle();
     EnterBeamMakers();
     benchmark::RunSpecifiedBenchmarks();

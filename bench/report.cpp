@@ -6,8 +6,8 @@
 #include <QRandomGenerator>
 #include <QTemporaryDir>
 
+#include "BenchProgram.h"
 #include "platform/Paths.h"
-#include "platform/UiHost.h"
 #include "report/PageLayout.h"
 #include "report/PdfReport.h"
 #include "report/Printer.h"
@@ -68,9 +68,6 @@ BENCHMARK(Word)->Apply(Reports);
 }  // namespace
 
 int main(int argc, char** argv) {
-    UiHost::Prepare();
-    QApplication application(argc, argv);
-    UiHost::Start(application);
-    benchmark::Initialize(&argc, argv);
+    const BenchProgram program(argc, argv, BenchProgram::OnDisplay);
     benchmark::RunSpecifiedBenchmarks();
 }

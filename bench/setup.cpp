@@ -2,12 +2,10 @@
 // that go with every beam of a recording.
 #include <benchmark/benchmark.h>
 
-#include <QApplication>
 #include <QStringLiteral>
-#include <QTemporaryDir>
 #include <random>
 
-#include "platform/Registry.h"
+#include "BenchProgram.h"
 #include "setup/HitSearch.h"
 #include "setup/ScanSetup.h"
 
@@ -75,9 +73,6 @@ BENCHMARK(HitsOfOnePosition)->Unit(benchmark::kMicrosecond);
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QApplication application(argc, argv);
-    const QTemporaryDir folder;  // the operator's settings stay out of this
-    Registry::UseFile(folder.filePath(QStringLiteral("settings")));
-    benchmark::Initialize(&argc, argv);
+    const BenchProgram program(argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

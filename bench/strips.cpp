@@ -3,13 +3,11 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
-#include <QApplication>
-#include <QTemporaryDir>
 #include <random>
 
+#include "BenchProgram.h"
 #include "../tests/cscan/SampleRecord.h"
 #include "cscan/OverlapCScanMap.h"
-#include "platform/Registry.h"
 
 namespace {
 
@@ -129,11 +127,6 @@ BENCHMARK(Open)->Unit(benchmark::kMillisecond)->UseRealTime();
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QTemporaryDir home;
-    qputenv("KVORL_DRIVE_C", home.path().toLocal8Bit());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    Registry::UseFile(home.filePath("settings"));  // the operator's stay out of this
-    benchmark::Initialize(&argc, argv);
+    const BenchProgram program(argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

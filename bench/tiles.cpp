@@ -3,12 +3,10 @@
 #include <benchmark/benchmark.h>
 
 #include <QApplication>
-#include <QTemporaryDir>
 
+#include "BenchProgram.h"
 #include "../tests/bscan/TileScreen.h"
 #include "bscan/BScanScrollableList.h"
-#include "platform/Registry.h"
-#include "platform/UiHost.h"
 
 namespace {
 
@@ -74,12 +72,6 @@ BENCHMARK(DualView)->Unit(benchmark::kMillisecond);
 }  // namespace
 
 int main(int argc, char** argv) {
-    const QTemporaryDir home;
-    qputenv("KVORL_DRIVE_C", home.path().toLocal8Bit());
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
-    Registry::UseFile(home.filePath("settings"));  // the operator's stay out of this
-    UiHost::Start(application);
-    benchmark::Initialize(&argc, argv);
+    const BenchProgram program(argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

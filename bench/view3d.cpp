@@ -3,11 +3,8 @@
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
-#include <QApplication>
-#include <QTemporaryDir>
-
+#include "BenchProgram.h"
 #include "../tests/view3d/SampleVolume.h"
-#include "platform/Registry.h"
 #include "view3d/ObjectLines.h"
 #include "view3d/ScenePainter.h"
 
@@ -73,10 +70,6 @@ BENCHMARK(Build)->Apply(Volumes);
 }  // namespace
 
 int main(int argc, char** argv) {
-    if (!qEnvironmentVariableIsSet("DISPLAY")) qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    const QTemporaryDir home;
-    Registry::UseFile(home.filePath("settings"));
-    benchmark::Initialize(&argc, argv);
+    const BenchProgram program(argc, argv, BenchProgram::OnDisplay);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -6,15 +6,19 @@
 #include "setup/ScanSetup.h"
 #include "ui/ColorRepresentation.h"
 
+ColorScale ColorScaleOf(const CCTLT_BScan& view, bool dac) {
+    const CColorRepresentation& colors = *view.GetSetup()->GetColorRepresentation();
+    return {.metric = view.GetSetup()->IsMetric(),
+            .colors = view.GetColorTable(),
+            .dac = dac,
+            .upper = dac ? colors.GetMaxDbDac() : colors.GetMaxDb(),
+            .lower = dac ? colors.GetMinDbDac() : colors.GetMinDb()};
+}
+
 namespace {
 
 void PrintLegend(CPrinter& printer, const CCTLT_BScan& view, bool dac) {
-    const CColorRepresentation& colors = *view.GetSetup()->GetColorRepresentation();
-    PrintColorScale(printer, {.metric = view.GetSetup()->IsMetric(),
-                              .colors = view.GetColorTable(),
-                              .dac = dac,
-                              .upper = dac ? colors.GetMaxDbDac() : colors.GetMaxDb(),
-                              .lower = dac ? colors.GetMinDbDac() : colors.GetMinDb()});
+    PrintColorScale(printer, ColorScaleOf(view, dac));
     printer.SetFontSize(10);
     printer.SetFontStyle(FontRegular);
     printer.AddText(LangText(dac ? Text::DecibelToDac : Text::Linear));

@@ -3,8 +3,11 @@
 
 #include <span>
 
+#include "report/ReportParts.h"
+
 class CCTLT_BScan;
-class CPrinter;
+
+ColorScale ColorScaleOf(const CCTLT_BScan& view, bool dac);
 
 // That of the first linear view; `withDac`: and that of the first one that shows levels over its DAC curve.
 void PrintPaletteLegends(CPrinter& printer, std::span<const CCTLT_BScan* const> views, bool withDac);

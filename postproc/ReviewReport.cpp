@@ -2,11 +2,11 @@
 
 #include "base/LDBReader.h"
 #include "bscan/BScan.h"
+#include "bscan/PaletteLegend.h"
 #include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
 #include "settings/ParamIds.h"
 #include "setup/ScanSetup.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 
@@ -74,13 +74,8 @@ void PrintSignatureAndPath(CPrinter& printer, const ScanSetup& setup) {
 }
 
 void PrintColorPage(CPrinter& printer, const CCTLT_BScan& view, std::optional<std::pair<double, double>> depth) {
-    const CColorRepresentation& colors = *view.GetSetup()->GetColorRepresentation();
-    const bool dac = view.GetDacMode();
+    ColorScale scale = ColorScaleOf(view, view.GetDacMode());
+    scale.depth = depth;
     printer.AddPageBreak();
-    PrintColorScale(printer, {.metric = view.GetSetup()->IsMetric(),
-                              .colors = view.GetColorTable(),
-                              .dac = dac,
-                              .upper = dac ? colors.GetMaxDbDac() : colors.GetMaxDb(),
-                              .lower = dac ? colors.GetMinDbDac() : colors.GetMinDb(),
-                              .depth = depth});
+    PrintColorScale(printer, scale);
 }

@@ -15,6 +15,7 @@
 #include "screens/StarterFiles.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
+#include "setup/WeldKinds.h"
 #include "ui/NameOrder.h"
 
 namespace {
@@ -51,7 +52,7 @@ QStringList FindSorted(const QString& folder, const QString& extension) {
 
 int ChooseListedKind(const QString& folder, const ScanSetup* reference) {
     if (reference) return reference->GetScanKind();
-    for (const int kind : {KindSector, KindCurved, KindAsymmetric})
+    for (const int kind : WeldKinds)
         if (!FindSorted(folder, GetScanFileKind(kind).extension).isEmpty()) return kind;
     return KindSector;
 }

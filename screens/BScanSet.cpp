@@ -13,6 +13,7 @@
 #include "settings/PulrecFile.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
+#include "setup/WeldKinds.h"
 
 namespace {
 
@@ -44,7 +45,7 @@ QStringList ListWorkFiles(const BScanSetData& data, bool withTofd) {
 
 std::vector<StoredScan> FindAllScans() {
     std::vector<StoredScan> scans;
-    for (const int kind : {KindSector, KindCurved, KindAsymmetric}) {
+    for (const int kind : WeldKinds) {
         for (const QString& name : Paths::FindFiles(CWorkFolders::GetLoadedFolder(), GetScanFileKind(kind).extension))
             scans.push_back({InLoadedFolder(name), kind, name.mid(1, 4).toUpper() == u"WEST" ? 1 : 2});
     }

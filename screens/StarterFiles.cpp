@@ -15,6 +15,7 @@
 #include "screens/StarterTofd.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
+#include "setup/WeldKinds.h"
 #include "ui/ColorRepresentation.h"
 
 namespace {
@@ -274,7 +275,7 @@ WriteResult WriteOnce(const QString& setting, std::span<const StarterFolder> fol
 
 WriteResult WriteStarterFiles() {
     std::vector<StarterFolder> folders;
-    for (const int kind : {KindSector, KindCurved, KindAsymmetric})
+    for (const int kind : WeldKinds)
         folders.push_back(
             {GetScanFileKind(kind).GetFolder(), [=](MeasureUnit unit) { return WriteFolder(kind, unit); }});
     return WriteOnce(ScansSetting, folders);
