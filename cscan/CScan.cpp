@@ -187,8 +187,10 @@ void CCTLT_CScan::SetFilterLevel(int level) {
 
 bool CCTLT_CScan::IsViewModified() const {
     if (m_colors.GetFilterLevel() < FilterOff) return true;
-    return m_volume && (std::abs(m_rule.depthStart - m_volume->depthStart) > 0.1f ||
-                        std::abs(m_rule.depthEnd - m_volume->depthStart - m_volume->depthExtent) > 0.1f);
+    if (!m_volume) return false;
+    const double least = 0.1 / m_setup->GetUnitLength();  // a tenth of an inch would hide a whole root
+    return std::abs(m_rule.depthStart - m_volume->depthStart) > least ||
+           std::abs(m_rule.depthEnd - m_volume->depthStart - m_volume->depthExtent) > least;
 }
 
 void CCTLT_CScan::SetAmplitudeMapping(bool amplitude) {

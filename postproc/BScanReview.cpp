@@ -13,17 +13,16 @@
 #include "postproc/ReviewValues.h"
 #include "postproc/Reviews.h"
 #include "report/PrintTypeSel.h"
-#include "report/Printer.h"
 #include "settings/MapDialogs.h"
+#include "settings/ParamIds.h"
 #include "setup/ScanSetup.h"
 #include "ui/GrayDlg.h"
 
 namespace {
 
 const QString PaintSetting = QStringLiteral("PaintCheck");
-constexpr int16_t GainId = 1037;
-const std::vector<int16_t> ParamIds{GainId, 1000, 1005, 1007, 1006};  // then switch, start, width, threshold of gate A
-constexpr int KeyCodePrint = KeyCodeF1 + 9, KeyCodeOpen = KeyCodeF1 + 10, KeyCodeSave = KeyCodeF12;
+const std::vector<int16_t> ParamIds{ParamId::Gain, ParamId::ASwitch, ParamId::AStart, ParamId::AWidth,
+                                    ParamId::AThreshold};
 
 std::unique_ptr<ScanSetup> MakeSetupFor(const QString& path) {
     ScanSetupOptions options{.kind = KindSector, .side = 1, .mode = 4, .reviewCopy = true};
@@ -122,12 +121,9 @@ bool CDLGT_BScanPP::LoadFile(const QString& path) {
 }
 
 void CDLGT_BScanPP::ShowLoadedScan() {
-    CPulrec& pulrec = *m_setup->GetPulrec();
-    if (m_setup->GetDacMode() == CPulrec::DacOff) pulrec.SetDacCurve(0);
-    if (CBaseMeasure& measure = *m_setup->GetMeasure(); measure.GetIntValue(CBaseMeasure::MeasValue) == 0)
-        measure.SetItemValue(CBaseMeasure::MeasValue, 1);
+    ResetUnusedValues(*m_setup);
     PrepareReview(*m_view);
-    m_view->SetReferenceGain(pulrec.GetValue(CPulrec::Gain));
+    m_view->SetReferenceGain(m_setup->GetPulrec()->GetValue(CPulrec::Gain));
     LimitGainAround(*m_setup, m_view->GetReferenceGain());
 
     m_setup->SetAScanWindow(&m_aScan);
@@ -224,17 +220,14 @@ void CDLGT_BScanPP::Print(CPrinter& printer, bool all) {
     PrintBScanReport(printer, *m_view, CaptureView(), all);
 }
 
-void CDLGT_BScanPP::PrintTo(const ReportTarget& target, bool all) {
-    if (!target || !IsWindow()) return;
-    CPrinter printer(target);
-    Print(printer, all);
-    printer.Print();
+void CDLGT_BScanPP::PrintMaps(const ReportTarget& target, bool all) {
+    PrintTo(target, [&](CPrinter& printer) { Print(printer, all); });
 }
 
 void CDLGT_BScanPP::AskAndPrint() {
     CDLG_PPPrintSel question(CDLG_PPPrintSel::MapOrAll, this);
     DoModalOverGrayScreen(this, question);
-    if (question.GetChoice()) PrintTo({ReportTarget::Printer}, question.GetChoice() == CDLG_PPPrintSel::Second);
+    if (question.GetChoice()) PrintMaps({ReportTarget::Printer}, question.GetChoice() == CDLG_PPPrintSel::Second);
 }
 
 // --- Input
@@ -254,10 +247,6 @@ void CDLGT_BScanPP::OnCommand(int id, int code, CWnd* control) {
 }
 
 bool CDLGT_BScanPP::RunCommand(int id) {
-    struct Action {
-        int first, count;
-        std::function<void(int index)> run;
-    };
     const auto describe = [&] {
         return DescribeSetup(*m_setup, LangText(Text::Instrument), m_view->GetSelectedLine().has_value());
     };
@@ -267,8 +256,8 @@ bool CDLGT_BScanPP::RunCommand(int id) {
         {CmdAddSnapshot, 1, [&](int) { AddSnapshot(); }},
         {CmdRestoreFirst, m_view->GetSnapshotCount(), [&](int index) { RestoreView(m_view->GetSnapshot(index)); }},
         {CmdDeleteFirst, MostSnapshots, [&](int index) { DeleteSnapshot(index); }},
-        {CmdPrintCurrent, 2, [&](int all) { PrintTo({ReportTarget::Printer}, all); }},
-        {CmdWordCurrent, 2, [&](int all) { PrintTo(AskForWordFile(this), all); }},
+        {CmdPrintCurrent, 2, [&](int all) { PrintMaps({ReportTarget::Printer}, all); }},
+        {CmdWordCurrent, 2, [&](int all) { PrintMaps(AskForWordFile(this), all); }},
         {CmdExit, 1, [&](int) { Exit(); }},
         {CmdInstrument, 1, [&](int) { ShowInstrument(this, describe()); }},
         {CmdProbe, 1, [&](int) { ShowProbeData(this, *m_setup); }},
@@ -285,10 +274,7 @@ bool CDLGT_BScanPP::RunCommand(int id) {
         {IdDac, 1, [&](int) { ShowDac(m_dac.IsChecked()); }},
         {IdPaint, 1, [&](int) { m_view->SetPaintMode(m_chosenPaint.emplace(m_paint.IsChecked())); }},
     };
-    const auto found = std::ranges::find_if(actions, [&](auto& a) { return id >= a.first && id < a.first + a.count; });
-    if (found == std::end(actions)) return false;
-    found->run(id - found->first);
-    return true;
+    return RunAction(actions, id);
 }
 
 void CDLGT_BScanPP::OnKey(int key) {
@@ -302,7 +288,7 @@ void CDLGT_BScanPP::OnKey(int key) {
 
 void CDLGT_BScanPP::OnParamChanged(int id) {
     if (!m_listening) return;
-    if (id == GainId)
+    if (id == ParamId::Gain)
         m_view->ApplySoftwareGain(m_view->GetReferenceGain());
     else if (std::ranges::count(ParamIds, id) > 0)
         m_view->RenderAllLines();

@@ -10,7 +10,6 @@
 #include "postproc/ReviewFiles.h"
 #include "postproc/ReviewMenu.h"
 #include "postproc/ReviewWindow.h"
-#include "report/ReportTarget.h"
 #include "screens/PaletteChoice.h"
 #include "setup/ParamControl.h"
 #include "setup/ParamKeys.h"
@@ -108,7 +107,7 @@ class CDLGT_BScanPP : public CReviewWindow {
     void AddSnapshot();
     void DeleteSnapshot(int index);
     void RestoreView(const ScanSnapshotRecord* record);
-    void PrintTo(const ReportTarget& target, bool all);
+    void PrintMaps(const ReportTarget& target, bool all);
     void AskAndPrint();
     bool RunCommand(int id);
     void OnParamChanged(int id);

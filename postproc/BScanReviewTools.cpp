@@ -7,7 +7,6 @@
 namespace {
 
 constexpr int IconZoomBox = 240;
-constexpr int MostLegs = 6;
 
 }  // namespace
 
@@ -35,13 +34,10 @@ void CDLGT_BScanPP::SetFlank(bool on) {
 
 // An entry's index is the leg that it shows.
 void CDLGT_BScanPP::FillSkipFilter() {
-    const CBaseFocalLaw2D& law = *m_setup->GetFocalLaw();
-    const int legs = RoundHalfAway(2 * law.GetEmitSkip());
     m_skipFilter.DeleteAllItems();
     m_skipFilter.AddItem(LangText(Text::ShowAllSkips));
-    if (legs != 1 && law.UsesThickness())
-        for (int leg = 1; leg <= std::clamp(legs, 2, MostLegs); ++leg)
-            m_skipFilter.AddItem(FormatNumber("%.1f", leg / 2.0));
+    for (int leg = 1; leg <= CountSelectableLegs(*m_setup); ++leg)
+        m_skipFilter.AddItem(FormatNumber("%.1f", leg / 2.0));
     m_view->SetSkipFilter(0);
 }
 

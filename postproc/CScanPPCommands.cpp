@@ -12,9 +12,9 @@
 #include "postproc/MapFileKind.h"
 #include "postproc/MapReview.h"
 #include "postproc/ResultReport.h"
-#include "report/Printer.h"
 #include "screens/ScanChoice.h"
 #include "settings/MapDialogs.h"
+#include "ui/FileDialogEx.h"
 #include "ui/GrayDlg.h"
 
 void CDLG_CScanPP::RunCommand(int id) {
@@ -25,10 +25,7 @@ void CDLG_CScanPP::RunCommand(int id) {
     const auto showChannel = [this](const CConvPulrec* channel, const QString& path) {
         ShowInstrument(this, DescribeChannel(*channel, Paths::FileName(path)));
     };
-    const struct {
-        int first, count;
-        std::function<void(int)> run;
-    } commands[] = {
+    const Action actions[] = {
         {Menu::Open, 1, [&](int) { OnFileOpen(); }},
         {Menu::Save, 1, [&](int) { OnSave(); }},
         {Menu::SaveStrip, 1, [&](int) { OnSaveStrip(); }},
@@ -52,8 +49,7 @@ void CDLG_CScanPP::RunCommand(int id) {
         {Menu::Quick, Scans, [&](int scan) { OnQuick(*hub.GetSetup(scan)); }},
         {Menu::EchoReview, EchoSlots, [&](int slot) { OpenConvPostprocessing(slot); }},
     };
-    for (const auto& command : commands)
-        if (id >= command.first && id < command.first + command.count) return command.run(id - command.first);
+    RunAction(actions, id);
 }
 
 // --- File
@@ -102,19 +98,13 @@ bool CDLG_CScanPP::SaveStrip(const ScanSetup& setup, const QString& path) {
 }
 
 void CDLG_CScanPP::OnSaveStrip() {
-    const WindowHandle self = Handle();
     const ScanSetup& setup = *GetSelectedSource()->GetScanSetup();
-    const QString path = AskForFile(this, MakeMapFileQuestion(setup, false));
-    if (!path.isEmpty() && self.IsWindow()) SaveStrip(setup, path);
+    const QString path = ReviewFiles(MakeMapFolder()).AskToSave(*this, GetMapFileKind(setup));
+    if (!path.isEmpty()) SaveStrip(setup, path);
 }
 
 void CDLG_CScanPP::OnPrint() {
-    const WindowHandle self = Handle();
-    const ReportTarget target = AskForReportTarget(this);
-    if (!target || !self.IsWindow()) return;
-    CPrinter printer(target);
-    Print(printer);
-    printer.Print();
+    PrintTo(AskForReportTarget(this), [this](CPrinter& printer) { Print(printer); });
 }
 
 void CDLG_CScanPP::Print(CPrinter& printer) {

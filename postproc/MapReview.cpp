@@ -9,10 +9,11 @@
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
+#include "platform/UiHost.h"
 #include "postproc/MapFileKind.h"
 #include "postproc/MapReport.h"
+#include "postproc/ReviewValues.h"
 #include "report/PrintTypeSel.h"
-#include "report/Printer.h"
 #include "setup/ScanSetup.h"
 #include "ui/GrayDlg.h"
 #include "ui/ScanSaveType.h"
@@ -20,7 +21,6 @@
 namespace {
 
 constexpr int CScanMode = 5;
-constexpr int KeyCodePrint = KeyCodeF1 + 9, KeyCodeOpen = KeyCodeF1 + 10, KeyCodeSave = KeyCodeF12;
 constexpr float LeastGainChange = 0.099f;  // dB: one step of 0.1, whatever its rounding
 const QString AmplitudeSetting = QStringLiteral("Amplitude");
 const QString ProportionalSetting = QStringLiteral("ProportionalView");
@@ -34,15 +34,10 @@ std::unique_ptr<ScanSetup> MakeSetupFor(const QString& path) {
     return setup;
 }
 
-ReviewFiles::Kind GetMapFiles(const ScanSetup& setup) {
-    const FileQuestion question = MakeMapFileQuestion(setup, false);
-    return {question.extension, question.filter, question.prefix.section(u'-', -1)};
-}
-
 // Those of an asymmetric weld are named after the probe's plate, as its maps are.
-ReviewFiles::Kind GetBScanFiles(const ScanSetup& setup) {
+ReviewFiles::Kind GetBScanFileKind(const ScanSetup& setup) {
     const ScanFileKind& kind = GetScanFileKind(setup.GetScanKind());
-    return {kind.extension, kind.GetFilter(), setup.IsMavronAsym() ? GetMapFiles(setup).prefix : kind.prefix};
+    return {kind.extension, kind.GetFilter(), setup.IsMavronAsym() ? GetMapFileKind(setup).prefix : kind.prefix};
 }
 
 }  // namespace
@@ -58,7 +53,7 @@ CDLGT_CScanPP::CDLGT_CScanPP(MapReviewTask task)
       m_task(std::move(task)),
       m_small(IsSmallScreenMode()),
       m_setup(MakeSetupFor(m_task.path)),
-      m_mapFiles(MakeMapFileQuestion(*m_setup, true).folder),
+      m_mapFiles(MakeMapFolder()),
       m_bScanFiles(m_mapFiles),
       m_bScan(MakeBScanView(m_setup->GetScanKind())) {
     m_palette.apply = [this](bool limitsChanged) { ApplyColors(limitsChanged); };
@@ -116,7 +111,7 @@ void CDLGT_CScanPP::OnKey(int key) {
 // --- Opening
 
 void CDLGT_CScanPP::AskToOpen() {
-    if (const QString path = m_mapFiles.AskToOpen(*this, GetMapFiles(*m_setup)); !path.isEmpty()) Open(path);
+    if (const QString path = m_mapFiles.AskToOpen(*this, GetMapFileKind(*m_setup)); !path.isEmpty()) Open(path);
 }
 
 bool CDLGT_CScanPP::Open(const QString& path) {
@@ -142,11 +137,9 @@ bool CDLGT_CScanPP::Load(const QString& path, const QString& name) {
 
 void CDLGT_CScanPP::PrepareSetup() {
     m_setup->GetShotTable().SetLocked(true);  // turning to a beam must not move the stored samples
+    ResetUnusedValues(*m_setup);
     CPulrec& pulrec = *m_setup->GetPulrec();
-    if (m_setup->GetDacMode() == CPulrec::DacOff) pulrec.SetDacCurve(0);
     pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display), true, false);
-    CBaseMeasure& measure = *m_setup->GetMeasure();
-    if (measure.GetIntValue(CBaseMeasure::MeasValue) == 0) measure.SetMeasValue(1, false);
     if (const auto coupling = m_setup->GetCoupling(); coupling && coupling->IsEnabled()) coupling->ApplySettings();
     FollowGain();
     m_setup->SetAScanWindow(&m_aScan);  // which hears of curves and gates
@@ -185,21 +178,21 @@ void CDLGT_CScanPP::AskToSave() {
     DoModalOverGrayScreen(this, question);
     if (!IsWindow() || !question.GetChoice()) return;
     if (question.GetChoice() == CDLG_ScanSaveType::CScan) {
-        if (const QString path = m_mapFiles.AskToSave(*this, GetMapFiles(*m_setup)); !path.isEmpty()) SaveMap(path);
+        if (const QString path = m_mapFiles.AskToSave(*this, GetMapFileKind(*m_setup)); !path.isEmpty()) SaveMap(path);
     } else if (!m_map.GetCursorColumn()) {
         ShowMessage(this, Text::ChoosePositionFirst, BoxIcon::Error);
-    } else if (const QString path = m_bScanFiles.AskToSave(*this, GetBScanFiles(*m_setup)); !path.isEmpty()) {
+    } else if (const QString path = m_bScanFiles.AskToSave(*this, GetBScanFileKind(*m_setup)); !path.isEmpty()) {
         SaveBScan(path);
     }
 }
 
 bool CDLGT_CScanPP::SaveMap(const QString& path) {
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    UiHost::BeginWait();
     FileWriter file(path);
     m_map.SaveFile(file);
     m_bScan->WriteViewState(file);
     const WriteResult result = file.Commit();
-    QGuiApplication::restoreOverrideCursor();
+    UiHost::EndWait();
     if (result) Rename(path);
     return CheckSaved(this, result);
 }
@@ -225,10 +218,7 @@ void CDLGT_CScanPP::AskWhatToPrint() {
 }
 
 void CDLGT_CScanPP::Print(const ReportTarget& target, bool whole) {
-    if (!target || !IsWindow()) return;
-    CPrinter printer(target);
-    WriteReport(printer, whole);
-    printer.Print();
+    PrintTo(target, [&](CPrinter& printer) { WriteReport(printer, whole); });
 }
 
 void CDLGT_CScanPP::WriteReport(CPrinter& printer, bool whole) {

@@ -10,7 +10,6 @@
 #include "postproc/ReviewFiles.h"
 #include "postproc/ReviewMenu.h"
 #include "postproc/ReviewWindow.h"
-#include "report/ReportTarget.h"
 #include "screens/PaletteChoice.h"
 #include "ui/DynMenu.h"
 #include "ui/SmallButton.h"
@@ -98,7 +97,6 @@ class CDLGT_CScanPP : public CReviewWindow {
         CmdOpen = 57601,
         CmdSave = 57603
     };
-    static constexpr int MostLegs = 6;
 
     explicit CDLGT_CScanPP(MapReviewTask task);
     ~CDLGT_CScanPP() override;
@@ -138,11 +136,13 @@ class CDLGT_CScanPP : public CReviewWindow {
 
     // MapReviewCommands.cpp
     void Run(int command);
+    void ShowSettings();
     void OnMapNotice(MapNotice notice);
     void ApplyColors(bool limitsChanged);
     void SetDac(bool on);
     void SetSkip(int leg);
     void SetFilter(const MapFilter& filter);
+    void EndFilter();
     void AskForFilter();
     void ChangeGain();
     void SetPaint(bool on);

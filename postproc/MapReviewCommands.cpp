@@ -6,6 +6,7 @@
 #include "panels/RegionEditor.h"
 #include "panels/SmallDialogs.h"
 #include "postproc/MapReview.h"
+#include "postproc/ReviewValues.h"
 #include "settings/MapDialogs.h"
 #include "setup/CustomColorPalette.h"
 #include "setup/ScanSetup.h"
@@ -25,11 +26,7 @@ void CDLGT_CScanPP::OnCommand(int id, int code, CWnd* control) {
 
 void CDLGT_CScanPP::Run(int command) {
     if (command >= CmdAllSkips && command <= CmdAllSkips + MostLegs) return SetSkip(command - CmdAllSkips);
-    const auto showInstrument = [&] {
-        const ScanFacts facts{m_map.GetHead().seconds, m_map.GetHead().encoder};
-        ShowInstrument(
-            this, DescribeSetup(*m_setup, m_setup->GetName(false), m_bScan->GetSelectedLine().has_value(), &facts));
-    };
+    const SegmentSelection whole{0, m_volume.scanLength};
     const std::pair<int, std::function<void()>> actions[] = {
         {CmdOpen, [&] { AskToOpen(); }},
         {CmdSave, [&] { AskToSave(); }},
@@ -45,7 +42,7 @@ void CDLGT_CScanPP::Run(int command) {
         {CmdDistance, [&] { SetMapping(false); }},
         {IdTop, [&] { m_map.SetSmallScreenPage(true); }},
         {IdSide, [&] { m_map.SetSmallScreenPage(false); }},
-        {CmdInstrument, showInstrument},
+        {CmdInstrument, [&] { ShowSettings(); }},
         {CmdProbe, [&] { ShowProbeData(this, *m_setup); }},
         {CmdGainCorrection, [&] { ShowGainCorrection(this, *m_setup); }},
         {CmdDefects, [&] { ShowDefects(); }},
@@ -57,10 +54,7 @@ void CDLGT_CScanPP::Run(int command) {
         {CmdDacOn, [&] { SetDac(true); }},
         {CmdDacOff, [&] { SetDac(false); }},
         {CmdFilterOn, [&] { AskForFilter(); }},
-        {CmdFilterOff,
-         [&] {
-             SetFilter({FilterOff, m_volume.depthStart, m_volume.depthStart + m_volume.depthExtent});
-         }},
+        {CmdFilterOff, [&] { EndFilter(); }},
         {CmdProfileIndex, [&] { StartProfile(MapToolIndexProfile); }},
         {CmdProfileDepth, [&] { StartProfile(MapToolDepthProfile); }},
         {CmdProfileAngle, [&] { StartProfile(MapToolAngleProfile); }},
@@ -78,10 +72,7 @@ void CDLGT_CScanPP::Run(int command) {
         {CmdPolygon, [&] { ClearMeasurements(), StartTool(MapToolPolygon); }},
         {CmdMeasureOff, [&] { ClearMeasurements(); }},
 
-        {Cmd3dFull,
-         [&] {
-             ShowIn3D({0, m_volume.scanLength});
-         }},
+        {Cmd3dFull, [&] { ShowIn3D(whole); }},
         {Cmd3dSegment, [&] { StartTool(MapToolSegment); }},
     };
     for (const auto& [id, action] : actions)
@@ -157,6 +148,10 @@ void CDLGT_CScanPP::SetFilter(const MapFilter& filter) {
     ApplyColors(otherWindow);
 }
 
+void CDLGT_CScanPP::EndFilter() {
+    SetFilter({FilterOff, m_volume.depthStart, m_volume.depthStart + m_volume.depthExtent});
+}
+
 void CDLGT_CScanPP::AskForFilter() {
     const auto filter =
         AskMapFilter(this, *m_setup,
@@ -214,7 +209,13 @@ void CDLGT_CScanPP::ShowIn3D(SegmentSelection segment) {
     if (smooth && IsWindow()) SetSmooth(true);
 }
 
-// --- Dialogs on the chosen A-scan
+// --- Dialogs
+
+void CDLGT_CScanPP::ShowSettings() {
+    const ScanFacts facts{m_map.GetHead().seconds, m_map.GetHead().encoder};
+    const bool onBeam = m_bScan->GetSelectedLine().has_value();
+    ShowInstrument(this, DescribeSetup(*m_setup, m_setup->GetName(false), onBeam, &facts));
+}
 
 void CDLGT_CScanPP::EditGate() {
     if (!m_map.GetCursorColumn() || !m_bScan->GetSelectedLine()) {

@@ -3,6 +3,7 @@
 #include "platform/Static.h"
 #include "postproc/MapReview.h"
 #include "postproc/MapTexts.h"
+#include "postproc/ReviewValues.h"
 #include "setup/ScanSetup.h"
 #include "view3d/View3D.h"
 
@@ -221,10 +222,10 @@ void CDLGT_CScanPP::ShowMenuState() {
     m_menu.CheckEither(CmdDacOn, CmdDacOff, m_map.GetDacNormalize());
     m_menu.CheckEither(CmdFilterOn, CmdFilterOff, m_map.IsViewModified());
 
-    const int legs = RoundHalfAway(2 * m_setup->GetFocalLaw()->GetEmitSkip());
-    m_menu.Enable(CmdSkipMenu, legs != 1 && m_setup->GetFocalLaw()->UsesThickness());
+    const int legs = CountSelectableLegs(*m_setup);
+    m_menu.Enable(CmdSkipMenu, legs > 0);
     for (int leg = 0; leg <= MostLegs; ++leg) {
-        m_menu.Show(CmdAllSkips + leg, leg <= std::max(legs, 2));
+        m_menu.Show(CmdAllSkips + leg, leg <= legs);
         m_menu.Check(CmdAllSkips + leg, leg == m_bScan->GetSkipFilter());
     }
 

@@ -1,6 +1,7 @@
 #include "postproc/ReviewValues.h"
 
 #include "base/LDBReader.h"
+#include "base/Numbers.h"
 #include "setup/ScanSetup.h"
 #include "ui/ColorRepresentation.h"
 
@@ -16,6 +17,18 @@ QString FormatFilterLevel(const ScanSetup& setup, bool dac, int level) {
         CColorRepresentation::DecibelAt(dac, dac ? colors.GetMinDbDac() : colors.GetMinDb(),
                                         dac ? colors.GetMaxDbDac() : colors.GetMaxDb(), level / double{FilterOff});
     return FormatNumber("%2.1f ", decibels) + LangText(Text::Decibel);
+}
+
+int CountSelectableLegs(const ScanSetup& setup) {
+    const CBaseFocalLaw2D& law = *setup.GetFocalLaw();
+    const int legs = RoundHalfAway(2 * law.GetEmitSkip());
+    return legs != 1 && law.UsesThickness() ? std::clamp(legs, 2, MostLegs) : 0;
+}
+
+void ResetUnusedValues(ScanSetup& setup) {
+    if (setup.GetDacMode() == CPulrec::DacOff) setup.GetPulrec()->SetDacCurve(0);
+    CBaseMeasure& measure = *setup.GetMeasure();
+    if (measure.GetIntValue(CBaseMeasure::MeasValue) == 0) measure.SetMeasValue(1, false);
 }
 
 void LimitGainAround(ScanSetup& setup, float recordedGain) {

@@ -1,8 +1,17 @@
 #include "postproc/ReviewWindow.h"
 
-#include "base/Messages.h"
 #include "platform/Paths.h"
 #include "platform/UiHost.h"
+#include "report/Printer.h"
+
+bool CReviewWindow::RunAction(std::span<const Action> actions, int command) {
+    for (const Action& action : actions) {
+        if (command < action.first || command >= action.first + action.count) continue;
+        action.run(command - action.first);
+        return true;
+    }
+    return false;
+}
 
 void CReviewWindow::Exit() {
     const WindowHandle window = Handle();
@@ -21,6 +30,13 @@ void CReviewWindow::FillScreen(bool fill) {
     SetClientMargins(wanted.margins);
     MoveWindow(wanted.place);
     SetMovable(wanted.movable);
+}
+
+void CReviewWindow::PrintTo(const ReportTarget& target, const std::function<void(CPrinter&)>& fill) {
+    if (!target || !IsWindow()) return;
+    CPrinter printer(target);
+    fill(printer);
+    printer.Print();
 }
 
 LResult CReviewWindow::OnMessage(int message, WParam first, LParam second) {

@@ -2,7 +2,14 @@
 // for a full view. The browser starts them through CPPThread; each reads its file in OnInitDialog.
 #pragma once
 
+#include <functional>
+#include <span>
+
 #include "base/DialogNC.h"
+#include "base/Messages.h"
+#include "report/ReportTarget.h"
+
+class CPrinter;
 
 class CReviewWindow : public CDialogNC {
  public:
@@ -12,6 +19,14 @@ class CReviewWindow : public CDialogNC {
     void OnCancel() override { Exit(); }
 
  protected:
+    static constexpr int KeyCodePrint = KeyCodeF1 + 9, KeyCodeOpen = KeyCodeF1 + 10, KeyCodeSave = KeyCodeF12;
+
+    struct Action {
+        int first, count;  // of its commands
+        std::function<void(int index)> run;
+    };
+    static bool RunAction(std::span<const Action> actions, int command);  // false: it is in none of them
+
     // Asks about unsaved work (MayLeaveUnsaved). Without Cancel the window closes whatever the answer.
     virtual bool MayLeave(bool /*withCancel*/) { return true; }
     virtual void OnKey(int /*a KeyCode*/) {}
@@ -19,6 +34,9 @@ class CReviewWindow : public CDialogNC {
 
     void ShowTitle(const QString& caption, const QString& path);  // "Sector Scan - Weld.msb"
     void FillScreen(bool fill);                                   // without caption and border; OnSize follows
+
+    // Does nothing when the question for the target was cancelled, or the window was closed meanwhile.
+    void PrintTo(const ReportTarget& target, const std::function<void(CPrinter&)>& fill);
 
     LResult OnMessage(int message, WParam first, LParam second) override;
 

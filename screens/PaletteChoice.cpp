@@ -48,7 +48,7 @@ bool CPaletteChoice::OnCommand(int id, int code) {
 
 void CPaletteChoice::Choose(int type) {
     TakeBuiltIn(*m_setups.front()->GetColorRepresentation(), type, m_dac);
-    m_chosen = true;
+    m_chosenFor.insert(m_dac);
     Spread(false);
 }
 
@@ -90,14 +90,14 @@ void CPaletteChoice::ShowSelection() {
 }
 
 void CPaletteChoice::SaveTouched() {
-    if (!WasTouched() || m_setups.empty()) return;
+    if ((m_chosenFor.empty() && !m_edited) || m_setups.empty()) return;
     const QString key = m_setups.front()->GetBaseRegistryKey();
     const CColorRepresentation& shown = *m_setups.front()->GetColorRepresentation();
-    m_chosen = false;
+    const std::set<bool> chosenFor = std::exchange(m_chosenFor, {});
     if (std::exchange(m_edited, false)) return shown.SaveToRegistry(key);
     CColorRepresentation kept;
     kept.LoadFromRegistry(key);
-    TakeBuiltIn(kept, shown.GetPaletteNum(), m_dac);
+    for (const bool dac : chosenFor) TakeBuiltIn(kept, shown.GetPaletteNum(), dac);
     kept.SaveToRegistry(key);
 }
 

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <optional>
+#include <set>
 #include <vector>
 
 class CCTLT_BScan;
@@ -20,7 +21,6 @@ class CPaletteChoice {
     void Show(std::vector<ScanSetup*> setups, bool dac);
     bool OnCommand(int id, int code);  // true: it was the list; runs chooser and editor
 
-    bool WasTouched() const { return m_chosen || m_edited; }
     // For reviews: keeps for the next inspection only what the operator has chosen, not the other colours of a file.
     // Each choice once: call it also before another file is loaded.
     void SaveTouched();
@@ -40,7 +40,8 @@ class CPaletteChoice {
     int m_listId;
     std::vector<ScanSetup*> m_setups;
     bool m_dac = false;
-    bool m_chosen = false, m_edited = false;
+    std::set<bool> m_chosenFor;  // the values of m_dac at which a palette was chosen
+    bool m_edited = false;
 };
 
 // Gives a view the colours of its set-up, for the display (linear or DAC) that it shows.

@@ -40,8 +40,7 @@ TEST_P(EachTechnique, KeepsAllThroughAFileAndOnTheOtherScreen) {
     const auto [kind, small] = GetParam();
     const QScopedValueRollback screen(AppState::Get().smallScreen, small);
     const int reject = small ? 10 : 0;
-    const QString path =
-        WriteScanFile("Weld", kind, [&](ScanSetup& setup) { setup.GetPulrec()->SetReject(reject); });
+    const QString path = WriteScanFile("Weld", kind, [&](ScanSetup& setup) { setup.GetPulrec()->SetReject(reject); });
     ScanReview review(path);
     ASSERT_TRUE(review.IsWindow());
     const std::vector<BScanLine> recorded = review.View().GetSampleBuffers();
@@ -334,6 +333,24 @@ TEST(BScanReview, OnlyChosenColoursReachTheNextInspection) {
     }
     EXPECT_EQ(next().GetPaletteNum(), 2);
     EXPECT_EQ(next().GetNumOfColors(), before.GetNumOfColors());
+}
+
+TEST(BScanReview, AChosenPaletteReplacesTheOwnColoursOfTheDisplayThatWasShownThen) {
+    const QString path = WriteScanFile("Weld", KindSector, AddDacCurve);
+    const QString key = ScanSetup({.kind = KindSector, .side = 1}).GetBaseRegistryKey();
+    CColorRepresentation own;
+    own.SetLinearCustomFlag(true);
+    own.SetDacCustomFlag(true);
+    own.SaveToRegistry(key);
+    {
+        ScanReview review(path);
+        Choose(review, IdColoring, 2);
+        review.Get<CButton>(IdDac).Click();
+        ASSERT_TRUE(review.View().GetDacMode());
+    }
+    own.LoadFromRegistry(key);
+    EXPECT_FALSE(own.GetLinearCustomFlag());
+    EXPECT_TRUE(own.GetDacCustomFlag());
 }
 
 TEST(BScanReview, ReportsTheCurrentMapOrAll) {

@@ -252,6 +252,21 @@ TEST(MapReview, FilterAndDacReachAllViewsAndTheReadout) {
     EXPECT_TRUE(pictures() == unfiltered);
 }
 
+TEST(MapReview, ADepthWindowThatHidesOneMillimetreIsNamedInBothUnits) {
+    for (const MeasureUnit unit : {UnitMillimetre, UnitInch}) {
+        const QString path = WriteStrip({.unit = unit});
+        const QScopedValueRollback inUnit(AppState::Get().measureUnit, unit);
+        const MapReviewBench bench({path});
+        ASSERT_TRUE(bench.review->IsWindow());
+        bench.Run(CmdSmooth);
+        EXPECT_EQ(bench.TextOf(IdFilter), "OFF");
+        bench.Map().SetDepthWindowEnd(bench.Map().GetDepthWindowEnd() - float(1 / bench.Setup().GetUnitLength()));
+        bench.Run(CmdSmooth);
+        EXPECT_THAT(bench.TextOf(IdFilter).toStdString(), testing::EndsWith(unit == UnitInch ? "in" : "mm"));
+        EXPECT_TRUE(bench.Entry(CmdFilterOn).checked);
+    }
+}
+
 TEST(MapReview, SmallScreenBringsWhatAToolNeeds) {
     const QScopedValueRollback small(AppState::Get().smallScreen, true);
     const MapReviewBench bench({WriteStrip()});

@@ -6,6 +6,7 @@
 #include "link/DeviceCommands.h"
 #include "platform/ComboBox.h"
 #include "platform/Registry.h"
+#include "postproc/MapReview.h"
 #include "postproc/Reviews.h"
 #include "screens/BScanSet.h"
 #include "tests/postproc/BrowserBench.h"
@@ -441,6 +442,48 @@ TEST_F(ResultReview, EveryTechniqueIsSavedAsAStripAndOpensAsAMap) {
         SendMouse(bench.Strips(), QEvent::MouseButtonDblClick, bench.At(east, FlawRow));
         EXPECT_EQ(bench.Strips().Render(), before);
         EXPECT_THAT(Paths::FindFiles(Paths::Known(KnownFolder::Work), "*"), testing::IsEmpty());
+    }
+}
+
+TEST_F(ResultReview, AnAmplifiedEchoIsTheSameInTheMapAndInTheSetMadeOfIt) {
+    const auto describe = [](const CCTLT_BScan& view) {
+        return std::tuple(view.GetSetup()->GetPulrec()->GetValue(CPulrec::Gain), view.GetSetup()->IsFlippedForSide(),
+                          view.GetSampleBuffers()[Beam].samples);
+    };
+    for (const int kind : {KindSector, KindCurved, KindAsymmetric}) {
+        ResultBench bench(Write(MakeSampleRecord({.kind = kind, .step = 4})));
+        bench.Tap(*bench.Scan().strips[1], FlawRow);
+        const auto recorded = describe(bench.View(1));
+        bench.Gain().ClickDecrease();
+        const auto shown = describe(bench.View(1));
+        ASSERT_NE(shown, recorded);
+        {
+            const Operator looking(
+                {Do([&](CDialog& dialog) {
+                     auto& map = dynamic_cast<CCTLT_CScan&>(*dialog.GetChild(CDLGT_CScanPP::IdMap));
+                     dialog.SendCommand(CDLGT_CScanPP::CmdMarkMapOn);
+                     TapOn(map, {map.GetAxes().XOfLength(FlawRow), map.GetAxes().GetBothPanes().y() + 10});
+                     const CWnd& view = *dialog.GetChild(CDLGT_CScanPP::IdBScan);
+                     EXPECT_EQ(describe(dynamic_cast<const CCTLT_BScan&>(view)), shown) << kind;
+                 }),
+                 Key(KeyCodeEscape)});
+            bench.Press(Menu::Quick + 1);
+        }
+        {
+            const Operator saving({Tap("BScan"), AcceptName("BSR00001.bsr")});
+            bench.Press(Menu::Save);
+        }
+        const auto set = MakeBScanSetReview(Saved(SetsFolder, "BSR00001.bsr"));
+        set->CreateModeless(nullptr);
+        int east = 0;
+        for (const QWidget* child : set->findChildren<QWidget*>()) {
+            const auto* view = dynamic_cast<const CCTLT_BScan*>(child);
+            if (!view || view->GetSetup()->GetSide() != 2) continue;
+            EXPECT_EQ(describe(*view), shown) << kind;
+            ++east;
+        }
+        EXPECT_EQ(east, 1);
+        Paths::DeleteFile(Saved(SetsFolder, "BSR00001.bsr"));
     }
 }
 
