@@ -73,14 +73,7 @@ LResult CDLG_Polygon::OnMessage(int message, WParam wParam, LParam lParam) {
 void CDLG_Polygon::Print(CPrinter& printer) const {
     constexpr float PictureWidth = 150;  // mm
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
-    printer.BeginTitle();
-    printer.SetAlignment(PrintCentred);
-    printer.SetFontSize(20);
-    printer.SetFontStyle(FontBold);
-    printer.AddText(ProductTitle() + u'\n' + LangText(Text::PostprocessingReport) + u'\n');
-    printer.SetFontSize(12);
-    printer.NewParagraph();
-    printer.EndTitle();
+    PrintPageHeader(printer, ProductTitle() + u'\n' + LangText(Text::PostprocessingReport) + u'\n', 20);
 
     printer.SetFontSize(8);
     PrintPicture(printer, m_values.map, PictureWidth);

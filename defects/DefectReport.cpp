@@ -18,12 +18,7 @@ void SetType(CPrinter& printer, int alignment, float points, int style = FontReg
 
 void PrintHeader(CPrinter& printer, const QString& lines) {
     printer.SetPageCount(0, 1);
-    printer.BeginTitle();
-    SetType(printer, PrintCentred, 22, FontBold);
-    printer.AddText(lines);
-    printer.SetFontSize(12);
-    printer.NewParagraph();
-    printer.EndTitle();
+    PrintPageHeader(printer, lines, 22);
 }
 
 void PrintSignature(CPrinter& printer, const DefectScan& scan) {

@@ -97,7 +97,7 @@ void PrintMapPage(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshot
 void PrintBScanReport(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshotRecord& current, bool all) {
     const ScanSetup& setup = *view.GetSetup();
     const int snapshots = all ? view.GetSnapshotCount() : 0;
-    BeginReviewReport(printer, LangText(Text::SectorScanReport), 22, snapshots + 4);
+    BeginReviewReport(printer, LangText(Text::SectorScanReport), 22);
     PrintSettingsPage(printer, setup, view.GetSelectedLine() && !all);
     PrintMapPage(printer, view, current, {});
     for (int n = 0; n < snapshots; ++n)

@@ -118,7 +118,7 @@ void CDLG_CScanPP::ShowScanInstrument(int scan) {
     const ScanSetup& setup = *record.hub->GetSetup(scan);
     // Only a view that has been shown has turned its set-up to the selected beam.
     const bool onBeam = !m_views->GetScanView(scan)->GetSelectedLineReadouts().empty();
-    const ScanFacts facts{record.head.seconds, record.head.encoder, record.hub};
+    const ScanFacts facts{record.head.seconds, record.head.encoder};
     ShowInstrument(this, DescribeSetup(setup, DescribeScan(setup), onBeam, &facts));
 }
 

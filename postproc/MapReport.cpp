@@ -129,7 +129,7 @@ void PrintReadouts(CPrinter& printer, const MapReportSource& source) {
 }  // namespace
 
 void PrintMapReport(CPrinter& printer, const MapReportSource& source, bool whole) {
-    BeginReviewReport(printer, LangText(Text::PostprocessingReport), 18, whole ? 4 : 3);
+    BeginReviewReport(printer, LangText(Text::PostprocessingReport), 18);
     if (whole) PrintSettingsPage(printer, source);
     PrintPictures(printer, source);
     PrintReadouts(printer, source);

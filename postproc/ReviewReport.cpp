@@ -12,21 +12,15 @@ namespace {
 
 QStringList DescribeCurve(const ScanSetup& setup, Text name, CPulrec::Item item) {
     const int decibels = setup.GetDacMode() == CPulrec::DacOn ? setup.GetPulrec()->GetIntValue(item) : 0;
-    return {LangText(name) + u'=' +
-            (decibels ? QString::asprintf("%+d ", decibels) + LangText(Text::Decibel) : LangText(Text::Off))};
+    return {LangText(name) + u'=' + DescribeCurveOffset(decibels)};
 }
 
 }  // namespace
 
-void BeginReviewReport(CPrinter& printer, const QString& title, float points, int pages) {
+void BeginReviewReport(CPrinter& printer, const QString& title, float points) {
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
-    printer.SetPageCount(0, pages);
-    printer.BeginTitle();
-    printer.SetAlignment(PrintCentred);
-    printer.SetFontSize(points);
-    printer.SetFontStyle(FontBold);
-    printer.AddText(ProductTitle() + u'\n' + title);
-    printer.EndTitle();
+    printer.SetPageCount(0, 1);
+    PrintPageHeader(printer, ProductTitle() + u'\n' + title, points);
 }
 
 void PrintSettingsRows(CPrinter& printer, const ScanSetup& setup, int firstRow, bool lineSelected, bool gateWidth) {

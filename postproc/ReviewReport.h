@@ -9,7 +9,7 @@ class CPrinter;
 class ScanSetup;
 
 // Paper, margins, page numbers, and the product's title above `title` on every page.
-void BeginReviewReport(CPrinter& printer, const QString& title, float points, int pages);
+void BeginReviewReport(CPrinter& printer, const QString& title, float points);
 
 // Four rows of the open table of four columns, from BASICS to RECEIVE. `lineSelected`: the set-up stands on one beam,
 // whose range, delays and angles are listed too. `gateWidth`: false where gate A follows the beam's length.

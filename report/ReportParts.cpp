@@ -43,6 +43,16 @@ QImage DrawColorScale(const ColorScale& scale) {
 
 }  // namespace
 
+void PrintPageHeader(CPrinter& printer, const QString& lines, float points) {
+    printer.BeginTitle();
+    printer.SetAlignment(PrintCentred);
+    printer.SetFontSize(points);
+    printer.SetFontStyle(FontBold);
+    printer.AddText(lines);
+    printer.SetFontSize(12);
+    printer.EndTitle();
+}
+
 void PrintCell(CPrinter& printer, int row, int column, const QString& heading, const QStringList& lines) {
     printer.SelectCell(row, column);
     printer.SetFontSize(10);

@@ -23,7 +23,7 @@ void CScanTiles::PrintAll() {
 
 void CScanTiles::Print(CPrinter& printer) {
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
-    printer.SetPageCount(0, m_list.GetTileCount() + 3);
+    printer.SetPageCount(0, 1);
     printer.BeginTitle();
     PrintHeading(printer, ProductTitle(), 22);
     if (m_review) PrintHeading(printer, LangText(Text::SectorScanReport), 22);

@@ -100,14 +100,7 @@ QString WithExtender(const QString& title, const ScanSetup& setup) {
 
 void PrintGainCorrections(CPrinter& printer, const ScanSetup& setup) {
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
-    printer.BeginTitle();
-    printer.SetAlignment(PrintCentred);
-    printer.SetFontSize(22);
-    printer.SetFontStyle(FontBold);
-    printer.AddText(ProductTitle() + u'\n' + GetGainCorrTitle(setup));
-    printer.SetFontSize(12);
-    printer.NewParagraph();
-    printer.EndTitle();
+    PrintPageHeader(printer, ProductTitle() + u'\n' + GetGainCorrTitle(setup), 22);
 
     printer.SetAlignment(PrintCentred);
     printer.SetFontSize(8);

@@ -226,13 +226,7 @@ void CDLG_3DView::Print() {
 void CDLG_3DView::WriteReport(CPrinter& printer) {
     constexpr float PictureWidth = 250;  // mm
     printer.SetPageSetup(false, true, 25, 20, 25, 20);
-    printer.BeginTitle();
-    printer.SetAlignment(PrintCentred);
-    printer.SetFontSize(22);
-    printer.SetFontStyle(FontBold);
-    printer.AddText(ProductTitle() + "\n\n");
-    printer.SetFontSize(12);
-    printer.EndTitle();
+    PrintPageHeader(printer, ProductTitle() + "\n\n", 22);
 
     printer.SetAlignment(PrintCentred);
     printer.SetFontSize(8);
