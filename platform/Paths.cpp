@@ -181,7 +181,7 @@ WriteResult Paths::CopyFile(const QString& from, const QString& to) {
     QFile source(ToNative(from));
     if (!source.open(QIODevice::ReadOnly)) return Refused("read", from, source.errorString());
     FileWriter target(to);
-    constexpr qint64 PieceSize = 1 << 20;
+    constexpr qint64 PieceSize = 64 << 10;
     while (target.Ok() && !source.atEnd()) {
         const QByteArray piece = source.read(PieceSize);
         if (piece.isEmpty()) target.Fail(source.errorString());
