@@ -79,7 +79,7 @@ void CCTL_BScanSCrollableList::AskAndSave(CCTLT_Tile& tile) {
                           .extension = kind.extension,
                           .filter = kind.GetFilter(),
                           .folder = m_saveFolder,
-                          .name = Paths::FileName(MakeNumberedFileName(m_saveFolder, kind.prefix, kind.extension)),
+                          .name = {},
                           .prefix = kind.prefix,
                           .title = {}});
     if (path.isEmpty() || !watch.IsAlive() || !tileWindow.IsWindow()) return;

@@ -12,13 +12,6 @@ namespace {
 
 constexpr int Centre = 511;  // of unsigned samples
 
-// By TofdContrast: which samples the greys span.
-struct Span {
-    int signedWidth;  // around 0
-    int low, high;    // unsigned
-};
-constexpr Span Spans[] = {{256, 256, 766}, {512, 0, 1022}, {128, 383, 638}};
-
 const ParamRow& GainRow() {
     static const ParamRow row{0, 1037, "Gain", Text::Gain, Text::Decibel, {0, 100, 30, 1, {0.5f, 1, 2, 6}, 1}};
     return row;
@@ -107,7 +100,7 @@ void CTofdCScanMap::BeforePicture() {
 
 uint8_t CTofdCScanMap::GetLevel(int sample) const {
     constexpr int Lightest = NoData;
-    const Span& span = Spans[m_contrast];
+    const TofdGreySpan& span = TofdGreySpans[m_contrast];
     if (HasUnsignedSamples())
         return uint8_t(std::clamp(RoundHalfAway((span.high - sample) * 254.0 / (span.high - span.low)), 0, Lightest));
     const int height = std::clamp(sample + span.signedWidth / 2, 0, span.signedWidth);

@@ -10,6 +10,13 @@ class CTofd;
 
 enum TofdContrast { TofdNatural, TofdSoft, TofdSharp };
 
+// By TofdContrast: which samples the greys span, on the strip and in its analysis.
+struct TofdGreySpan {
+    int signedWidth;  // around 0
+    int low, high;    // unsigned
+};
+inline constexpr TofdGreySpan TofdGreySpans[] = {{256, 256, 766}, {512, 0, 1022}, {128, 383, 638}};
+
 class CTofdCScanMap : public CBaseCScan {
  public:
     // Lengths and velocity in the channel's unit, delays in microseconds.

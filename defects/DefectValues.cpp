@@ -49,8 +49,9 @@ int NearestCellEdge(size_t edge, float length, const CScanVolume& volume) {
 int EnclosingCellEdge(size_t edge, float length, const CScanVolume& volume) {
     const Axis axis = AxisOf(edge, volume);
     const double cells = axis.CellsTo(length);
-    // An edge that has been a float must stay the same edge; far along the scan a float is coarser.
-    const double slack = std::max(0.001, cells * 3e-7);
+    // An edge that was stepped there and back must stay the same edge: steps round to a ten-thousandth of the unit,
+    // and far along the scan a float is coarser still.
+    const double slack = std::max(0.001, 0.0001 / axis.step) + cells * 3e-7;
     if (edge % 2 == 0) return std::clamp(RoundHalfAway(std::floor(cells + slack)), 0, axis.count - 1);
     return std::clamp(RoundHalfAway(std::ceil(cells - slack)), 1, axis.count);
 }

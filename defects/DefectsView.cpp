@@ -1,6 +1,5 @@
 #include "defects/DefectsView.h"
 
-#include "base/FileTag.h"
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
 #include "defects/DefectReport.h"
@@ -24,7 +23,7 @@ FileQuestion MakeSaveQuestion(const QString& kind, const QString& folder, const 
             .extension = extension,
             .filter = kind + QStringLiteral(" (*.%1)|*.%1||").arg(extension),
             .folder = folder,
-            .name = Paths::FileName(MakeNumberedFileName(folder, prefix, extension)),
+            .name = {},
             .prefix = prefix,
             .title = {}};
 }

@@ -113,11 +113,10 @@ int CDLG_DefectsView::CommandOf(int menuId) {
 }
 
 void CDLG_DefectsView::CreateMenu() {
-    std::list<QByteArray> captions;
     std::vector<MenuRow> rows;
     for (const MenuEntry& entry : Menu)
         rows.push_back({entry.level, entry.id,
-                        entry.text ? captions.emplace_back(LangText(*entry.text).toUtf8()).constData() : ""});
+                        entry.text ? LangText(*entry.text) : QString()});
     m_menu.Attach(*this, IdMenu);
     m_menu.SetMenu(rows);
 }

@@ -111,7 +111,6 @@ void CDLG_ProbeShow2D::Export() {
     question.prefix = QStringLiteral("DBP");
     question.filter = LangText(Text::ProbesDatabaseFile) + QStringLiteral(" (*.dbp)|*.dbp||");
     question.folder = m_exportFolder;
-    question.name = Paths::FileName(MakeNumberedFileName(m_exportFolder, question.prefix, question.extension));
     const QString path = AskForFile(this, question);
     if (path.isEmpty()) return;
 

@@ -13,10 +13,9 @@ MENUBAR_ITEM* FindIn(const CMyMenuBar& bar, MENUBAR_ITEM* popup, int id) {
 }  // namespace
 
 void CReviewMenu::SetRows(const std::vector<Row>& rows) {
-    QByteArrayList captions;  // the table points into them
     std::vector<MenuRow> table;
     for (const Row& row : rows)
-        table.push_back({row.level, row.id, captions.emplace_back(row.caption.toUtf8()), row.enabled ? 0u : MenuGrey});
+        table.push_back({row.level, row.id, row.caption, row.enabled ? 0u : MenuGrey});
     SetMenu(table);
 }
 

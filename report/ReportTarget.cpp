@@ -1,7 +1,6 @@
 #include "report/ReportTarget.h"
 
 #include "base/AppState.h"
-#include "base/FileTag.h"
 #include "base/LDBReader.h"
 #include "platform/Paths.h"
 #include "platform/PrintQueue.h"
@@ -41,7 +40,6 @@ ReportTarget AskForWordFile(CWnd* parent) {
     question.filter = QStringLiteral("Microsoft Word® Document (*.%1)|*.%1||").arg(WordExtension);
     question.folder = StartFolder();
     question.prefix = WordPrefix;
-    question.name = Paths::FileName(MakeNumberedFileName(question.folder, WordPrefix, WordExtension));
     const QString path = AskForFile(parent, question);
     if (path.isEmpty()) return {};
     AppState::Get().reportsFolder = Paths::FolderOf(path) + u'\\';

@@ -81,11 +81,10 @@ void CDLG_CScan::LoadTexts() {
 }
 
 void CDLG_CScan::MakeMenu() {
-    std::list<QByteArray> captions;
     std::vector<MenuRow> rows;
     for (const MenuEntry& entry : Menu)
         rows.push_back(
-            {entry.level, entry.id, captions.emplace_back(LangText(entry.text).toUtf8()).constData(), entry.flags});
+            {entry.level, entry.id, LangText(entry.text), entry.flags});
     m_menu.SetMenu(rows);
     MENUBAR_ITEM *file = m_menu.GetItem(nullptr, 0), *view = m_menu.GetItem(nullptr, 1);
     m_menuItems = {m_menu.GetItem(file, 0), m_menu.GetItem(file, 1), m_menu.GetItem(file, 2), m_menu.GetItem(view, 0),

@@ -29,7 +29,7 @@ QString AskWhereToSave(CWnd& screen, const QString& folder, const QString& exten
                              .extension = extension,
                              .filter = QStringLiteral("%1 (*.%2)|*.%2||").arg(LangText(description), extension),
                              .folder = folder,
-                             .name = Paths::FileName(MakeNumberedFileName(folder, prefix, extension)),
+                             .name = {},
                              .prefix = prefix,
                              .title = {}});
     return window.IsWindow() ? path : QString();

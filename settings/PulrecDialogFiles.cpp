@@ -93,7 +93,6 @@ void CDLGT_Pulrec2D::SaveSetupFile() {
     FileQuestion question = MakeFileQuestion();
     question.open = false;
     question.prefix = GetPulrecFileForm(m_setup).prefix;
-    question.name = Paths::FileName(MakeNumberedFileName(m_folder, question.prefix, question.extension));
     const int freezeMode = m_pulrec.GetFreezeMode();
     m_pulrec.SetFreezeMode(CPulrec::FreezeFrozen, false);
     const QString path = AskForFile(this, question);

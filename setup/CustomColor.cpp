@@ -313,9 +313,6 @@ QString CDLG_CustomColor::AskForPalette(bool open) {
     question.filter = LangText(Text::ColorFiles) + QStringLiteral(" (*.kclr)|*.kclr||");
     question.folder = AppState::Get().dataFolder;
     question.prefix = QStringLiteral("Palette");
-    if (!open)
-        question.name =
-            MakeNumberedFileName(question.folder, question.prefix, question.extension).section(QLatin1Char('\\'), -1);
     QString path = AskForFile(this, question);
     if (!path.isEmpty()) AppState::Get().dataFolder = Paths::FolderOf(path);
     return path;

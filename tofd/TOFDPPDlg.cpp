@@ -2,7 +2,6 @@
 
 #include "base/AppState.h"
 #include "base/FileResult.h"
-#include "base/FileTag.h"
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
 #include "panels/SmallDialogs.h"
@@ -171,7 +170,6 @@ void CTOFDPPDlg::SaveAs() {
     question.filter = LangText(Text::TofdDataFiles) + QStringLiteral(" (*.dtfd)|*.dtfd||");
     question.folder = Paths::FolderOf(m_task.resultPath);
     question.prefix = QStringLiteral("DTFDPP");
-    question.name = Paths::FileName(MakeNumberedFileName(question.folder, question.prefix, question.extension));
     const QString path = AskForFile(this, question);
     if (path.isEmpty()) return;
     FileWriter file(path);

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "base/Numbers.h"
+#include "cscan/TofdCScanMap.h"
 #include "tofd/TofdData.h"
 
 namespace {
@@ -10,8 +11,7 @@ namespace {
 using LevelTable = std::array<uint8_t, TofdFullScale + 1>;
 
 LevelTable MakeLevels(int contrast) {
-    constexpr std::pair<int, int> Limits[] = {{256, 766}, {0, 1022}, {383, 638}};
-    const auto [low, high] = Limits[contrast];
+    const int low = TofdGreySpans[contrast].low, high = TofdGreySpans[contrast].high;
     LevelTable levels;
     for (int sample = 0; sample <= TofdFullScale; ++sample)
         levels[size_t(sample)] =

@@ -1,7 +1,5 @@
 #include "tofd/TofdMenu.h"
 
-#include <list>
-
 #include "base/LDBReader.h"
 #include "cscan/TofdCScanMap.h"
 #include "tofd/TOFDPPCtrl.h"
@@ -158,11 +156,8 @@ std::vector<Entry> ListEntries() {
 
 void CTofdMenu::Attach(CWnd& dialog) {
     m_entries = ListEntries();
-    std::list<QByteArray> captions;  // the rows point into them
     std::vector<MenuRow> rows;
-    for (const Entry& entry : m_entries) {
-        rows.push_back({entry.level, entry.command, captions.emplace_back(entry.label.Get().toUtf8()).constData()});
-    }
+    for (const Entry& entry : m_entries) rows.push_back({entry.level, entry.command, entry.label.Get()});
     m_bar.Attach(dialog);
     m_bar.SetMenu(rows);
     size_t next = 0;

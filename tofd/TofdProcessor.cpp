@@ -70,32 +70,32 @@ void TofdProcessor::DropStrayMeasures() {
     });
 }
 
-bool TofdProcessor::Apply(const TofdViewState& wanted) {
-    const TofdViewState before = std::exchange(m_state, Limit(wanted));
-    m_axes = TofdAxes(m_data, m_state);
-    DropStrayMeasures();
-    if (!before.valid || before.flipped != m_state.flipped || before.straightened != m_state.straightened) {
-        Straightening found =
-            Straighten(m_state.straightened, m_data.columns, [this](int column) { return GetRecorded(column); });
-        m_state.straightened = found.region;
-        m_shifts = std::move(found.shifts);
-    }
-    // Where the lateral wave wasn't found, subtracting it would make echoes.
+void TofdProcessor::FindShifts() {
+    Straightening found =
+        Straighten(m_state.straightened, m_data.columns, [this](int column) { return GetRecorded(column); });
+    m_state.straightened = found.region;
+    m_shifts = std::move(found.shifts);
+}
+
+// Where the lateral wave wasn't found, subtracting it would make echoes.
+void TofdProcessor::NarrowLateralRegion() {
     TofdRegion& lateral = m_state.lateral;
     lateral.left = std::max(lateral.left, m_state.straightened.left);
     lateral.right = std::min(lateral.right, m_state.straightened.right);
     if (!lateral.on || !m_state.straightened.on || lateral.left > lateral.right ||
         GetRecorded(lateral.reference).empty())
         lateral = {};
+}
+
+bool TofdProcessor::Apply(const TofdViewState& wanted) {
+    const TofdViewState before = std::exchange(m_state, Limit(wanted));
+    m_axes = TofdAxes(m_data, m_state);
+    DropStrayMeasures();
+    if (!before.valid || before.flipped != m_state.flipped || before.straightened != m_state.straightened) FindShifts();
+    NarrowLateralRegion();
 
     const bool samplesChange = ChainOf(before) != ChainOf(m_state);
-    if (samplesChange) {
-        const GainTable gain = MakeGainTable(m_state.gainChange);
-        const auto samples = size_t(m_data.samples);
-        for (int column = 0; column < m_data.columns; ++column)
-            if (!GetRecorded(column).empty())
-                RunChain(column, gain, std::span(m_shown).subspan(size_t(column) * samples, samples));
-    }
+    if (samplesChange) MakeShownSamples();
     if (samplesChange || LookOf(before) != LookOf(m_state)) m_image = m_focused = {};
     return m_axes.depthRange.has_value();
 }
@@ -145,6 +145,14 @@ void TofdProcessor::RunChain(int column, const GainTable& gain, std::span<uint16
         }
     }
     for (uint16_t& sample : to) sample = gain[sample];
+}
+
+void TofdProcessor::MakeShownSamples() {
+    const GainTable gain = MakeGainTable(m_state.gainChange);
+    const auto samples = size_t(m_data.samples);
+    for (int column = 0; column < m_data.columns; ++column)
+        if (!GetRecorded(column).empty())
+            RunChain(column, gain, std::span(m_shown).subspan(size_t(column) * samples, samples));
 }
 
 std::span<const uint16_t> TofdProcessor::GetAScan(int column) const {

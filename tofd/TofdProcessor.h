@@ -34,9 +34,12 @@ class TofdProcessor {
 
     TofdViewState Limit(TofdViewState state) const;
     void DropStrayMeasures();
+    void FindShifts();
+    void NarrowLateralRegion();
     int LineOf(int column) const { return m_state.flipped ? m_data.columns - 1 - column : column; }
     std::span<const uint16_t> GetRecorded(int column) const;
     void RunChain(int column, const GainTable& gain, std::span<uint16_t> to) const;
+    void MakeShownSamples();
 
     TofdData m_data;
     TofdViewState m_state;

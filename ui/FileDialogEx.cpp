@@ -52,6 +52,11 @@ bool IsUsableName(const QString& name) {
     return name != "." && name != ".." && std::none_of(name.begin(), name.end(), isForbidden);
 }
 
+QString ProposeName(const FileQuestion& question, const QString& folder) {
+    if (question.open || question.prefix.isEmpty() || folder.isEmpty()) return {};
+    return Paths::FileName(MakeNumberedFileName(folder, question.prefix, question.extension));
+}
+
 }  // namespace
 
 CFileDialogEx::CFileDialogEx(FileQuestion question, CWnd* parent)
@@ -97,7 +102,7 @@ bool CFileDialogEx::OnInitDialog() {
 
     for (const QString& folder : {m_question.folder, Paths::Known(KnownFolder::DataRoot), QStringLiteral("C:\\")})
         if (m_folders.SelectPath(folder)) break;
-    m_proposedName = m_question.name;
+    m_proposedName = m_question.name.isEmpty() ? ProposeName(m_question, m_folders.GetItemPath()) : m_question.name;
     ShowName(m_proposedName);
     m_name.SelectAll();
     // Who saves may want another name at once; who opens touches a file.
@@ -166,8 +171,7 @@ void CFileDialogEx::FolderChanged() {
     if (m_question.open) return ShowName({});
     const bool ownName = m_name.GetText() != m_proposedName;
     if (m_question.prefix.isEmpty() || ownName || m_folders.GetItemPath().isEmpty()) return;
-    const QString extension = m_question.extension;
-    m_proposedName = Paths::FileName(MakeNumberedFileName(m_folders.GetItemPath(), m_question.prefix, extension));
+    m_proposedName = ProposeName(m_question, m_folders.GetItemPath());
     ShowName(m_proposedName);
 }
 

@@ -14,8 +14,8 @@ struct FileQuestion {
     QString extension;  // added to a typed name that has none of the wanted kind; without dot
     QString filter;     // "Setup Files (*.bsr)|*.bsr||": descriptions and patterns in turn
     QString folder;     // where it starts; a missing one gives the data root, or the drive
-    QString name;       // proposed
-    // As long as the operator typed no name of his own, another folder gives the next free name "prefixNNNN.extension".
+    QString name;       // proposed; none: as the prefix says
+    // Until the operator types a name of his own, each folder proposes its next free one, "prefixNNNN.extension".
     QString prefix;
     QString title;  // none: the product title and "Save/Open"
 };

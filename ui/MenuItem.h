@@ -13,7 +13,7 @@ enum MenuRowFlag : unsigned { MenuGrey = 1, MenuChecked = 2, MenuHidden = 4 };
 struct MenuRow {
     int level;
     int id;  // command; 0 for rows that open others
-    const char* caption = "";
+    QString caption = {};
     unsigned flags = 0;
 };
 

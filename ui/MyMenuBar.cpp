@@ -53,7 +53,7 @@ void CMyMenuBar::SetMenu(std::span<const MenuRow> rows) {
     for (const MenuRow& row : rows) {
         auto item = std::make_unique<MENUBAR_ITEM>();
         item->id = row.id;
-        item->caption = QString::fromUtf8(row.caption);
+        item->caption = row.caption;
         item->separator = item->caption.isEmpty();
         item->enabled = !(row.flags & MenuGrey);
         item->checked = row.flags & MenuChecked;

@@ -4,7 +4,6 @@
 
 #include "base/DialogFonts.h"
 #include "base/FileResult.h"
-#include "base/FileTag.h"
 #include "base/LDBReader.h"
 #include "base/Messages.h"
 #include "platform/File.h"
@@ -238,11 +237,8 @@ void CDLG_3DView::Save() {
     question.open = false;
     question.extension = "jpg";
     question.filter = " (*.jpg)|*.jpg||";
-    question.folder = !m_imageFolder.isEmpty() && Paths::FolderExists(m_imageFolder)
-                          ? m_imageFolder
-                          : Paths::Known(KnownFolder::DataRoot);
+    question.folder = m_imageFolder;
     question.prefix = "IMG";
-    question.name = Paths::FileName(MakeNumberedFileName(question.folder, question.prefix, question.extension));
     const QString path = AskForFile(this, question);
     if (path.isEmpty() || !IsWindow()) return;
     m_imageFolder = Paths::FolderOf(path);

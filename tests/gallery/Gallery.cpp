@@ -34,7 +34,7 @@ namespace {
 
 constexpr int FirstDialogId = 20;
 
-constexpr MenuRow Menu[] = {
+const MenuRow Menu[] = {
     {0, 0, "File"},
     {1, 1, "Open"},
     {1, 2, "Save", MenuGrey},

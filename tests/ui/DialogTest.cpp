@@ -260,6 +260,13 @@ TEST(FileDialog, ProposesTheNextFreeNameOfAnotherFolder) {
     EXPECT_EQ(dialog.GetItemText(1152), "My weld");
 }
 
+TEST(FileDialog, ProposesAFreeNameWhereItReallyStarts) {
+    MakeFile(Paths::Join(Paths::Known(KnownFolder::DataRoot), "BSR00001.bsr"));
+    CFileDialogEx dialog({false, "bsr", "", "C:\\Gone", "", "BSR", ""});
+    ASSERT_TRUE(dialog.CreateModeless(nullptr));
+    EXPECT_EQ(dialog.GetItemText(1152), "BSR00002.bsr");
+}
+
 // An open Save dialog that proposes a name in the folder of sets.
 class SaveDialog : public testing::Test {
  protected:

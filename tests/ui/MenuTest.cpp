@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr MenuRow Rows[] = {
+const MenuRow Rows[] = {
     {0, 0, "File"},           {1, 11, "Open"}, {1, 0, ""},      {1, 0, "Print"}, {2, 21, "Map"},
     {2, 22, "All", MenuGrey}, {0, 0, "Edit"},  {1, 31, "Undo"}, {0, 5, "3D"},
 };
