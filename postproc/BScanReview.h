@@ -163,5 +163,5 @@ class CDLGT_BScanPP : public CReviewWindow {
     CButton m_flank{ButtonKind::CheckBox}, m_dac{ButtonKind::CheckBox}, m_paint{ButtonKind::CheckBox};
     std::array<CSmallButton, 4> m_zoom;
     CDynMenu m_pages;
-    CPaletteChoice m_palette{*this, IdColoring};
+    CPaletteChoice m_palette{*this, IdColoring, CPaletteChoice::OneScan};
 };

@@ -1,6 +1,7 @@
 // The commands of the menu. The window may be closed while one of them runs a dialog.
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
+#include "base/Progress.h"
 #include "cscan/StripFile.h"
 #include "cscan/TechniqueFile.h"
 #include "panels/RegionEditor.h"
@@ -94,6 +95,7 @@ bool CDLG_CScanPP::SaveStrip(const ScanSetup& setup, const QString& path) {
     UiHost::BeginWait();
     const WriteResult result = SaveStripFile(path, GetScan(), *GetScan().FindStrip(&setup), *m_views);
     UiHost::EndWait();
+    if (!result) CloseProgress();  // it would cover the message
     return CheckSaved(this, result, Text::DataDamaged);
 }
 
@@ -171,8 +173,14 @@ void CDLG_CScanPP::HandOverFull(int scan) {
 void CDLG_CScanPP::OnQuick(const ScanSetup& setup) {
     const QString path = Paths::UniqueTempFile(QLatin1String(GetTechniqueExtension(setup.GetScanKind())));
     const QString name = Paths::Join(m_scan->GetPath(), DescribeScan(setup));
+    StartProgress(ProgressProcessing, 4);
+    StepProgress();
     if (!SaveStrip(setup, path)) return;
-    DoModalOverGrayScreen(this, *MakeMapReview({path, name, m_strips.GetSmooth()}));
+    StepProgress(2);
+    const auto review = MakeMapReview({path, name, m_strips.GetSmooth()});
+    StepProgress();
+    CloseProgress();
+    DoModalOverGrayScreen(this, *review);
     Paths::DeleteFile(path);
 }
 

@@ -180,7 +180,7 @@ class CDLGT_CScanPP : public CReviewWindow {
     CScanVolume m_volume;
     ProfileSettings m_profile;
     ReviewFiles m_mapFiles, m_bScanFiles;
-    CPaletteChoice m_palette{*this, IdColoring};
+    CPaletteChoice m_palette{*this, IdColoring, CPaletteChoice::OneScan};
     bool m_loaded = false;
     std::vector<int16_t> m_amplified;  // the chosen position's frame with the gain change
 

@@ -27,7 +27,7 @@ QStringList DescribeMeasurement(const ScanSetup& setup, const MeasurePoints& poi
 QString DescribeMapFilter(const ScanSetup& setup, const CCTLT_CScan& map) {
     if (!map.IsViewModified()) return LangText(Text::Off);
     const auto depth = [&](float value) { return TrimEndZeros(FormatNumber(value, setup.IsMetric() ? 1 : 2)); };
-    return FormatFilterLevel(setup, map.GetDacNormalize(), map.GetColors().GetFilterLevel()).remove(u' ') +
+    return FormatLevel(setup, map.GetDacNormalize(), map.GetColors().GetFilterLevel()).remove(u' ') +
            QStringLiteral(" / ") + depth(map.GetDepthWindowStart()) + u':' + depth(map.GetDepthWindowEnd()) +
            LangText(setup.IsMetric() ? Text::Millimetres : Text::Inches);
 }

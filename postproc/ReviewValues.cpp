@@ -10,13 +10,16 @@ QString FormatReviewLength(const ScanSetup& setup, float length) {
                             : FormatNumber("%4.2f ", length) + LangText(Text::Inches);
 }
 
-QString FormatFilterLevel(const ScanSetup& setup, bool dac, int level) {
-    if (level >= FilterOff) return LangText(Text::Off);
+QString FormatLevel(const ScanSetup& setup, bool dac, int level) {
     const CColorRepresentation& colors = *setup.GetColorRepresentation();
     const double decibels =
         CColorRepresentation::DecibelAt(dac, dac ? colors.GetMinDbDac() : colors.GetMinDb(),
                                         dac ? colors.GetMaxDbDac() : colors.GetMaxDb(), level / double{FilterOff});
     return FormatNumber("%2.1f ", decibels) + LangText(Text::Decibel);
+}
+
+QString FormatFilterLevel(const ScanSetup& setup, bool dac, int level) {
+    return level >= FilterOff ? LangText(Text::Off) : FormatLevel(setup, dac, level);
 }
 
 int CountSelectableLegs(const ScanSetup& setup) {

@@ -6,7 +6,8 @@
 class ScanSetup;
 
 QString FormatReviewLength(const ScanSetup& setup, float length);        // "12.3 mm", "0.48 in"
-QString FormatFilterLevel(const ScanSetup& setup, bool dac, int level);  // "12.5 dB"; "OFF" for FilterOff
+QString FormatLevel(const ScanSetup& setup, bool dac, int level);        // "12.5 dB"
+QString FormatFilterLevel(const ScanSetup& setup, bool dac, int level);  // the same, but "OFF" for FilterOff
 
 inline constexpr int MostLegs = 6;
 int CountSelectableLegs(const ScanSetup& setup);  // for the skip filter; 0: there is no choice

@@ -110,7 +110,7 @@ bool CDLG_BScanPreview::OnInitDialog() {
     m_palette.apply = [this](bool) {
         for (const auto& pane : m_panes) ApplySetupColors(*pane->view);
     };
-    m_palette.Show(setups, false);
+    m_palette.Show(setups, false);  // the panes show linear levels, whatever USE DAC says
     FillChannelNumbers();
     ShowCoupling();
     LayOut();

@@ -104,7 +104,7 @@ class CDLG_BScanPreview : public CChildDialog {
     DeviceUpdatesOff m_silence;
     std::optional<DataTarget> m_target;
     PreviewSetupState m_state = PreviewSetupState::Idle;
-    CPaletteChoice m_palette{*this, IdColors};
+    CPaletteChoice m_palette{*this, IdColors, CPaletteChoice::Preview};
 
     std::vector<std::unique_ptr<Pane>> m_panes;  // West first
     std::vector<std::unique_ptr<ChannelPane>> m_channels;

@@ -8,8 +8,9 @@
 
 namespace {
 
+// Reviews leave out a probe that has no name.
 void PrintProbe(CPrinter& printer, Text label, const ScanSetup* setup) {
-    if (!setup || setup->GetProbe()->GetName().isEmpty()) return;
+    if (!setup || (setup->IsReviewCopy() && setup->GetProbe()->GetName().isEmpty())) return;
     printer.SetFontStyle(FontBold);
     printer.AddText(LangText(label));
     printer.SetFontStyle(FontRegular);

@@ -47,7 +47,9 @@ bool CPaletteChoice::OnCommand(int id, int code) {
 }
 
 void CPaletteChoice::Choose(int type) {
-    TakeBuiltIn(*m_setups.front()->GetColorRepresentation(), type, m_dac);
+    CColorRepresentation& colors = *m_setups.front()->GetColorRepresentation();
+    TakeBuiltIn(colors, type, m_dac);
+    if (m_use == Preview) TakeBuiltIn(colors, type, !m_dac);
     m_chosenFor.insert(m_dac);
     Spread(false);
 }
@@ -59,8 +61,8 @@ void CPaletteChoice::Edit() {
     const auto limits = LimitsOf(colors);
     if (dataFlow) dataFlow(false);
 
-    bool dac = false;
-    if (std::ranges::count(m_setups, CPulrec::DacOn, &ScanSetup::GetDacMode) > 0) {
+    bool dac = m_use == OneScan && m_dac;
+    if (m_use != OneScan && std::ranges::count(m_setups, CPulrec::DacOn, &ScanSetup::GetDacMode) > 0) {
         CDLG_ColorPalettePopup chooser(&m_screen);
         dac = DoModalOverGrayScreen(&m_screen, chooser) == DialogOk;
         if (!screen.IsWindow()) return;

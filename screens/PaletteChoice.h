@@ -14,7 +14,14 @@ class ScanSetup;
 
 class CPaletteChoice {
  public:
-    CPaletteChoice(CWnd& screen, int listId) : m_screen(screen), m_listId(listId) {}
+    // There are two palettes, for the linear display and for that over the DAC curve.
+    enum Use {
+        Inspection,  // the list sets the shown one; with a DAC curve "Custom.." asks which to edit
+        Preview,     // the list sets both, for either may be shown next; "Custom.." asks
+        OneScan      // list and "Custom.." are for the shown one
+    };
+
+    CPaletteChoice(CWnd& screen, int listId, Use use = Inspection) : m_screen(screen), m_listId(listId), m_use(use) {}
 
     // Fills the list, gives all set-ups the colours of the first and calls `apply`. `dac`: levels over the DAC curve
     // are shown. Again whenever either changes.
@@ -38,6 +45,7 @@ class CPaletteChoice {
 
     CWnd& m_screen;
     int m_listId;
+    Use m_use;
     std::vector<ScanSetup*> m_setups;
     bool m_dac = false;
     std::set<bool> m_chosenFor;  // the values of m_dac at which a palette was chosen

@@ -43,6 +43,14 @@ const CCoupling* LiveCoupling(size_t side) {
     return (side == 0 ? ExtraBeams::Get().west : ExtraBeams::Get().east).get();
 }
 
+// An A-scan must fit the gain that is saved beside it. That of a pulse-echo channel follows the operator's steps; a
+// TOFD strip has a gain of its own, and its channel or record keeps that of the recording.
+std::vector<int16_t> CopyLineForSet(const CBaseCScan& strip, int line) {
+    if (strip.GetKind() != StripKind::Tofd) return strip.CopyLineWithGain(line);
+    const std::span<const int16_t> recorded = strip.GetLineSamples(line);
+    return {recorded.begin(), recorded.end()};
+}
+
 }  // namespace
 
 QString AskWhereToSaveSet(CWnd& screen, const QString& folder) {
@@ -114,7 +122,7 @@ void CScanSaver::TakeChannelsAtMarker() {
     if (row == CCTL_CScanCollection::NoMarker) return;
     for (const auto& strip : m_scan.strips) {
         if (!strip->GetSlot()) continue;
-        std::vector<int16_t> line = strip->CopyLineWithGain(m_strips.GetLayout().rows.LineAt(*strip, row));
+        std::vector<int16_t> line = CopyLineForSet(*strip, m_strips.GetLayout().rows.LineAt(*strip, row));
         CConvPulrec* channel = strip->GetChannel();
         // Not scanned there: silence, or the set would get an A-scan from elsewhere.
         const bool centred = channel && channel->GetDisplayMode() == CConvPulrec::DisplayRf;

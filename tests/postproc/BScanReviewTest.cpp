@@ -4,6 +4,7 @@
 #include "SampleReviews.h"
 #include "platform/Registry.h"
 #include "report/PdfReport.h"
+#include "setup/CustomColor.h"
 #include "tests/report/ReadReport.h"
 #include "tests/settings/Operator.h"
 #include "tests/support/BoxAnswers.h"
@@ -351,6 +352,22 @@ TEST(BScanReview, AChosenPaletteReplacesTheOwnColoursOfTheDisplayThatWasShownThe
     own.LoadFromRegistry(key);
     EXPECT_FALSE(own.GetLinearCustomFlag());
     EXPECT_TRUE(own.GetDacCustomFlag());
+}
+
+TEST(BScanReview, CustomEditsTheShownPaletteWithoutAsking) {
+    const QString path = WriteScanFile("Weld", KindSector, AddDacCurve);
+    for (const bool dac : {false, true}) {
+        ScanReview review(path);
+        if (dac) review.Get<CButton>(IdDac).Click();
+        const Operator editing({Do([](CDialog& dialog) {
+            if (auto* editor = dynamic_cast<CDLG_CustomColor*>(&dialog)) editor->SetCustomFlag(true);
+            dialog.OnOK();
+        })});
+        Choose(review, IdColoring, PaletteTypeCount);
+        const CColorRepresentation& colors = *review.View().GetSetup()->GetColorRepresentation();
+        EXPECT_EQ(colors.GetDacCustomFlag(), dac);
+        EXPECT_EQ(colors.GetLinearCustomFlag(), !dac);
+    }
 }
 
 TEST(BScanReview, ReportsTheCurrentMapOrAll) {

@@ -263,6 +263,7 @@ TEST(MapReview, ADepthWindowThatHidesOneMillimetreIsNamedInBothUnits) {
         bench.Map().SetDepthWindowEnd(bench.Map().GetDepthWindowEnd() - float(1 / bench.Setup().GetUnitLength()));
         bench.Run(CmdSmooth);
         EXPECT_THAT(bench.TextOf(IdFilter).toStdString(), testing::EndsWith(unit == UnitInch ? "in" : "mm"));
+        EXPECT_TRUE(bench.TextOf(IdFilter).startsWith("0.0dB / "));
         EXPECT_TRUE(bench.Entry(CmdFilterOn).checked);
     }
 }

@@ -5,6 +5,7 @@
 #include "platform/Registry.h"
 #include "report/PdfReport.h"
 #include "screens/LiveBScan.h"
+#include "screens/OverviewReport.h"
 #include "setup/CustomColor.h"
 #include "tests/report/ReadReport.h"
 #include "tests/support/FullDisk.h"
@@ -289,6 +290,16 @@ TEST_P(InBothModes, ColoursFollowListDacAndEditor) {
     }
     EXPECT_EQ(Item<CComboBox>(Tiles::IdColoring).GetSelection(), PaletteGreyRising);
     EXPECT_TRUE(View(1).GetColorTable() == grey && FramesCome());
+}
+
+TEST(OverviewReport, OnlyReviewsLeaveOutAProbeWithoutAName) {
+    for (const bool review : {false, true}) {
+        const ScanSetup setup({.kind = KindSector, .side = 1, .reviewCopy = review});
+        ASSERT_TRUE(setup.GetProbe()->GetName().isEmpty());
+        CPrinter printer({});
+        PrintSharedSettings(printer, &setup, nullptr, setup);
+        EXPECT_EQ(BodyLines(printer).filter("Selected West Probe:").isEmpty(), review);
+    }
 }
 
 TEST_F(LiveBScan, TooManyBeamsAreThinnedOutAndSavedSo) {

@@ -5,6 +5,7 @@
 
 #include "ScreenRoad.h"
 #include "base/LDBReader.h"
+#include "ui/ColorRepresentation.h"
 
 using BeforeLive = ScreenRoad;
 
@@ -102,6 +103,16 @@ TEST_F(BeforeLive, AfterTheLiveScreenThePreviewHasTheOperatorsGain) {
     const QScopedValueRollback wasLive(AppState::Get().bScanScreenActive, true);
     Show<Preview>(false, true);
     EXPECT_EQ(scan.GetPulrec()->GetValue(CPulrec::Gain), 41.5);
+}
+
+TEST_F(BeforeLive, AChosenPaletteAlsoReplacesTheOwnColoursForDac) {
+    Connect();
+    ChooseEastFirst();
+    Show<Preview>(false, false);
+    for (const int scan : {0, 1}) Hub().GetSetup(scan)->GetColorRepresentation()->SetDacCustomFlag(true);
+    Item<CComboBox>(Preview::IdColors).Select(2);
+    screen->SendCommand(Preview::IdColors, CmdSelectionChanged);
+    for (const int scan : {0, 1}) EXPECT_FALSE(Hub().GetSetup(scan)->GetColorRepresentation()->GetDacCustomFlag());
 }
 
 TEST_F(BeforeLive, ChannelsScrollIntoViewAndNeverShareANumber) {

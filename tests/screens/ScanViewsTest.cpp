@@ -112,3 +112,23 @@ TEST(ScanViews, ASetOfAnOpenedScanHasTheCouplingAndRecordsAtTheMarker) {
         COpenedSet::Get().CloseSet();
     }
 }
+
+TEST(ScanViews, ATofdTraceInASetFitsTheGainBesideIt) {
+    CWorkFolders::CreateAll();
+    for (const SampleRecordOptions& options : {SampleRecordOptions{.tofdRecords = 1}, {.tofdChannels = {0}}}) {
+        Host host(options);
+        CTofdCScanMap& strip = *host.scan.GetTofdStrip(0);
+        strip.SetGainOffset(6);
+        host.Mark(25);
+        ASSERT_FALSE(std::ranges::equal(strip.CopyLineWithGain(25), strip.GetLineSamples(25)));
+        ASSERT_TRUE(CScanSaver(host, host.scan, host.strips, *host.views).WriteSet("C:\\Set.bsr"));
+        AcquisitionHub hub;
+        const LoadedBScanSet set = OpenBScanSet("C:\\Set.bsr", hub);
+        const CConvPulrec* channel = hub.GetDiffractionChannel(0);
+        ASSERT_TRUE(channel || set.data.tofd[0]);
+        EXPECT_EQ(channel ? channel->GetGain() : set.data.tofd[0]->gain, strip.GetValues().gain);
+        const std::span<const int16_t> trace = channel ? channel->GetLiveSamples() : set.data.tofd[0]->lastAScan;
+        EXPECT_TRUE(std::ranges::equal(trace, strip.GetLineSamples(25)));
+        COpenedSet::Get().CloseSet();
+    }
+}
