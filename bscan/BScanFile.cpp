@@ -26,6 +26,7 @@ struct Format {
 constexpr Format SectorFormat{"MAVSEC", 7, true, 6, 4, 5, 7};
 constexpr Format AsymmetricFormat{"MAVASM", 7, false, 6, 4, 5, 7};
 constexpr Format CurvedFormat{"TKYMAV", 5, true, 5, Format::Never, 4, Format::Never};
+constexpr std::string_view WindowTag = "WINDOW";
 
 const Format& FormatOf(const ScanSetup& setup) {
     return setup.IsMavronAsym() ? AsymmetricFormat : setup.IsCuKind() ? CurvedFormat : SectorFormat;
@@ -130,6 +131,14 @@ void WriteExtensions(FileWriter& file, const Format& format, const BScanContent&
     for (const int since : {Format::SlotBSince, Format::SlotASince, format.viewSlotSince, format.extrasSince})
         if (format.version >= since) WriteEmptyExtensionSlot(file);
     if (format.version >= format.spareSince) file.Write<int32_t>(content.spare);
+}
+
+// The saved view has no picture that would tell the size of its window, and without that a zoomed one comes back
+// shifted on another screen. The size follows the file's last field, where other programs don't look.
+void WriteSavedWindow(FileWriter& file, const ScanSnapshotRecord& view) {
+    if (view.zoom <= 1 || view.window.isEmpty()) return;
+    WriteFileTag(file, WindowTag, 1);
+    for (const int pixels : {view.window.width(), view.window.height()}) file.Write<uint16_t>(uint16_t(pixels));
 }
 
 // --- Reading
@@ -271,6 +280,14 @@ void Reading::ReadExtensions(BScanContent& content) {
     if (m_version >= m_format.spareSince) content.spare = m_file->Read<int32_t>();
 }
 
+// Empty for a file that doesn't tell, which is whole all the same.
+QSize ReadSavedWindow(FileReader& file) {
+    constexpr int AnyVersion = 0xFFFF;
+    if (!ReadFileTag(file, AnyVersion).Is(WindowTag)) return {};
+    const auto [width, height] = file.Read<std::array<uint16_t, 2>>();
+    return {width, height};
+}
+
 std::optional<BScanContent> Reading::TryContent() {
     FileReader& file = *m_file;
     BScanContent content;
@@ -291,7 +308,9 @@ std::optional<BScanContent> Reading::TryContent() {
     }
     if (ReadFlag(file)) ReadSnapshots(content);
     ReadExtensions(content);
-    return file.Ok() ? std::optional(std::move(content)) : std::nullopt;
+    if (!file.Ok()) return std::nullopt;
+    if (content.savedView) content.savedView->window = ReadSavedWindow(file);
+    return content;
 }
 
 void Reading::TakeFlags(const BScanContent& content) {
@@ -332,6 +351,7 @@ WriteResult WriteBScanFile(const QString& path, const ScanSetup& setup, const BS
     WriteSetup(file, setup);
     WriteContent(file, setup, content);
     WriteExtensions(file, format, content);
+    if (setup.IsReviewCopy() && content.savedView) WriteSavedWindow(file, *content.savedView);
     return file.Commit();
 }
 

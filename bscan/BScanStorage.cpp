@@ -45,6 +45,7 @@ ScanSnapshotRecord CCTLT_BScan::CaptureSnapshot(std::vector<QString> firstList, 
     record.zoom = GetZoom();
     record.scrollX = m_viewport.Scroll().x();
     record.scrollY = m_viewport.Scroll().y();
+    record.window = m_viewport.View();
     record.lineLocked = m_lineLocked;
     record.selectedLine = static_cast<int16_t>(m_selectedLine.value_or(-1));
     record.dacMode = m_dacMode;
@@ -88,7 +89,7 @@ void CCTLT_BScan::ApplySnapshot(const ScanSnapshotRecord& record) {
     SetViewport(record.zoom, scroll);
 
     // The position counts pixels of the window that it was taken in: in another one, the same place is to be seen.
-    const QSize then = record.view.size(), now = m_viewport.View();
+    const QSize then = record.window, now = m_viewport.View();
     const int shortest = std::min({then.width(), then.height(), now.width(), now.height()});
     if (then == now || !m_viewport.IsZoomed() || shortest < SmallestSection) return;
     if (!HasSection(m_setup.Get(), GetSectionKind())) return;

@@ -81,10 +81,10 @@ void CCTLT_CScan::OnDestroy() {
 
 // --- Files
 
-// Files count the cursor's column in the usual window of this screen, and not in proportion.
+// Files count the cursor's column in the usual window of a large screen, and not in proportion.
 MapColumns CCTLT_CScan::GetFileColumns() const {
     MapAxes usual;
-    usual.LayOut(IsSmall(), {});
+    usual.LayOut(false, {});
     usual.volume = m_volume;
     return {*m_volume, usual.ChooseImageWidth(false)};
 }
@@ -108,7 +108,7 @@ FileResult CCTLT_CScan::LoadFile(FileReader& file) {
 
 void CCTLT_CScan::TakeSettings(const MapSettings& settings) {
     m_recordedGain = settings.recordedGain;
-    m_cursor = settings.cursorColumn;
+    m_cursor = m_fileCursor = settings.cursorColumn;
     m_cursorMarked = settings.cursorMarked && m_cursor;
     m_points = settings.points;
     m_rule.depthStart = settings.depthWindowStart;
@@ -121,7 +121,11 @@ void CCTLT_CScan::SaveFile(FileWriter& file) const {
     TechniqueHead head = m_head;
     head.flipped = IsFlipped();
     MapSettings settings{m_recordedGain, {}, m_cursorMarked, m_points, m_rule.depthStart, m_rule.depthEnd, *m_profile};
-    if (m_cursor) settings.cursorColumn = GetFileColumns().Translate(*m_cursor, m_images.columns);
+    if (m_cursor) {
+        const MapColumns columns = GetFileColumns();
+        const bool isAsRead = m_fileCursor && m_images.columns.Translate(*m_fileCursor, columns) == *m_cursor;
+        settings.cursorColumn = isAsRead ? *m_fileCursor : columns.Translate(*m_cursor, m_images.columns);
+    }
     WriteTechniqueFile(file, TechniqueSource::Map, *m_setup, head, *m_volume, m_volume->positions,
                        m_setup->IsReviewCopy() ? std::optional(settings) : std::nullopt);
 }

@@ -182,7 +182,8 @@ class CCTLT_CScan : public CWnd {
 
     MapTool m_tool = MapToolNone;
     bool m_pressed = false;
-    std::optional<int> m_cursor;  // a column of the images; until the scan is shown, as the file has it
+    std::optional<int> m_cursor;      // a column of the images; until the scan is shown, as the file has it
+    std::optional<int> m_fileCursor;  // is saved again while it means the same: another screen has other columns
     bool m_cursorMarked = false;
     MeasurePoints m_points;
     std::optional<int> m_activePoint;

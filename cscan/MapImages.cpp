@@ -64,7 +64,9 @@ int MapColumns::PositionAt(int column) const {
 int MapColumns::Translate(int column, const MapColumns& other) const {
     if (other.GetWidth() == GetWidth()) return std::min(column, GetWidth() - 1);
     const int position = other.PositionAt(column);
-    return (GetFirst(position) + GetEnd(position) - 1) / 2;
+    const int first = other.GetFirst(position), count = other.GetEnd(position) - first;
+    const int halves = 2 * std::clamp(column - first, 0, count - 1) + 1;  // up to the middle of the column
+    return GetFirst(position) + halves * (GetEnd(position) - GetFirst(position)) / (2 * count);
 }
 
 void MapImages::Create(const CScanVolume& volume, int width, int topHeight, int sideHeight) {

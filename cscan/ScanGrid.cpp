@@ -69,6 +69,13 @@ int CountCells(float millimetres, int least) {
     return static_cast<int>(std::clamp<float>(std::ceil(millimetres - RoundingNoise), float(least), MostCells));
 }
 
+bool IsAxisSound(float start, float extent, float cellSize, int count) {
+    constexpr float Shortest = 1e-4f, Longest = 1e6f;                       // in either unit
+    const float cells = extent / cellSize, slack = 1 + float(count) / 100;  // a writer may round count or size
+    return std::abs(start) <= Longest && extent <= Longest && cellSize >= Shortest && cells > 0.5f &&
+           std::abs(cells - float(count)) <= slack;
+}
+
 CScanGrid MakeScanGrid(const CSetupHub& hub, float scanLength) {
     const ScanSetup* first = hub.GetSetup(0);
     if (!first || !first->GetGeometry() || !(scanLength > 0)) return {};

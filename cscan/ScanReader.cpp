@@ -153,13 +153,14 @@ void Reader::ReadHead() {
 
 void Reader::ReadGrid() {
     CScanGrid& grid = m_scan.grid;
-    for (const auto size : crs::GridSizes) {
-        grid.*size = ReadNumber();
-        Require(grid.*size > 0);
-    }
+    for (const auto size : crs::GridSizes) grid.*size = ReadNumber();
     m_file.Read<float>();
     for (const auto start : crs::GridStarts) grid.*start = ReadNumber();
     for (const auto count : crs::GridCounts) grid.*count = Within(m_file.Read<int16_t>(), 1, INT16_MAX);
+    Require(IsAxisSound(0, grid.scanLength, grid.scanStep, grid.positionCount));
+    for (const float start : {grid.eastIndexStart, grid.westIndexStart})
+        Require(IsAxisSound(start, grid.indexExtent, grid.indexCellSize, grid.indexCellCount));
+    Require(IsAxisSound(grid.depthStart, grid.depthExtent, grid.depthCellSize, grid.depthCellCount));
 }
 
 void Reader::ReadReview() {

@@ -52,6 +52,14 @@ inline bool IsVolumeSizeSound(int positions, int indexCells, int depthCells) {
     return positions > 0 && indexCells > 0 && depthCells > 0 && section <= 1 << 20 && section * positions <= 256 << 20;
 }
 
+// And its steps, counts and extents tell the same, in lengths that a weld can have.
+inline bool IsVolumeSound(const CScanVolume& v) {
+    return IsVolumeSizeSound(v.positionCount, v.indexCellCount, v.depthCellCount) &&
+           IsAxisSound(0, v.scanLength, v.scanStep, v.positionCount) &&
+           IsAxisSound(v.indexStart, v.indexExtent, v.indexCellSize, v.indexCellCount) &&
+           IsAxisSound(v.depthStart, v.depthExtent, v.depthCellSize, v.depthCellCount);
+}
+
 // Without echoes and A-scans; it begins at index 0.
 inline CScanVolume MakeScanVolume(const CScanGrid& grid) {
     const size_t count = size_t(grid.positionCount) * size_t(grid.indexCellCount) * size_t(grid.depthCellCount);

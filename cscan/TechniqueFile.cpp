@@ -33,7 +33,6 @@ constexpr float CScanVolume::*VolumeLengths[] = {
     &CScanVolume::scanLength,   &CScanVolume::indexExtent,   &CScanVolume::depthExtent,
     &CScanVolume::scanStep,     &CScanVolume::indexCellSize, &CScanVolume::depthCellSize,
     &CScanVolume::scrollOffset, &CScanVolume::indexStart,    &CScanVolume::depthStart};
-constexpr size_t PositiveLengths = 6;  // the first ones
 constexpr int CScanVolume::*VolumeCounts[] = {&CScanVolume::positionCount, &CScanVolume::indexCellCount,
                                               &CScanVolume::depthCellCount};
 
@@ -154,10 +153,8 @@ void ReadHead(FileReader& file, const Format& format, TechniqueHead& head) {
 void ReadMeasures(FileReader& file, CScanVolume& volume) {
     for (const auto length : VolumeLengths)
         volume.*length = length == &CScanVolume::scrollOffset ? ReadOrZero(file) : ReadFinite(file);
-    for (const auto length : std::span(VolumeLengths).first(PositiveLengths))
-        if (!(volume.*length > 0)) file.Fail();
     for (const auto count : VolumeCounts) volume.*count = file.Read<int16_t>();
-    if (!IsVolumeSizeSound(volume.positionCount, volume.indexCellCount, volume.depthCellCount)) file.Fail();
+    if (!IsVolumeSound(volume)) file.Fail();
 }
 
 // A position gets its memory when its first bytes arrive.

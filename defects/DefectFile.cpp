@@ -202,15 +202,12 @@ std::vector<DEFECT_RECORD> ReadDefects(FileReader& file) {
 }
 
 bool ReadVolume(FileReader& file, CScanVolume& volume) {
-    for (const auto size : Sizes)
-        if (volume.*size = file.Read<float>(); !std::isfinite(volume.*size) || volume.*size <= 0) return false;
+    for (const auto size : Sizes) volume.*size = file.Read<float>();
     for (const auto start : Starts) volume.*start = file.Read<float>();
     volume.scrollOffset = 0;
     for (const auto count : Counts) volume.*count = file.Read<int16_t>();
     const qint64 packedSize = file.Read<uint32_t>();
-    if (!file.Ok() || !std::isfinite(volume.indexStart) || !std::isfinite(volume.depthStart) ||
-        !IsVolumeSizeSound(volume.positionCount, volume.indexCellCount, volume.depthCellCount))
-        return false;
+    if (!file.Ok() || !IsVolumeSound(volume)) return false;
 
     // The cells grow with what really comes, not with what the counts promise.
     const size_t size = volume.PlaceOf(volume.positionCount, 0, 0);

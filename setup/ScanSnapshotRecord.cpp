@@ -105,6 +105,7 @@ void ScanSnapshotRecord::Read(FileReader& file, bool withPictures) {
     if (withPictures) {
         record.view = ReadPicture(file);
         record.aScan = ReadPicture(file);
+        record.window = record.view.size();
     }
     if (file.Ok()) *this = std::move(record);
 }

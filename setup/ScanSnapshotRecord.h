@@ -31,6 +31,7 @@ struct ScanSnapshotRecord {
     float gain = 0;  // dB
     int32_t scrollX = 0;
     int32_t scrollY = 0;
+    QSize window;  // in whose pixels these two count; empty: unknown. Not stored: it is the size of `view`
     int32_t dacMode = 0;
     bool measModeZero = false;
     bool paint = false;

@@ -5,6 +5,7 @@
 #include "OverlapBench.h"
 #include "TileScreen.h"
 #include "ViewBench.h"
+#include "bscan/PipeSection.h"
 #include "link/AcquisitionHub.h"
 
 namespace {
@@ -284,6 +285,11 @@ TEST(Techniques, ASetupOfAnotherKindGivesAWhitePicture) {
         EXPECT_FALSE(view.WorldToClient({}) || bench.overlap->WorldToClient({}));
         EXPECT_EQ(CountPixels(bench.overlap->GetImageBitmap(), qRgb(255, 255, 255)), 600 * 240);
     }
+}
+
+TEST(Techniques, TheAbsurdPipeOfADamagedFileHasAnOutlineOfLimitedLength) {
+    const SectionFrame frame({100, 100}, {100, 100}, {}, false);
+    EXPECT_LT(PipeArc({}, frame, 1e11, 0, 2 * Pi).size(), 20000u);
 }
 
 // Tiles of a live screen, and of the review of what that has saved.

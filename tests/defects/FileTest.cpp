@@ -105,6 +105,9 @@ TEST_F(DefectFile, DamageIsRefused) {
         {defectCount, Raw(-1)},
         {volume, Raw(NAN)},
         {volume + 12, Raw(0.f)},
+        {volume + 12, Raw(3.f)},  // steps that contradict the extents
+        {volume + 16, Raw(0.5f)},
+        {volume + 8, Raw(3000.f)},
         {volume + 28, Raw(INFINITY)},
         {volume + 36, Raw<int16_t>(149)},  // more cells than the grid holds
         {volume + 36, Raw<int16_t>(151)},
