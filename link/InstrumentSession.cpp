@@ -297,7 +297,7 @@ void InstrumentSession::DataSocketCallback(uint32_t code, std::span<const uint8_
         return;
     }
     if (IsSamples(code)) {
-        m_silence.Restart();
+        NoteData();
         m_frameRequested = false;
         m_sinceFrame.start();
         if (m_live.paused) {
@@ -316,7 +316,7 @@ void InstrumentSession::DataSocketCallback(uint32_t code, std::span<const uint8_
 
 void InstrumentSession::ConvDataCallback(uint32_t code, std::span<const uint8_t> payload) {
     if (code == FrameConvData) {
-        m_silence.Restart();
+        NoteData();
     }
     if (code == FrameConvChannelCount && payload.size() == sizeof(int16_t)) {
         int16_t count = 0;
@@ -328,6 +328,17 @@ void InstrumentSession::ConvDataCallback(uint32_t code, std::span<const uint8_t>
 }
 
 // --- Supervision
+
+void InstrumentSession::NoteData() {
+    if (m_confirming != m_live.target.load()) {
+        m_silence.Restart();
+    }
+}
+
+void InstrumentSession::ConfirmFrame() {
+    m_confirming = m_live.target;
+    m_silence.Restart();
+}
 
 void InstrumentSession::Supervise() {
     if (m_up && !m_live.paused && m_live.target.load().IsWindow()) {

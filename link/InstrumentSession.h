@@ -51,7 +51,9 @@ class InstrumentSession : public CDeviceLink {
     // A running acquisition has fallen silent or lost its link, or is no longer so: frames come again, or its screen
     // has paused, stopped or ended. The handler must not run a dialog.
     void SetSilenceHandler(std::function<void(bool silent)> onSilence) { m_silence.SetHandler(std::move(onSilence)); }
-    int CountSilences() const { return m_silence.CountSilences(); }  // since the program's start
+    // For a data target that may refuse frames: from its first call on, only those that it confirms end a silence.
+    void ConfirmFrame();
+    int CountGaps() const { return m_silence.CountGaps(); }  // since the program's start
 
     bool IsUp() const override { return m_up; }
     // Nothing while the link is down; a request for a frame only when none is open.
@@ -96,6 +98,7 @@ class InstrumentSession : public CDeviceLink {
 
     void DataSocketCallback(uint32_t code, std::span<const uint8_t> payload);
     void ConvDataCallback(uint32_t code, std::span<const uint8_t> payload);
+    void NoteData();
     void Supervise();
     void KeepFramesComing();
     void WatchSilence();
@@ -122,6 +125,7 @@ class InstrumentSession : public CDeviceLink {
     QElapsedTimer m_sinceFrame;     // or since the start
     QTimer m_superviseTimer;        // runs from a start to its stop, also when the link is lost in between
     WindowHandle m_startedFor;      // the data target at the start
+    WindowHandle m_confirming;      // the data target that has called ConfirmFrame
     SilenceWatch m_silence;
     std::optional<int> m_prf;         // Hz, as sent last
     std::optional<float> m_dataRate;  // records per second, likewise

@@ -7,6 +7,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto Patience = 3s;
+constexpr auto ShortestGap = 500ms;
 
 }  // namespace
 
@@ -19,13 +20,18 @@ void SilenceWatch::SetHandler(std::function<void(bool)> onSilence) {
 
 void SilenceWatch::Restart() {
     m_clock.start();
-    m_overdue = false;
+    m_lateness = {};
+    m_inGap = false;
     Tell(false);
 }
 
 void SilenceWatch::Check(std::chrono::duration<double> frameTime) {
     // Only the second check counts: after long work of the program, frames may wait unread at the first.
-    if (std::chrono::milliseconds(m_clock.elapsed()) >= Patience + 2 * frameTime && std::exchange(m_overdue, true)) {
+    const auto lateness = std::exchange(m_lateness, std::chrono::milliseconds(m_clock.elapsed()) - 2 * frameTime);
+    if (lateness >= ShortestGap && !std::exchange(m_inGap, true)) {
+        ++m_gaps;
+    }
+    if (lateness >= Patience) {
         Tell(true);
     }
 }
@@ -35,7 +41,6 @@ void SilenceWatch::Tell(bool silent) {
         return;
     }
     if (silent) {
-        ++m_silences;
         qCWarning(LogLink) << "No data from the instrument";
     }
     if (m_onSilence) {

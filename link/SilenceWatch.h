@@ -18,14 +18,16 @@ class SilenceWatch {
     void GiveUp() { Tell(true); }
 
     bool IsSilent() const { return m_silent; }
-    int CountSilences() const { return m_silences; }
+    // A gap is a pause between frames in which a probe gets far. Each silence begins as one; most end unannounced.
+    int CountGaps() const { return m_gaps; }
 
  private:
     void Tell(bool silent);
 
     std::function<void(bool)> m_onSilence;
     QElapsedTimer m_clock;
-    bool m_overdue = false;  // at the last check
+    std::chrono::duration<double> m_lateness{};  // at the last check
+    bool m_inGap = false;
     bool m_silent = false;
-    int m_silences = 0;
+    int m_gaps = 0;
 };

@@ -76,8 +76,6 @@ void CDLG_BScan::LayOut() {
 
 void CDLG_BScan::GoBack() {
     m_goingBack = true;
-    StartProgress(ProgressProcessing, m_tiles.GetList().GetTileCount() + 1);
-    StepProgress();
     Leave(LeaveBack);
 }
 
@@ -86,7 +84,6 @@ void CDLG_BScan::OnLeaving() {
     if (!m_goingBack) return;
     Hub().ClearCouplingList();
     Hub().FreeConvSamples();
-    CloseProgress();
 }
 
 // --- Data

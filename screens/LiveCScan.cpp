@@ -137,11 +137,7 @@ bool CDLG_CScan::CanClose() {
 }
 
 void CDLG_CScan::Close() {
-    if (!CanClose()) return;
-    m_closing = true;
-    StartProgress(ProgressProcessing, 2);
-    StepProgress();
-    Leave(LeaveBack);
+    if (CanClose()) Leave(LeaveBack);
 }
 
 void CDLG_CScan::OnLeaving() {
@@ -159,7 +155,6 @@ void CDLG_CScan::OnLeaving() {
         Hub().ClearCouplingList();
         Hub().FreeConvSamples();
     }
-    if (m_closing) CloseProgress();
 }
 
 // --- Input

@@ -106,6 +106,7 @@ class CDLG_CScan : public CLiveScreen {
     void FollowRecorder();
     void ShowFrame(INCOMING_DATA& frame);
     void Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step);
+    bool FollowsGap();
     void StoreChannels();
     void ShowCountdown(double seconds);
     void WatchMachine();
@@ -119,8 +120,9 @@ class CDLG_CScan : public CLiveScreen {
     bool m_memoryShort = false, m_memoryTold = false;
     bool m_processorBusy = false, m_frameWaits = false;
     bool m_blockCame = false;  // of the conventional channels, during this recording
-    int m_silences = 0;        // of the instrument, until the last frame that was stored
-    bool m_layoutDue = false, m_closing = false;
+    int m_gaps = 0;            // between the frames, until the last one that was stored
+    int64_t m_backlogEnd = 0;  // microseconds; until then frames may be from before the last gap
+    bool m_layoutDue = false;
 
     CMyMenuBar m_menu;
     MenuItems m_menuItems{};

@@ -16,6 +16,7 @@ namespace {
 constexpr uint64_t MemoryReserve = 100 * 1024 * 1024;  // bytes that stay free for saving and for the system
 constexpr int BusyLoad = 90;                           // percent
 constexpr int BusyDelayMs = 5;
+constexpr int64_t BacklogMicroseconds = 1'000'000;
 
 // By the recorder's state.
 constexpr CCTL_CScanCollection::State StripStates[] = {CCTL_CScanCollection::Idle, CCTL_CScanCollection::Started,
@@ -132,16 +133,24 @@ void CDLG_CScan::ShowFrame(INCOMING_DATA& frame) {
 }
 
 void CDLG_CScan::Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step) {
-    // What the probe has passed while the instrument was silent must not look scanned and sound.
-    const int silences = InstrumentSession::Get()->CountSilences();
-    const bool wasSilent = std::exchange(m_silences, silences) != silences;
-    if (m_strips.GetState() != CCTL_CScanCollection::Recording)
+    if (m_strips.GetState() != CCTL_CScanCollection::Recording) {
         m_strips.SetState(CCTL_CScanCollection::Recording);
-    else if (wasSilent)
+        m_gaps = InstrumentSession::Get()->CountGaps();
+    } else if (FollowsGap()) {  // what the probe has passed unheard must not look scanned and sound
         m_strips.SkipTo(step.before ? step.before->encoderPosition : step.positionMm);
+    }
     if (step.before) m_strips.AddPosition(step.before->encoderPosition, step.before->samples);
     m_strips.AddPosition(step.positionMm, frame.samples);
     ShowPosition('L', step.positionMm);
+}
+
+// Frames that were held up on their way come first, with old positions: an encoder's leap may lie behind them.
+bool CDLG_CScan::FollowsGap() {
+    const int gaps = InstrumentSession::Get()->CountGaps();
+    const int64_t now = m_machine.microseconds();
+    if (std::exchange(m_gaps, gaps) == gaps) return now < m_backlogEnd;
+    if (m_plan.IsEncoderScan()) m_backlogEnd = now + BacklogMicroseconds;
+    return true;
 }
 
 // The first reader takes the block out of the queue. A channel without samples in it holds no other one up.

@@ -4,6 +4,7 @@
 
 #include "base/InstrumentInfo.h"
 #include "base/Messages.h"
+#include "base/Progress.h"
 #include "link/DeviceCommands.h"
 #include "link/ExtraBeams.h"
 #include "link/InstrumentSession.h"
@@ -90,6 +91,7 @@ void CLiveScreen::GoLive(int mode) {
         if (coupling && coupling->IsEnabled()) coupling->ApplySettings();
     AttachConvChannels(true);
     StartGovernor();
+    Session().ConfirmFrame();  // not even the first one counts unseen
     Session().StartAcquisition(mode);
     m_state = State::Live;
     Session().SetDataFlow(true);
@@ -144,8 +146,11 @@ std::span<int16_t> CLiveScreen::Slice(INCOMING_DATA& frame, const CAppendShots& 
 void CLiveScreen::TakeFrame(const INCOMING_DATA* frame) {
     if (!frame || !IsLive()) return;
     const Watch watch(this);
-    // The link doesn't read a record again that it has delivered: the screen may work in it.
-    if (Hub().IsCompleteFrame(*frame)) OnFrame(const_cast<INCOMING_DATA&>(*frame));
+    if (Hub().IsCompleteFrame(*frame)) {
+        Session().ConfirmFrame();
+        // The link doesn't read a record again that it has delivered: the screen may work in it.
+        OnFrame(const_cast<INCOMING_DATA&>(*frame));
+    }
     if (watch.IsAlive() && IsLive()) AskForNextFrame();
 }
 
@@ -212,6 +217,8 @@ void CLiveScreen::Leave(int choice) {
     m_state = State::EndingMode;
     EnableWindow(false);
     m_governor.Stop();
+    StartProgress(ProgressProcessing, 2);  // the picture stands still until the answer comes, and that may be late
+    StepProgress();
     Session().RequestInstrumentMode(NoMode);
 }
 
@@ -222,6 +229,7 @@ void CLiveScreen::OnModeAnswered() {
         Session().RequestInstrumentMode(GoingLiveMode);
     } else if (m_state == State::EndingMode || m_state == State::AskingForMode) {
         m_state = State::Left;
+        CloseProgress();
         SwitchScreen(m_choice);
     }
 }
@@ -232,6 +240,7 @@ void CLiveScreen::EnableScreen() {
 }
 
 void CLiveScreen::OnDestroy() {
+    CloseProgress();
     m_state = State::Left;
     m_governor.Stop();
     m_stopped.reset();

@@ -35,6 +35,7 @@ constexpr int Margin = 5;
 constexpr int RowHeight = 40;
 constexpr int ButtonWidth = 90;
 constexpr int DateWidth = 130;
+constexpr int LeastTreeWidth = 300, SmallTreePoints = 9;  // the names of our folders differ only near their ends
 constexpr double LabelPoints = 9;
 
 // The extensions in the patterns of a filter: every second part between the bars.
@@ -86,6 +87,7 @@ bool CFileDialogEx::OnInitDialog() {
     m_newFolder.SetText(LangText(Text::NewFolder));
     m_newFolder.ShowWindow(!m_question.open);
     m_name.setFont(TouchStyle::Font(11, false));
+    if (IsSmallScreenMode()) m_folders.setFont(TouchStyle::Font(SmallTreePoints, false));
     m_name.SetKeyboard(m_keyboard);
     m_keyboard.SetTarget(m_name);
     m_files.AddColumn(LangText(Text::FileName), 200);
@@ -116,7 +118,7 @@ void CFileDialogEx::LayOut() {
     const int keyboardHeight = m_keyboardShown ? CVirtualKB::Size.height() + Margin : 0;
     const int rowTop = client.height() - keyboardHeight - RowHeight - Margin;
     const int listHeight = rowTop - 2 * Margin;
-    const int treeWidth = client.width() * 2 / 5;
+    const int treeWidth = std::max(client.width() * 2 / 5, LeastTreeWidth);
     m_folders.MoveWindow(Margin, Margin, treeWidth, listHeight);
     const QRect files(treeWidth + 2 * Margin, Margin, client.width() - treeWidth - 3 * Margin, listHeight);
     m_files.MoveWindow(files);

@@ -236,14 +236,17 @@ TEST_P(RecordingInBothModes, WhatWasPassedDuringASilenceStaysUnscanned) {
     ChooseEncoder();
     Press(Screen::IdStart);
     ASSERT_TRUE(Await([&] { return State() == Strips::Recording; }) && Grows(Live().frames) && MoveTo(10));
-    const auto moveUnheard = [&](int position) {
-        simulator->Ask("fault silence");
-        EXPECT_TRUE(Await([&, before = session->CountSilences()] { return session->CountSilences() > before; }));
-        simulator->Ask(QString("position %1").arg(position));
-        simulator->Ask("fault off");
-        return Reads(QString("L = %1 mm").arg(position));
+    const int gaps = session->CountGaps();
+    simulator->Ask("fault silence");  // too short for the "no data" sign
+    ASSERT_TRUE(Await([&] { return session->CountGaps() > gaps; }));
+    simulator->Ask("position 45");
+    Live().alter = [heldUp = 2](INCOMING_DATA& data) mutable {
+        if (heldUp-- > 0) data.encoderPosition = 10;
     };
-    ASSERT_TRUE(moveUnheard(45) && MoveTo(48));
+    simulator->Ask("fault off");
+    ASSERT_TRUE(Reads("L = 45 mm"));
+    now += 2'000'000;
+    ASSERT_TRUE(MoveTo(48));
     EXPECT_EQ(CountLines(), 11 + 4);
     ASSERT_TRUE(MoveTo(20));
     EXPECT_EQ(CountLines(), 11 + 28) << "it can be gone over again";
