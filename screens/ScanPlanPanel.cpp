@@ -18,6 +18,7 @@ constexpr struct { float millimetres = 150, inches = 6; } LongestScan{};
 
 constexpr CScanPlanPanel::Item FromTop[] = {ScanType, ScanLength, ScanTime, TimeWait};
 const QString EncoderSetting = QStringLiteral("Encoder");
+const QString InchSetting = QStringLiteral("ScanLengthInInches");
 const QString DefaultEncoder = QStringLiteral("Default");
 
 std::vector<ParamRow> MakeRows() {
@@ -45,11 +46,13 @@ void CScanPlanPanel::Open(bool inch) {
     m_inch = inch;
     const auto settings = Registry::Open(DefaultRegistryKey);
     m_encoderName = settings ? settings->Text(EncoderSetting, DefaultEncoder) : DefaultEncoder;
+    // A length of the other unit starts anew, like the set-ups' values: 6 in must not become 6 mm.
+    const bool isSameUnit = settings && (settings->Dword(InchSetting, inch) != 0) == inch;
     for (const ParamRow& row : MakeRows()) {
         CPulrecParam& item = m_items[row.index];
         item.DefineRow(row, inch);
-        if (settings) item.LoadFromRegistry(*settings);
-        item.SetValue(item.GetValue());  // a length may have been kept in the other unit
+        if (settings && (isSameUnit || row.index != ScanLength)) item.LoadFromRegistry(*settings);
+        item.SetValue(item.GetValue());  // loading knows no limits
     }
     for (int row = 0; row < ItemCount; ++row) {
         m_controls[row].SetParam(&m_items[FromTop[row]]);
@@ -63,6 +66,7 @@ void CScanPlanPanel::Open(bool inch) {
 void CScanPlanPanel::SaveSettings() const {
     RegistryKey settings = Registry::Create(DefaultRegistryKey);
     for (const CPulrecParam& item : m_items) item.SaveToRegistry(settings);
+    settings.WriteDword(InchSetting, m_inch);
     settings.WriteText(EncoderSetting, m_encoderName);
 }
 

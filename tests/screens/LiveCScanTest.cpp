@@ -463,6 +463,23 @@ TEST_F(LiveCScan, KeysSetThePlanAndTheNextScreenHasIt) {
     EXPECT_FALSE(Item<Strips>(Screen::IdStrips).GetLook().amplitude);
 }
 
+TEST_F(LiveCScan, ALengthIsKeptOnlyForItsOwnUnit) {
+    OpenPlain();
+    const auto lengthAtNextOpening = [&](bool inch) {
+        Plan plan(*screen);
+        plan.Open(inch);
+        plan.SaveSettings();
+        return plan.GetLength();
+    };
+    SetLength(100);
+    Press(Screen::IdClose);
+    ASSERT_EQ(AwaitChoice(), Back);
+    Show<CDLG_BScan>();
+    EXPECT_EQ(lengthAtNextOpening(false), 100);
+    EXPECT_EQ(lengthAtNextOpening(true), 2);
+    EXPECT_EQ(lengthAtNextOpening(false), 50);
+}
+
 TEST_F(LiveCScan, ColoursReachStripsAndViewsAndTheEditorLeavesAReviewAlone) {
     OpenPlain();
     RecordHalf();
