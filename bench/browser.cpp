@@ -1,12 +1,10 @@
 // The browser's list, the finger on a pulse-echo strip, and the memory that an evening of reviews leaves behind.
 #include <benchmark/benchmark.h>
-#include <unistd.h>
 
-#include <fstream>
-
-#include "BenchProgram.h"
 #include "../tests/cscan/SampleRecord.h"
 #include "../tests/postproc/BrowserBench.h"
+#include "BenchProgram.h"
+#include "Memory.h"
 #include "base/AppState.h"
 #include "platform/Paths.h"
 #include "postproc/ConvReview.h"
@@ -22,12 +20,6 @@ QString MakeFolder(const QString& name) {
 
 void Touch(const QString& path) {
     QFile(Paths::ToNative(path)).open(QFile::WriteOnly);
-}
-
-double GetResidentMegabytes() {
-    double total = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> total >> resident;
-    return resident * double(sysconf(_SC_PAGESIZE)) / 1e6;
 }
 
 // A file comes or goes each time, so all rows are made anew.
@@ -83,10 +75,10 @@ void OpenAndClose50Viewers(benchmark::State& state) {
         }
     };
     openAndClose(2);  // fonts and pictures are loaded once
-    const double before = GetResidentMegabytes();
+    const double before = ResidentMegabytes();
     for (auto _ : state) openAndClose(50);
     if (bench.viewersDone != 52) state.SkipWithError("not all were opened");
-    state.counters["MB more"] = GetResidentMegabytes() - before;
+    state.counters["MB more"] = ResidentMegabytes() - before;
 }
 BENCHMARK(OpenAndClose50Viewers)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 

@@ -1,12 +1,12 @@
 // One B-scan of 151 beams: a frame of a tile, with the plain image beside it; building the image for a tile and for
 // the highest zoom of a review; saving and loading. And the overlap of six.
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
-#include "BenchProgram.h"
 #include "../tests/bscan/OverlapBench.h"
 #include "../tests/bscan/PlainImage.h"
 #include "../tests/bscan/SampleScan.h"
+#include "BenchProgram.h"
+#include "Memory.h"
 #include "bscan/BScanMakers.h"
 #include "bscan/PlateSection.h"
 
@@ -68,20 +68,15 @@ void PlainFrameToBytes(benchmark::State& state) {
 }
 BENCHMARK(PlainFrameToBytes)->Unit(benchmark::kMillisecond);
 
-double MegabytesInUse() {
-    const struct mallinfo2 heap = mallinfo2();
-    return static_cast<double>(heap.uordblks + heap.hblkhd) / 1e6;
-}
-
 void Build(benchmark::State& state) {
     const auto zoom = static_cast<float>(state.range(0));
     Scan scan(zoom > 1 ? Review : Tile, static_cast<int>(state.range(1)));
-    const double before = MegabytesInUse();
+    const double before = TakenMegabytes();
     for (auto _ : state) {
         scan.view->SetZoom(zoom, true);
         benchmark::DoNotOptimize(scan.view->CreateViewBitmap());
     }
-    state.counters["MB"] = MegabytesInUse() - before;
+    state.counters["MB"] = TakenMegabytes() - before;
 }
 BENCHMARK(Build)->ArgNames({"zoom", "kind"})->ArgsProduct({{1, 4}, Kinds})->Unit(benchmark::kMillisecond);
 

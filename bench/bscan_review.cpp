@@ -1,21 +1,16 @@
 // The reviews of a B-scan and of a set, each step up to the painted window; and the memory that they take.
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include <QTimer>
 
-#include "BenchProgram.h"
 #include "../tests/postproc/SampleReviews.h"
+#include "BenchProgram.h"
+#include "Memory.h"
 #include "postproc/Reviews.h"
 
 namespace {
 
 const QString SetPath = QStringLiteral("C:\\Weld.bsr");
-
-double TakenMegabytes() {
-    const struct mallinfo2 heap = mallinfo2();
-    return static_cast<double>(heap.uordblks + heap.hblkhd) / 1e6;
-}
 
 void Paint() {
     QApplication::processEvents();

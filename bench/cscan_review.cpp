@@ -2,13 +2,13 @@
 // gain step, another palette, a resize, each up to the painted window; saving, and Quick.
 #include <QtWidgets/qtestsupport_widgets.h>
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include <QFileInfo>
 #include <random>
 
-#include "BenchProgram.h"
 #include "../tests/postproc/ResultBench.h"
+#include "BenchProgram.h"
+#include "Memory.h"
 #include "platform/ComboBox.h"
 #include "platform/UiHost.h"
 #include "postproc/CScanPP.h"
@@ -35,17 +35,13 @@ QString GetResult() {
     return path;
 }
 
-double GetUsedBytes() {
-    return double(mallinfo2().uordblks + mallinfo2().hblkhd);
-}
-
 void Open(benchmark::State& state) {
     const QString path = GetResult();
     for (auto _ : state) {
-        const double before = GetUsedBytes();
+        const double before = TakenMegabytes();
         const ResultBench bench(path);
         bench.review->Render();
-        state.counters["memory MB"] = (GetUsedBytes() - before) / Megabyte;
+        state.counters["memory MB"] = TakenMegabytes() - before;
         double samples = 0;
         for (const auto& strip : bench.Scan().strips) samples += strip->GetSampleCount();
         state.counters["samples MB"] = samples * bench.Scan().grid.positionCount * sizeof(int16_t) / Megabyte;

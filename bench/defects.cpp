@@ -3,9 +3,10 @@
 
 #include <random>
 
-#include "BenchProgram.h"
 #include "../tests/cscan/CollectionBench.h"
 #include "../tests/defects/SampleDefects.h"
+#include "BenchProgram.h"
+#include "Memory.h"
 #include "defects/DefectSheet.h"
 #include "defects/DefectsView.h"
 
@@ -17,8 +18,10 @@ void Detect(benchmark::State& state) {
     std::mt19937 random(1);
     for (uint8_t& cell : volume.cells)
         if (int(random() % 1000) < state.range(3)) cell = uint8_t(random() % NoData);
+    const MemoryPeak peak;
     CDefectTable table(volume, {});
     for (auto _ : state) table.Detect(false);
+    state.counters["memory/grid"] = peak.GetMegabytes() * 1e6 / double(volume.cells.size());
     state.counters["defects"] = double(table.GetDefects().size());
 }
 BENCHMARK(Detect)

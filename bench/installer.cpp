@@ -1,14 +1,13 @@
-// The real KVorlSetup: packing it (the aim is 5 s and at most 45 MB), the wait for its dialog (1 s; needs a display), and
-// Install over an older version (3 s).
+// The real KVorlSetup: packing it (the aim is 5 s and at most 45 MB), the wait for its dialog (1 s; needs a display),
+// and Install over an older version (3 s).
 #include <benchmark/benchmark.h>
-#include <unistd.h>
 
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <QProcess>
 #include <QTemporaryDir>
-#include <csignal>
 
+#include "FirstView.h"
 #include "installer/Installation.h"
 
 namespace {
@@ -24,31 +23,15 @@ void Pack(benchmark::State& state) {
 }
 BENCHMARK(Pack)->Unit(benchmark::kSecond)->UseRealTime()->Iterations(1);
 
-// The walk's eyes write their file as soon as the dialog takes input.
 void UntilTheDialogShows(benchmark::State& state) {
-    const QTemporaryDir folder;
-    const QString view = folder.filePath("view");
-    for (auto _ : state) {
-        QProcess setup;
-        setup.setChildProcessModifier([] { setsid(); });
-        setup.start("env", {"WALK_VIEW=" + view, "QT_PLUGIN_PATH=" KVORL_BUILD "/tests/walk",
-                            "QT_QPA_GENERIC_PLUGINS=walk_eyes", "sh", KVORL_SETUP_FILE});
-        if (!setup.waitForStarted()) return state.SkipWithError("it didn't start");
-        while (!QFile::exists(view)) {
-            if (setup.waitForFinished(5)) return state.SkipWithError("it ended without a dialog; is there a display?");
-        }
-        state.PauseTiming();
-        kill(static_cast<pid_t>(-setup.processId()), SIGTERM);
-        setup.waitForFinished();
-        QFile::remove(view);
-        state.ResumeTiming();
-    }
+    TimeUntilFirstView(state, {"sh", KVORL_SETUP_FILE});
 }
 BENCHMARK(UntilTheDialogShows)->Unit(benchmark::kSecond)->UseRealTime()->Iterations(3);
 
 void InstallAgain(benchmark::State& state) {
     const QTemporaryDir payload;
-    QProcess::execute("sh", {"-c", R"(sed '1,/^# payload$/d' "$0" | tar -xz -C "$1")", KVORL_SETUP_FILE, payload.path()});
+    QProcess::execute("sh",
+                      {"-c", R"(sed '1,/^# payload$/d' "$0" | tar -xz -C "$1")", KVORL_SETUP_FILE, payload.path()});
     const std::optional<SetupScript> script = ReadSetupScript(payload.filePath("setup.lst"));
     const auto install = [&] {
         return WhyNotNow(*script, payload.path()).isEmpty() &&

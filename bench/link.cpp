@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "BenchProgram.h"
+#include "Memory.h"
 #include "base/InstrumentInfo.h"
 #include "base/Messages.h"
 #include "link/DeviceCommands.h"
@@ -125,11 +126,6 @@ void QueuedRecords(benchmark::State& state) {
 }
 BENCHMARK(QueuedRecords)->Arg(262)->UseRealTime()->Unit(benchmark::kMicrosecond);
 
-int64_t GetMemoryKb() {
-    QFile file(QStringLiteral("/proc/self/statm"));
-    return file.open(QIODevice::ReadOnly) ? file.readAll().split(' ').value(1).toLongLong() * 4 : 0;
-}
-
 // No record may be dropped, and the memory must not grow.
 void QueuedStream(benchmark::State& state) {
     constexpr int Rate = 120, Seconds = 30, Beams = 262;
@@ -163,19 +159,19 @@ void QueuedStream(benchmark::State& state) {
     session.GetHub().StartDelivery();
     session.StartAcquisition(2);
     int received = 0;
-    int64_t memory = 0;  // after the first second
+    double memory = 0;  // after the first second
     for (auto _ : state) {
         socket.ConnectTo(
             QStringLiteral("127.0.0.1"), port, [](LinkStatus) {},
             [&](uint32_t code, auto payload) {
                 session.GetHub().OnPaFrame(code, payload);
-                memory = ++received == Rate ? GetMemoryKb() : memory;
+                memory = ++received == Rate ? ResidentMegabytes() : memory;
             });
         while (received < Rate * Seconds) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     }
     benchmark::DoNotOptimize(screen.sum);
     state.counters["dropped"] = screen.dropped;
-    state.counters["growth_kB"] = double(GetMemoryKb() - memory);
+    state.counters["MB_more"] = ResidentMegabytes() - memory;
     socket.Disconnect();
     instrument.join();
     session.StopAcquisition();

@@ -1,17 +1,16 @@
 // The live B-scan screen with six scans of 246 beams in all: opening it, a frame up to the painted window, what a frame
 // allocates before it is painted, SAVE ALL, and the memory that 50 rounds through the preview leave behind.
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include <QApplication>
 #include <QLoggingCategory>
 
 #include "BenchProgram.h"
-#include "../tests/bscan/TileScreen.h"
+#include "Memory.h"
+#include "SixScans.h"
 #include "base/WorkFolders.h"
 #include "screens/BScanPreview.h"
 #include "screens/LiveBScan.h"
-#include "screens/ScanChoice.h"
 
 namespace {
 std::atomic<int64_t> allocations = 0;
@@ -34,14 +33,8 @@ struct Inspection {
         EnterLinkMakers();
         CWorkFolders::CreateAll();
         frame.Create({}, WndTopLevel | WndFrameless | WndVisible, {0, 0, 800, 600}, nullptr);
-        for (const WeldSide side : BothSides) {
-            for (const float skip : {0.5f, 1.f, 1.5f}) {
-                const QString path = QString("C:\\Weld %1.msb").arg(setups.size());
-                WriteSampleScan(path, *MakeSampleScan({.kind = KindSector, .side = side, .mode = 4},
-                                                      {.skip = skip, .step = skip == 1 ? 0.5f : 1}));
-                setups.push_back(MakeLiveScan(path, KindSector, side));
-            }
-        }
+        WriteSixScans(
+            [&](const QString& path, WeldSide side) { setups.push_back(MakeLiveScan(path, KindSector, side)); });
         Show<CDLG_BScan>();
         for (const auto& setup : setups) std::ranges::copy(MakeTileFrame(*setup), std::back_inserter(data.samples));
         if (!session.GetHub().IsCompleteFrame(data)) qFatal("The frame would be dropped");
@@ -107,11 +100,10 @@ void BackAndStart(benchmark::State& state) {
         live.Show<CDLG_BScan>();
         QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     };
-    const auto megabytes = [] { return double(mallinfo2().uordblks + mallinfo2().hblkhd) / 1e6; };
     round();
-    const double before = megabytes();
+    const double before = TakenMegabytes();
     for (auto _ : state) round();
-    state.counters["MB_more"] = megabytes() - before;
+    state.counters["MB_more"] = TakenMegabytes() - before;
 }
 BENCHMARK(BackAndStart)->Unit(benchmark::kMillisecond)->Iterations(50);
 

@@ -1,7 +1,6 @@
 // The live C-scan screen with six scans of 246 beams in all: a recorded frame up to the painted window, a run of lines
 // from one frame, STOP, a move of the marker, saving, opening, and the memory of a position.
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include <QApplication>
 #include <QFileInfo>
@@ -9,13 +8,13 @@
 #include <random>
 
 #include "BenchProgram.h"
-#include "../tests/bscan/TileScreen.h"
+#include "Memory.h"
+#include "SixScans.h"
 #include "base/WorkFolders.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "screens/LiveBScan.h"
 #include "screens/LiveCScan.h"
-#include "screens/ScanChoice.h"
 
 namespace {
 
@@ -37,14 +36,8 @@ struct Recording {
         EnterLinkMakers();
         CWorkFolders::CreateAll();
         frame.Create({}, WndTopLevel | WndFrameless | WndVisible, {0, 0, 800, 600}, nullptr);
-        for (const WeldSide side : BothSides) {
-            for (const float skip : {0.5f, 1.f, 1.5f}) {
-                const QString path = QString("C:\\Weld %1.msb").arg(setups.size());
-                WriteSampleScan(path, *MakeSampleScan({.kind = KindSector, .side = side, .mode = 4},
-                                                      {.skip = skip, .step = skip == 1 ? 0.5f : 1}));
-                setups.push_back(MakeLiveScan(path, KindSector, side));
-            }
-        }
+        WriteSixScans(
+            [&](const QString& path, WeldSide side) { setups.push_back(MakeLiveScan(path, KindSector, side)); });
         MakeWindow<CDLG_BScan>(&frame)->CreateChild(&frame);  // it reads the files
         Open();
         std::mt19937 random(1);  // noise is what makes a file large
@@ -138,17 +131,18 @@ BENCHMARK(Marker)->Unit(benchmark::kMillisecond);
 
 void Save(benchmark::State& state) {
     const QString path = "C:\\Weld.crs";
-    const auto taken = [] { return double(mallinfo2().uordblks + mallinfo2().hblkhd); };
     Recording live;
     live.Start();
-    const double before = taken();
+    const double before = TakenMegabytes();
     live.RecordAll();
-    state.counters["kB_per_position"] = (taken() - before) / Lines / 1e3;
+    state.counters["kB_per_position"] = (TakenMegabytes() - before) / Lines * 1e3;
     live.Stop();
+    const MemoryPeak peak;
     for (auto _ : state) {
         FileWriter file(path);
         if (!WriteScan(file, live.screen->GetScan()) || !file.Commit()) state.SkipWithError("not saved");
     }
+    state.counters["MB_on_top"] = peak.GetMegabytes();
     state.counters["file_MB"] = double(QFileInfo(Paths::ToNative(path)).size()) / 1e6;
 }
 BENCHMARK(Save)->Unit(benchmark::kMillisecond)->UseRealTime();

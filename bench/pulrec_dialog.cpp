@@ -1,12 +1,13 @@
 // The pulser-receiver dialog. Aims: a frame from its message to the painted picture 1 ms, a step of a value 1 ms, the
 // probe picture 3 ms, opening to the first paint 80 ms, reading a file 20 ms, 2 MB for one dialog.
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include <QFileInfo>
+#include <QLoggingCategory>
 #include <QTemporaryDir>
 
 #include "BenchProgram.h"
+#include "Memory.h"
 #include "base/Messages.h"
 #include "beam/BeamMakers.h"
 #include "link/InstrumentSession.h"
@@ -79,11 +80,10 @@ void ProbePicture(benchmark::State& state) {
 
 // The megabytes hold the set-up too, and the window system's copy of the window (1.9).
 void Opening(benchmark::State& state) {
-    const auto allocated = [] { return static_cast<double>(mallinfo2().uordblks + mallinfo2().hblkhd); };
     for (auto _ : state) {
-        const double before = allocated();
+        const double before = TakenMegabytes();
         const OpenDialog open;
-        state.counters["MB"] = (allocated() - before) / 1e6;
+        state.counters["MB"] = TakenMegabytes() - before;
     }
 }
 
@@ -108,6 +108,7 @@ BENCHMARK(ReadingAFile)->Unit(benchmark::kMillisecond);
 int main(int argc, char** argv) {
     const BenchProgram program(argc, argv, BenchProgram::OnDisplay);
     InstallFingerStyle();
+    QLoggingCategory::setFilterRules("kvorl.link=false");  // there is no instrument
     EnterBeamMakers();
     benchmark::RunSpecifiedBenchmarks();
 }

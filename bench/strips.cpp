@@ -1,12 +1,12 @@
 // The strips of six set-ups, with 400 samples on each beam: a new line, a run of them, all levels again, the pictures
 // after a frame, and a result of 150 lines on its way to the disk and back.
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include <random>
 
-#include "BenchProgram.h"
 #include "../tests/cscan/SampleRecord.h"
+#include "BenchProgram.h"
+#include "Memory.h"
 #include "cscan/OverlapCScanMap.h"
 
 namespace {
@@ -112,14 +112,13 @@ BENCHMARK(Save)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void Open(benchmark::State& state) {
     if (!SaveScan(MakeFullScan())) state.SkipWithError("not saved");
-    const auto taken = [] { return double(mallinfo2().uordblks + mallinfo2().hblkhd); };
     for (auto _ : state) {
-        const double before = taken();
+        const MemoryPeak peak;
         CScanRecord scan;
         if (FileReader file(Path); ReadScan(file, scan) != FileResult::Done) return state.SkipWithError("not read");
         const double samples = 2.0 * scan.strips[0]->GetSampleCount() * Lines * double(scan.strips.size());
         state.counters["sample MB"] = samples / 1e6;
-        state.counters["memory/samples"] = (taken() - before) / samples;
+        state.counters["memory/samples"] = peak.GetMegabytes() * 1e6 / samples;
     }
 }
 BENCHMARK(Open)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -1,8 +1,9 @@
 // The TOFD analysis; the arguments are columns and samples.
 #include <benchmark/benchmark.h>
 
-#include "BenchProgram.h"
 #include "../tests/support/TofdPhantom.h"
+#include "BenchProgram.h"
+#include "Memory.h"
 #include "beam/BeamMakers.h"
 #include "link/LinkMakers.h"
 #include "platform/File.h"
@@ -90,6 +91,7 @@ void Opening(benchmark::State& state) {
     phantom.conventional = true;
     const CScanRecord scan = phantom.MakeRecord();
     for (auto _ : state) {
+        const MemoryPeak peak;
         FileReader file(MakeTofdFile(*scan.GetTofdStrip(0), false));
         TofdData data;
         TofdViewState stored;
@@ -97,6 +99,7 @@ void Opening(benchmark::State& state) {
         state.counters["samples_MB"] = 2e-6 * double(data.values.size());
         TofdProcessor processor(std::move(data));
         benchmark::DoNotOptimize(processor.GetImage(processor.CountRows()).Row(0));
+        state.counters["most_MB"] = peak.GetMegabytes();
     }
 }
 
