@@ -56,9 +56,10 @@ SectionFrame LayOutPlate(const PlateSection& plate, QSize image, bool flipped) {
     const double above = (world.height() - lifted - content.height()) / 2 + plate.cap;
     const int originY = std::max(RoundHalfAway(above * (image.height() - 1) / world.height()),
                                  RoundHalfAway(plate.cap / mmPerPixel + RulerHeight));
-    const int originX = RoundHalfAway((world.width() / 2 + plate.centre) * (image.width() - 1) / world.width());
+    const double fromEdge = std::round((world.width() / 2 + plate.centre) * (image.width() - 1) / world.width());
+    const int originX = RoundHalfAway(flipped ? fromEdge : image.width() - fromEdge);
 
-    SectionFrame frame(image, world, {flipped ? originX : image.width() - originX, originY}, flipped);
+    SectionFrame frame(image, world, {originX, originY}, flipped);
     frame.SetContent(plate.centre - content.width() / 2, plate.cap, content);
     frame.SetCentreLine(plate.centre);
     return frame;

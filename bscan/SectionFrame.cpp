@@ -7,11 +7,16 @@
 
 namespace {
 
-constexpr double FarthestCorner = 500'000;  // pixels; only the ray of a damaged file goes beyond
+constexpr int FarthestCorner = 500'000;  // pixels; only rays and origin of a damaged file go beyond
 constexpr int MostLegs = 255;
 
 int16_t ToShort(int pixel) {
     return static_cast<int16_t>(std::clamp(pixel, -32768, 32767));
+}
+
+QPoint BringNear(QPoint pixel) {
+    return {std::clamp(pixel.x(), -FarthestCorner, FarthestCorner),
+            std::clamp(pixel.y(), -FarthestCorner, FarthestCorner)};
 }
 
 }  // namespace
@@ -23,9 +28,9 @@ QSizeF FitWorld(QSize image, QSizeF content, int freePixels) {
 }
 
 SectionFrame::SectionFrame(QSize image, QSizeF world, QPoint origin, bool flipped)
-    : m_image(image), m_world(world), m_origin(origin), m_flipped(flipped) {
+    : m_image(image), m_world(world), m_origin(BringNear(origin)), m_flipped(flipped) {
     m_transformer.Set(static_cast<float>(world.width()), static_cast<float>(world.height()), image.width(),
-                      image.height(), origin.x(), origin.y(), flipped ? -1 : 1, -1);
+                      image.height(), m_origin.x(), m_origin.y(), flipped ? -1 : 1, -1);
 }
 
 void SectionFrame::SetContent(double left, double top, QSizeF size) {

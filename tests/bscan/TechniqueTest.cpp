@@ -292,6 +292,15 @@ TEST(Techniques, TheAbsurdPipeOfADamagedFileHasAnOutlineOfLimitedLength) {
     EXPECT_LT(PipeArc({}, frame, 1e11, 0, 2 * Pi).size(), 20000u);
 }
 
+TEST(Techniques, TheRaysOfAnAbsurdlyFarProbeStayBesideThePicture) {
+    const auto plate = MakeSampleScan({.kind = KindSector, .side = West}, {.step = 10});
+    for (const bool flipped : {false, true}) {
+        const SectionFrame frame({100, 100}, {100, 100}, {INT_MAX, INT_MAX}, flipped);
+        for (const QPoint corner : frame.RayCorners(*plate->GetRaysManager()->GetRay(0)))
+            EXPECT_GT(std::min(corner.x(), corner.y()), 100);
+    }
+}
+
 // Tiles of a live screen, and of the review of what that has saved.
 TEST(Techniques, ReadoutsTellWhereTheEchoOfTheSelectedBeamLies) {
     const auto expectReadouts = [](CCTLT_BScan& view, int legs) {
