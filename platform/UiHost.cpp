@@ -204,5 +204,6 @@ int RunMessageBox(CWnd* owner, const QString& text, const QString& caption, BoxI
     manager.ResumeWait();
     WindowTable::Instance().Wake();
     if (before.IsWindow()) manager.Activate(before.Get());
+    manager.ActivateNext({});  // when there was none
     return result;
 }

@@ -107,7 +107,7 @@ def list_windows():
     """The program's dialog classes that are no other's base."""
     bases = {}
     for header in Path(__file__).parents[2].glob("*/*.h"):
-        if header.parent.name != "bench":
+        if header.parent.name not in ("bench", "installer"):
             bases.update(re.findall(r"^class (\w+)(?: final)? : public (\w+)", header.read_text(), re.MULTILINE))
 
     def is_dialog(name):

@@ -22,6 +22,7 @@ from errands import ERRANDS, LIVE, SAMPLES, Touch, list_windows
 from world import PATIENCE, UNITS, Failure, Hand, Instrument, Program, protect_all_but, wait_for, watch, write_samples
 
 TAP_PATIENCE, WAIT_PATIENCE, HOLD = 4, 15, 0.7  # seconds
+FOCUS_TIME = 0.2  # seconds in which a new window mostly gets the keys
 PLAY_ACTIONS = 120
 
 WAYS_OUT = ["No", "Cancel", "Close", "Back", "Exit", "Done", "OK", "Stop"]
@@ -85,6 +86,7 @@ class Finger:
         for step in steps:
             if step.startswith("<"):
                 last = step
+                time.sleep(FOCUS_TIME)
                 self.key(step.strip("<>"))
                 continue
 

@@ -152,6 +152,16 @@ TEST_F(Modal, DialogOverAMessageBoxIsAnsweredFirst) {
     EXPECT_EQ(Ask(), BoxYes);
 }
 
+TEST_F(Modal, KeysComeBackAfterAMessageThatFoundNoActiveWindow) {
+    QWidget other;
+    other.show();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return other.activateWindow(), !UiHost::ActiveWindow(); }, 10'000));
+    WhenOpen([&] { PressEnterFor(QApplication::activeModalWidget()); });
+    EXPECT_EQ(Ask(), BoxYes);
+    EXPECT_EQ(UiHost::ActiveWindow(), &m_main);
+    EXPECT_TRUE(HasKeys(&m_main));
+}
+
 TEST_F(Modal, ViewerThatComesUpLeavesTheQuestionInFront) {
     Dialog question, viewer;
     WhenOpen([&] {
