@@ -215,9 +215,14 @@ void WindowManager::WindowHides(CWnd* window) {
 void WindowManager::ActivateNext(const WindowHandle& owner) {
     if (m_active) return;  // a handler has chosen one
     const auto fits = [](CWnd* w) { return w && w->isVisible() && !IsBlocked(w); };
-    if (fits(owner.Get())) return Activate(owner.Get());
+    // Qt may still hold it for active, though the window that went has taken the keys from it meanwhile.
+    const auto activate = [this](CWnd* w) {
+        if (QApplication::activeWindow() == w) w->activateWindow();
+        Activate(w);
+    };
+    if (fits(owner.Get())) return activate(owner.Get());
     for (auto window = m_history.rbegin(); window != m_history.rend(); ++window) {
-        if (fits(window->Get())) return Activate(window->Get());
+        if (fits(window->Get())) return activate(window->Get());
     }
     if (QApplication::activeModalWidget()) ActivateModal();
 }

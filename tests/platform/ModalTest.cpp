@@ -162,6 +162,22 @@ TEST_F(Modal, KeysComeBackAfterAMessageThatFoundNoActiveWindow) {
     EXPECT_TRUE(HasKeys(&m_main));
 }
 
+TEST_F(Modal, KeysComeBackFromAWindowThatGoesBeforeItIsReportedActive) {
+    if (!OnX()) return;
+    Dialog viewer;
+    viewer.CreateModeless(&m_main);
+    ASSERT_TRUE(HasKeys(&viewer));
+    m_main.Activate();
+    ASSERT_TRUE(HasKeys(&m_main));
+    viewer.Activate();
+    viewer.DestroyWindow();
+    QGuiApplication::sync();
+    QProcess focus;
+    focus.start("xdotool", {"getwindowfocus", "-f"});
+    ASSERT_TRUE(focus.waitForFinished());
+    EXPECT_EQ(focus.readAll().trimmed().toULongLong(), m_main.winId());
+}
+
 TEST_F(Modal, ViewerThatComesUpLeavesTheQuestionInFront) {
     Dialog question, viewer;
     WhenOpen([&] {
