@@ -50,4 +50,3 @@ void solver::FinishDelays(SideLaw& law, const ElementWindow& window, const std::
     std::transform(first, first + window.count, law.delays.begin() + window.first,
                    [last = *longest](double time) { return static_cast<float>(last - time); });
 }
-

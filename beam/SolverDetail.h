@@ -32,5 +32,4 @@ double FlightTime(const WedgeProbe& probe, const PlanePoint& element, const Plan
 // Flight times become delays: the element with the longest flight fires first.
 void FinishDelays(SideLaw& law, const ElementWindow& window, const std::array<double, MostElements>& times);
 
-
 }  // namespace solver

@@ -2,8 +2,8 @@
 // and a move of the finger on the pulse-echo window. Each with the paint that it causes.
 #include <benchmark/benchmark.h>
 
-#include "BenchProgram.h"
 #include "../tests/cscan/CollectionBench.h"
+#include "BenchProgram.h"
 #include "cscan/PEStrip.h"
 
 namespace {

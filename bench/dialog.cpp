@@ -1,9 +1,9 @@
 // Opening a modal dialog of 60 controls, painting it once and closing it. The aim is below 30 ms.
-#include "BenchProgram.h"
 #include "platform/Dialog.h"
 
 #include <benchmark/benchmark.h>
 
+#include "BenchProgram.h"
 #include "ui/FingerStyle.h"
 
 namespace {

@@ -2,8 +2,8 @@
 // move of a finger on cursor and profile with both views painted.
 #include <benchmark/benchmark.h>
 
-#include "BenchProgram.h"
 #include "../tests/cscan/MapScreen.h"
+#include "BenchProgram.h"
 #include "cscan/CScan.h"
 
 namespace {

@@ -2,8 +2,8 @@
 // and a step of a resize, each with the window painted.
 #include <benchmark/benchmark.h>
 
-#include "BenchProgram.h"
 #include "../tests/postproc/MapReviewBench.h"
+#include "BenchProgram.h"
 #include "platform/ComboBox.h"
 #include "postproc/MapReview.h"
 

@@ -4,8 +4,8 @@
 
 #include <QApplication>
 
-#include "BenchProgram.h"
 #include "../tests/bscan/TileScreen.h"
+#include "BenchProgram.h"
 #include "bscan/BScanScrollableList.h"
 
 namespace {

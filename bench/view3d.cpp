@@ -3,8 +3,8 @@
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
-#include "BenchProgram.h"
 #include "../tests/view3d/SampleVolume.h"
+#include "BenchProgram.h"
 #include "view3d/ObjectLines.h"
 #include "view3d/ScenePainter.h"
 

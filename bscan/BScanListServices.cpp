@@ -74,14 +74,13 @@ void CCTL_BScanSCrollableList::AskAndSave(CCTLT_Tile& tile) {
     }
     const Watch watch(this);
     const WindowHandle tileWindow = tile.Handle();
-    const QString path =
-        AskForFile(this, {.open = false,
-                          .extension = kind.extension,
-                          .filter = kind.GetFilter(),
-                          .folder = m_saveFolder,
-                          .name = {},
-                          .prefix = kind.prefix,
-                          .title = {}});
+    const QString path = AskForFile(this, {.open = false,
+                                           .extension = kind.extension,
+                                           .filter = kind.GetFilter(),
+                                           .folder = m_saveFolder,
+                                           .name = {},
+                                           .prefix = kind.prefix,
+                                           .title = {}});
     if (path.isEmpty() || !watch.IsAlive() || !tileWindow.IsWindow()) return;
     m_saveFolder = Paths::FolderOf(path);
     CheckSaved(this, tile.SaveToFile(path));

@@ -115,8 +115,7 @@ int CDLG_DefectsView::CommandOf(int menuId) {
 void CDLG_DefectsView::CreateMenu() {
     std::vector<MenuRow> rows;
     for (const MenuEntry& entry : Menu)
-        rows.push_back({entry.level, entry.id,
-                        entry.text ? LangText(*entry.text) : QString()});
+        rows.push_back({entry.level, entry.id, entry.text ? LangText(*entry.text) : QString()});
     m_menu.Attach(*this, IdMenu);
     m_menu.SetMenu(rows);
 }

@@ -54,7 +54,8 @@ bool CKORVELVorlSetupDlg::OnInitDialog() {
     if (m_script) {
         FinishInterrupted(*m_script);
         m_progress.SetRange(0, CountSteps(*m_script));
-        Enter(State::Ready, QStringLiteral("Welcome to %1\nIn order to continue click on Install button").arg(m_caption));
+        Enter(State::Ready,
+              QStringLiteral("Welcome to %1\nIn order to continue click on Install button").arg(m_caption));
     } else {
         Enter(State::Damaged, QStringLiteral("This installation file is damaged.\nPlease get it again."));
     }
@@ -115,8 +116,9 @@ void CKORVELVorlSetupDlg::OnInstall() {
     if (failure.isEmpty()) {
         return Enter(State::Finished, (QStringLiteral("Successfully installed\n") + OpenFirewall()).trimmed());
     }
-    Enter(State::Ready, HasPreviousVersion(*m_script) ? QStringLiteral("Not installed. The previous version is unchanged.")
-                                                      : QStringLiteral("Not installed."));
+    Enter(State::Ready, HasPreviousVersion(*m_script)
+                            ? QStringLiteral("Not installed. The previous version is unchanged.")
+                            : QStringLiteral("Not installed."));
     Tell(failure, BoxIcon::Error);
 }
 

@@ -34,8 +34,8 @@ QString MenuEntryText(const InstalledProduct& product, const QString& program) {
                "[Desktop Action Uninstall]\n"
                "Name=Uninstall\n"
                "Exec=%5\n")
-        .arg(EntryValue(product.title), EntryCommand(in + program), EntryValue(product.folder), EntryValue(product.name),
-             EntryCommand(in + UninstallerName));
+        .arg(EntryValue(product.title), EntryCommand(in + program), EntryValue(product.folder),
+             EntryValue(product.name), EntryCommand(in + UninstallerName));
 }
 
 std::optional<InstalledProduct> ReadMenuEntry(const QString& path) {

@@ -15,7 +15,8 @@
 namespace {
 
 QString NoLogIn(const QString& folder) {
-    return CantDo("read", SetupLog::PathIn(folder), QStringLiteral("Please install the program again, then remove it."));
+    return CantDo("read", SetupLog::PathIn(folder),
+                  QStringLiteral("Please install the program again, then remove it."));
 }
 
 int RemoveQuietly(const QString& folder) {

@@ -242,6 +242,10 @@ std::optional<zip_uint64_t> AddEntry(zip_t* archive, const QString& name, zip_so
 
 // Gives the whole entry piece by piece; false when it is damaged, the password is wrong, or `take` stops it.
 bool ReadEntry(zip_t* archive, zip_uint64_t index, const std::function<bool(const char*, qint64)>& take) {
+    // libzip refuses an unknown encryption itself, but leaks when it does.
+    zip_stat_t about;
+    if (zip_stat_index(archive, index, 0, &about) != 0 || !zip_encryption_method_supported(about.encryption_method, 0))
+        return false;
     const Entry entry(zip_fopen_index(archive, index, 0));
     if (!entry) return false;
     std::vector<char> piece(PieceSize);

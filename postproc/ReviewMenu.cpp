@@ -14,8 +14,7 @@ MENUBAR_ITEM* FindIn(const CMyMenuBar& bar, MENUBAR_ITEM* popup, int id) {
 
 void CReviewMenu::SetRows(const std::vector<Row>& rows) {
     std::vector<MenuRow> table;
-    for (const Row& row : rows)
-        table.push_back({row.level, row.id, row.caption, row.enabled ? 0u : MenuGrey});
+    for (const Row& row : rows) table.push_back({row.level, row.id, row.caption, row.enabled ? 0u : MenuGrey});
     SetMenu(table);
 }
 

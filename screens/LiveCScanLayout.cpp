@@ -82,9 +82,7 @@ void CDLG_CScan::LoadTexts() {
 
 void CDLG_CScan::MakeMenu() {
     std::vector<MenuRow> rows;
-    for (const MenuEntry& entry : Menu)
-        rows.push_back(
-            {entry.level, entry.id, LangText(entry.text), entry.flags});
+    for (const MenuEntry& entry : Menu) rows.push_back({entry.level, entry.id, LangText(entry.text), entry.flags});
     m_menu.SetMenu(rows);
     MENUBAR_ITEM *file = m_menu.GetItem(nullptr, 0), *view = m_menu.GetItem(nullptr, 1);
     m_menuItems = {m_menu.GetItem(file, 0), m_menu.GetItem(file, 1), m_menu.GetItem(file, 2), m_menu.GetItem(view, 0),

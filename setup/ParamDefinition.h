@@ -58,11 +58,11 @@ struct ParamScale {
 
 struct ParamRow {
     enum Trait : unsigned {
-        Wraps = 1,      // stepping past one end goes on from the other
-        Disabled = 2,   // at first
-        ToDevice = 4,   // a change goes to the instrument at once
+        Wraps = 1,     // stepping past one end goes on from the other
+        Disabled = 2,  // at first
+        ToDevice = 4,  // a change goes to the instrument at once
         NoKeypad = 8,  // can be stepped, not typed
-        Signed = 16,    // shown with a plus
+        Signed = 16,   // shown with a plus
     };
 
     int index = -1;  // position in the collection

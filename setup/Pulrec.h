@@ -169,7 +169,7 @@ class CPulrec : public CParamCollection, public PulserModes {
  private:
     CBaseFocalLaw2D& Law() const;
     CBaseMeasure& Measure() const;
-    float GetSpeed() const;        // of an echo: units of depth for each microsecond there and back
+    float GetSpeed() const;  // of an echo: units of depth for each microsecond there and back
     // Raw samples, 10 ns each, that the range takes; none for a damaged range or velocity.
     std::optional<int> GetWindowSamples() const;
     bool IsSigned() const { return GetIntValue(Display) >= DisplayRf; }

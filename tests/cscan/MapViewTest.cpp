@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "base/LDBReader.h"
 #include "MapScreen.h"
+#include "base/LDBReader.h"
 #include "cscan/WeldOutline.h"
 #include "tests/support/BoxAnswers.h"
 #include "tests/support/TestHome.h"

@@ -124,7 +124,8 @@ TEST(DefectValues, EveryCellEdgeSurvivesAStepUpAndDown) {
     for (const auto& [cell, step] : {std::pair{0.9973f, 0.1f}, {1 / 25.4f, 0.001f}, {0.4f / 25.4f, 0.1f}}) {
         CScanVolume volume = MakeEmptyVolume(20000, 1, 1, cell);
         CPulrecParam value;
-        value.DefineRow({.index = 0, .label = Text::StartLength, .unit = Unit::Length, .metric = {0, 30000, 0, 3, {step}, 0}});
+        value.DefineRow(
+            {.index = 0, .label = Text::StartLength, .unit = Unit::Length, .metric = {0, 30000, 0, 3, {step}, 0}});
         for (int edge = 1; edge < volume.positionCount; ++edge) {
             value.SetLoadedValue(LengthsOf({edge, edge, 0, 0, 0, 0}, volume)[StartLength]);
             value.StepUp();

@@ -1,8 +1,7 @@
-#include "installer/SetupScript.h"
-
 #include <gtest/gtest.h>
 
 #include "installer/SetupFiles.h"
+#include "installer/SetupScript.h"
 #include "tests/support/TestHome.h"
 
 namespace {
