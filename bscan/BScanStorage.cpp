@@ -93,7 +93,9 @@ void CCTLT_BScan::ApplySnapshot(const ScanSnapshotRecord& record) {
     const int shortest = std::min({then.width(), then.height(), now.width(), now.height()});
     if (then == now || !m_viewport.IsZoomed() || shortest < SmallestSection) return;
     if (!HasSection(m_setup.Get(), GetSectionKind())) return;
-    const QPointF centre = LayOut(then * GetZoom()).WorldAt(scroll + QPoint(then.width() / 2, then.height() / 2));
+    const QSize image = then * GetZoom();
+    const QPoint corner(std::clamp(scroll.x(), 0, image.width()), std::clamp(scroll.y(), 0, image.height()));
+    const QPointF centre = LayOut(image).WorldAt(corner + QPoint(then.width() / 2, then.height() / 2));
     ScrollTo(LayOut(m_viewport.Image()).At(centre) - m_viewport.Middle());
 }
 
