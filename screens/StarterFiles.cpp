@@ -34,33 +34,35 @@ struct Sizes {
     std::vector<double> plates;
     std::vector<std::pair<double, double>> pipes;   // outer diameter, wall
     std::vector<std::pair<double, double>> joints;  // West plate, East plate
-    std::vector<double> tofdPlates;
+    std::vector<double> tofdWalls;                  // West thicknesses; in thinner ones the lateral wave hides too much
 };
 
 // clang-format off
 const Sizes& SizesOf(MeasureUnit unit) {
     static const Sizes metric{"mm", 1, 1, 5,
         {8, 10, 12, 15, 20, 25, 30, 40, 50},
-        {{60.3, 5}, {88.9, 8}, {114.3, 8}, {168.3, 10}, {219.1, 12}, {323.9, 12}, {508, 15}},
+        {{60.3, 5}, {88.9, 8}, {114.3, 8}, {168.3, 10}, {219.1, 12}, {323.9, 12}, {508, 15}, {914, 20}},
         {{15, 20}, {20, 25}, {20, 30}},
         {15, 20, 30, 50}};
     static const Sizes imperial{"in", 25.4, 0.01, 0.2,
         {0.3125, 0.375, 0.5, 0.625, 0.75, 1, 1.25, 1.5, 2},
-        {{2.375, 0.218}, {3.5, 0.3}, {4.5, 0.337}, {6.625, 0.432}, {8.625, 0.5}, {12.75, 0.5}, {20, 0.594}},
+        {{2.375, 0.218}, {3.5, 0.3}, {4.5, 0.337}, {6.625, 0.432}, {8.625, 0.5}, {12.75, 0.5}, {20, 0.594}, {36, 0.75}},
         {{0.625, 0.75}, {0.75, 1}, {0.75, 1.25}},
-        {0.625, 0.75, 1.25, 2}};
+        {0.594, 0.625, 0.75, 1.25, 2}};
     return unit == UnitInch ? imperial : metric;
 }
 // clang-format on
 
 struct Starter {
-    QString name;
+    QString name;       // of the part
     double west, east;  // thicknesses
     Plate probePlate = Plate::West;
     std::optional<double> diameter = {};
 
     double ThicknessOf(Plate plate) const { return plate == Plate::West ? west : east; }
     double Thickness() const { return ThicknessOf(probePlate); }
+    int Side() const { return probePlate == Plate::West ? 1 : 2; }
+    QString ScanName() const { return west == east ? name : name + (probePlate == Plate::West ? " West" : " East"); }
 };
 
 std::vector<Starter> ListStarters(int kind, const Sizes& sizes) {
@@ -74,9 +76,8 @@ std::vector<Starter> ListStarters(int kind, const Sizes& sizes) {
                                 Plate::West, diameter});
     } else {
         for (const auto& [west, east] : sizes.joints) {
-            const QString name = QString::asprintf("Joint %g-%g %s ", west, east, sizes.unitName);
-            starters.push_back({name + QStringLiteral("West"), west, east, Plate::West});
-            starters.push_back({name + QStringLiteral("East"), west, east, Plate::East});
+            const QString name = QString::asprintf("Joint %g-%g %s", west, east, sizes.unitName);
+            for (const Plate plate : BothPlates) starters.push_back({name, west, east, plate});
         }
     }
     return starters;
@@ -91,6 +92,7 @@ struct Technique {
 };
 constexpr Technique OnPlate{32, 24.5, 5.3, 0.8, 4.85, 1.9, 17, 40};
 constexpr Technique OnPipe{20, 15, 3, 0.5, 2.5, 1.7, 8, 38};  // a pipe's diameter is at least 3 x W2
+constexpr double ThickWall = 18;  // from there a pipe takes the plate's technique, whose beams are narrower
 
 constexpr int Elements = 16;  // every instrument can fire them
 constexpr float LastAngle = 70;
@@ -166,8 +168,8 @@ void SetGate(ScanSetup& setup, const Sizes& sizes) {
     setup.GetMeasure()->SetItemValue(CBaseMeasure::MeasMode, MeasureTop);  // the first flank may be another echo's
 }
 
-void SetUpScan(ScanSetup& setup, int kind, const Starter& starter, const Sizes& sizes) {
-    const Technique& technique = kind == KindCurved ? OnPipe : OnPlate;
+void SetUpScan(ScanSetup& setup, const Starter& starter, const Sizes& sizes) {
+    const Technique& technique = starter.diameter && starter.west * sizes.unitLength < ThickWall ? OnPipe : OnPlate;
     setup.GetFocalLaw()->SetRecalcSuspended(true);
     Reset(setup);
     SetProbe(*setup.GetProbe(), technique, sizes);
@@ -206,39 +208,45 @@ WriteResult WriteFolder(int kind, MeasureUnit unit) {
     const ScanFileKind& files = GetScanFileKind(kind);
     const Sizes& sizes = SizesOf(unit);
     for (const Starter& starter : ListStarters(kind, sizes)) {
-        const QString path = Paths::Join(files.GetFolder(), starter.name + u'.' + QLatin1String(files.extension));
+        const QString path = Paths::Join(files.GetFolder(), starter.ScanName() + u'.' + QLatin1String(files.extension));
         if (Paths::FileExists(path)) continue;
-        ScanSetup setup({.kind = kind, .side = starter.probePlate == Plate::West ? 1 : 2});
-        SetUpScan(setup, kind, starter, sizes);
+        ScanSetup setup({.kind = kind, .side = starter.Side()});
+        SetUpScan(setup, starter, sizes);
         if (WriteResult result = WriteScan(path, setup); !result) return result;
     }
     const QString path = Paths::Join(files.GetFolder(), QString::asprintf("K-Pattern %s.par", sizes.unitName));
     return kind != KindSector || Paths::FileExists(path) ? WriteResult::Done() : WriteKPattern(path);
 }
 
-WriteResult WriteTofdSet(const QString& path, const Starter& plate, const Sizes& sizes) {
+WriteResult WriteTofdSet(const QString& path, int kind, const Starter& onWest, const Sizes& sizes) {
     const DeviceUpdatesOff silence;
-    ScanSetup setup({.kind = KindSector, .side = 1});
-    SetUpScan(setup, KindSector, plate, sizes);
+    Starter onEast = onWest;
+    onEast.probePlate = Plate::East;
+    ScanSetup west({.kind = kind, .side = 1}), east({.kind = kind, .side = 2});
+    SetUpScan(west, onWest, sizes);
+    SetUpScan(east, onEast, sizes);
     BScanSetData data;
-    data.tofd[0] = MakeStarterTofd(setup);
+    data.tofd[0] = MakeStarterTofd(west, east);
     const auto saveScans = [&](const QString& folder) {
-        const auto save = [&](int number, bool west) {
-            return WriteScan(Paths::Join(folder, GetScanFileKind(KindSector).NameInSet(number, west, plate.name)),
-                             setup);
+        const auto save = [&](const Starter& starter, ScanSetup& setup) {
+            const QString name = GetScanFileKind(kind).NameInSet(starter.Side(), &setup == &west, starter.ScanName());
+            return WriteScan(Paths::Join(folder, name), setup);
         };
-        const WriteResult west = save(1, true);
-        return west ? save(2, false) : west;
+        const WriteResult result = save(onWest, west);
+        return result ? save(onEast, east) : result;
     };
     AcquisitionHub noChannels;
     return WriteBScanSet(path, {noChannels, data, saveScans, false});
 }
 
 WriteResult WriteTofdSets(const QString& folder, const Sizes& sizes) {
-    for (const Starter& plate : ListStarters(KindSector, sizes)) {
-        const QString path = Paths::Join(folder, QString::asprintf("TOFD plate %g %s.bsr", plate.west, sizes.unitName));
-        if (std::ranges::count(sizes.tofdPlates, plate.west) == 0 || Paths::FileExists(path)) continue;
-        if (WriteResult result = WriteTofdSet(path, plate, sizes); !result) return result;
+    for (const int kind : WeldKinds) {
+        for (const Starter& starter : ListStarters(kind, sizes)) {
+            if (starter.probePlate != Plate::West || std::ranges::count(sizes.tofdWalls, starter.west) == 0) continue;
+            const QString path = Paths::Join(folder, QStringLiteral("TOFD %1.bsr").arg(starter.name.toLower()));
+            if (Paths::FileExists(path)) continue;
+            if (WriteResult result = WriteTofdSet(path, kind, starter, sizes); !result) return result;
+        }
     }
     return WriteResult::Done();
 }

@@ -9,6 +9,6 @@
 // After a failure the next call tries again.
 WriteResult WriteStarterFiles();
 
-// By the same rules the sets of some plates with a TOFD channel, which no screen can set up. The large menu calls this
-// before it offers the saved sets.
+// By the same rules the sets of the thicker parts with a TOFD channel, which no screen can set up. The large menu calls
+// this before it offers the saved sets.
 WriteResult WriteStarterSets();

@@ -1,5 +1,5 @@
-// The TOFD channel of the starter sets, which StarterFiles writes: two like probes face each other across a plate's
-// weld and cross at two thirds of its thickness, with longitudinal waves.
+// The TOFD channel of the starter sets, which StarterFiles writes: two probes face each other across the weld
+// and cross at two thirds of the West thickness, with longitudinal waves.
 #pragma once
 
 #include <memory>
@@ -7,5 +7,6 @@
 class CTofd;
 class ScanSetup;
 
-// From the scan that stands on both sides. The beam is wired for the connected instrument; opening rewires it.
-std::unique_ptr<CTofd> MakeStarterTofd(const ScanSetup& scan);
+// From the scans of the two sides; a joint's back walls must be level. Depths count from the West surface. The beam is
+// wired for the connected instrument; opening rewires it.
+std::unique_ptr<CTofd> MakeStarterTofd(const ScanSetup& west, const ScanSetup& east);

@@ -38,7 +38,7 @@ TEST_F(ScanChoice, EveryStarterServesBothSides) {
                 ++welds;
             }
         }
-        EXPECT_EQ(welds, 19);
+        EXPECT_EQ(welds, 20);
         const QString kPattern = StarterPath(unit == UnitInch ? "K-Pattern in.par" : "K-Pattern mm.par");
         EXPECT_TRUE(IsKPatternFile(kPattern) && AddKPattern(kPattern).IsAccepted());
         EXPECT_EQ(AddKPattern(kPattern).refusal, Text::FileAlreadyLoaded);

@@ -82,7 +82,8 @@ TEST_P(StartersInUnit, CanBeFiredAndCoverTheirWelds) {
             EXPECT_FLOAT_EQ(setup.GetFocalLaw()->GetThickness(),
                             sizes[name.contains("West") ? 0 : sizes.size() - 1].toFloat());
             EXPECT_FLOAT_EQ(setup.GetFocalLaw()->GetDiameter().value_or(sizes[0].toFloat()), sizes[0].toFloat());
-            ASSERT_EQ(std::ssize(content.lines), kind == KindCurved ? 33 : 31);
+            const bool smallProbe = kind == KindCurved && sizes[1].toFloat() * setup.GetUnitLength() < 18;
+            ASSERT_EQ(std::ssize(content.lines), smallProbe ? 33 : 31);
             for (int ray = 0; ray < std::ssize(content.lines); ++ray)
                 EXPECT_TRUE(setup.GetRaysManager()->IsRayEnabled(ray)) << ray;
             EXPECT_LT(FindWidestGap(setup), 2);
@@ -93,7 +94,7 @@ TEST_P(StartersInUnit, CanBeFiredAndCoverTheirWelds) {
                       GetParam() == UnitInch ? FileResult::Inch : FileResult::Metric);
         }
     }
-    EXPECT_EQ(count, 22);
+    EXPECT_EQ(count, 23);
 }
 
 TEST(StarterFiles, ReplaceNothingAndStayAwayUntilTheirFolderIsGone) {

@@ -8,24 +8,45 @@
 
 namespace {
 
-using Weld = std::pair<MeasureUnit, double>;
-class StarterSet : public ScreenRoad, public testing::WithParamInterface<Weld> {};
+struct TofdWeld {
+    const char *set, *part;  // as the program and the simulated instrument name it
+    double wall;             // mm, West
+    bool writtenOnAnotherModel = false;
+};
+void PrintTo(const TofdWeld& weld, std::ostream* out) {
+    *out << weld.part;
+}
+class StarterSet : public ScreenRoad, public testing::WithParamInterface<TofdWeld> {};
 
-INSTANTIATE_TEST_SUITE_P(Plates, StarterSet,
-                         testing::Values(Weld{UnitMillimetre, 15}, Weld{UnitMillimetre, 20}, Weld{UnitMillimetre, 30},
-                                         Weld{UnitMillimetre, 50}, Weld{UnitInch, 0.625}, Weld{UnitInch, 2}));
+const TofdWeld TofdWelds[] = {
+    {"plate 15 mm", "plate:15", 15},
+    {"plate 20 mm", "plate:20", 20, true},
+    {"plate 30 mm", "plate:30", 30},
+    {"plate 50 mm", "plate:50", 50},
+    {"plate 0.625 in", "plate:0.625in", 15.875},
+    {"plate 2 in", "plate:2in", 50.8, true},
+    {"pipe 508x15 mm", "pipe:508x15", 15},
+    {"pipe 914x20 mm", "pipe:914x20", 20},
+    {"pipe 36x0.75 in", "pipe:36x0.75in", 19.05},
+    {"pipe 20x0.594 in", "pipe:20x0.594in", 15.09},
+    {"joint 15-20 mm", "joint:15/20", 15},
+    {"joint 20-30 mm", "joint:20/30", 20, true},
+    {"joint 0.75-1.25 in", "joint:0.75/1.25in", 19.05},
+};
+INSTANTIATE_TEST_SUITE_P(Welds, StarterSet, testing::ValuesIn(TofdWelds));
 
 TEST_P(StarterSet, ShowsLateralWaveTipsAndBackWall) {
-    const bool inch = GetParam().first == UnitInch;
-    const QScopedValueRollback inUnit(AppState::Get().measureUnit, GetParam().first);
-    const double plate = GetParam().second, mm = inch ? 25.4 : 1;
-    Connect({"--model", inch ? "m100" : "m900", "--weld", QString("plate:%1%2").arg(plate).arg(inch ? "in" : ""),
-             "--crack", QString("0,%1,%2").arg(0.5 * plate * mm).arg(0.78 * plate * mm)});
-    const QString path = Paths::Join(Paths::Join(AppState::Get().dataRoot, SetsFolder),
-                                     QString("TOFD plate %1 %2.bsr").arg(plate).arg(inch ? "in" : "mm"));
+    const TofdWeld& weld = GetParam();
+    const bool inch = QString(weld.part).endsWith("in");
+    const QScopedValueRollback inUnit(AppState::Get().measureUnit, inch ? UnitInch : UnitMillimetre);
+    const double mm = inch ? 25.4 : 1, wall = weld.wall / mm;
+    Connect({"--model", inch ? "m100" : "m900", "--weld", weld.part, "--crack",
+             QString("0,%1,%2").arg(0.5 * weld.wall).arg(0.78 * weld.wall)});
+    const QString path =
+        Paths::Join(Paths::Join(AppState::Get().dataRoot, SetsFolder), QString("TOFD %1.bsr").arg(weld.set));
     {
         bool& model = InstrumentInfo::Get().elementGroups;
-        const QScopedValueRollback onAnotherModel(model, plate == 20 || plate == 2 ? !model : model);
+        const QScopedValueRollback onAnotherModel(model, weld.writtenOnAnotherModel ? !model : model);
         ASSERT_TRUE(WriteStarterSets());
     }
     ASSERT_EQ(OpenBScanSet(path, Hub()).result, FileResult::Done);
@@ -53,16 +74,21 @@ TEST_P(StarterSet, ShowsLateralWaveTipsAndBackWall) {
     state.base = tofd.base, state.velocity = tofd.velocity, state.probeDelay = tofd.probeDelay;
     const TofdAxes axes(data, state);
     ASSERT_TRUE(axes.depthRange);
-    ASSERT_GT(axes.depthRange->bottom, plate);
+    ASSERT_GT(axes.depthRange->bottom, wall);
 
+    // Only on a plate is the lateral wave at depth 0.
+    const bool isPlate = QString(weld.part).startsWith("plate");
     for (const auto& [share, sign] : {std::pair(0., 1), {0.5, -1}, {0.78, 1}, {1., -1}}) {
-        const auto expected = live->lastAScan.begin() + axes.SampleAt(share * plate);
-        const auto peak =
-            std::max_element(expected - 8, expected + 9, [s = sign](int a, int b) { return s * a < s * b; });
+        const auto expected = live->lastAScan.begin() + axes.SampleAt(share * wall);
+        const int reach = isPlate || share > 0 ? 8 : 25;
+        const auto peak = std::max_element(expected - reach, expected + reach + 1,
+                                           [s = sign](int a, int b) { return s * a < s * b; });
         EXPECT_THAT(sign * *peak, testing::AllOf(testing::Gt(50), testing::Lt(511))) << share;
-        EXPECT_NEAR(double(peak - expected), 0, 3) << share;
+        if (isPlate) {
+            EXPECT_NEAR(double(peak - expected), 0, 3) << share;
+        }
         if (share == 0) continue;
-        EXPECT_NEAR(axes.DepthAt(int(peak - live->lastAScan.begin())).value_or(0) * mm, share * plate * mm, 0.5);
+        EXPECT_NEAR(axes.DepthAt(int(peak - live->lastAScan.begin())).value_or(0) * mm, share * weld.wall, 0.5);
     }
 }
 

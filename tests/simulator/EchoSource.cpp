@@ -141,8 +141,11 @@ void EchoSource::AddEchoesOfPart(std::vector<Echo>& echoes, const Law& law) {
     const double wall = part.thickness[West] - 1e-6;
     add({FindLowest(from, to, [&](double across) { return timeBy({across, wall}); }), wall}, WallStrength);
     if (isPair) {
-        const double top = std::max(0.0, part.GetSurfaceDepth(East));
-        add({0, FindLowest(top, wall, [&](double depth) { return timeBy({0, depth}); })}, LateralStrength);
+        // On a joint it bends round the cap's edge on the thinner plate; on a pipe it takes the chord.
+        const double step = part.GetSurfaceDepth(East);
+        const double across = step == 0 ? 0 : std::copysign(part.GetCapWidth() / 2, step);
+        const double depth = FindLowest(std::max(0.0, step), wall, [&](double at) { return timeBy({across, at}); });
+        add({across, depth}, LateralStrength);
     }
 }
 
