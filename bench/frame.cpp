@@ -12,8 +12,12 @@ namespace {
 
 struct View {
     View(QPoint place, int width, int height)
-        : at(place), image(width, height), picture(width, height), outline(width, height), mask(width, height) {
-        mask.FillRect(QRect(0, 0, width, height - 20), Rgb(255, 255, 255));
+        : at(place),
+          image(width, height),
+          picture(width, height),
+          outline(width, height, Rgb(255, 255, 255)),
+          mask(width, height) {
+        std::fill_n(mask.Row(0), 20 * mask.Stride(), 255);
         outline.FrameRect(QRect(10, 10, width - 20, height - 20), Pen{Rgb(255, 255, 0)});
     }
     void Compose(int frame, const Palette& palette) {
@@ -23,13 +27,14 @@ struct View {
         }
         const QRect all = picture.Rect();
         picture.BlitIndexed({0, 0}, image, all, palette);
-        picture.CombineAnd({0, 0}, mask, all);
-        picture.CombineOr({0, 0}, outline, all);
+        picture.CombineOr({0, 0}, mask, all);
+        picture.CombineAnd({0, 0}, outline, all);
     }
 
     QPoint at;
     ByteImage image;
-    Surface picture, outline, mask;
+    Surface picture, outline;
+    ByteImage mask;
 };
 
 class Screen : public QWidget {

@@ -84,5 +84,5 @@ void DrawAsymmetricWeld(const AsymmetricSection& weld, const SectionFrame& frame
     DrawWall(east, frame, layers.outline);
 
     top.insert(top.end(), bottom.rbegin(), bottom.rend());
-    layers.mask.Polygon(top, nullptr, &SectionBlack);
+    layers.AddToPart(top);
 }

@@ -89,7 +89,7 @@ void CCTLT_BScan::MoveMarker() {
 
 // The line under the pointer, into A-scan and readouts.
 void CCTLT_BScan::PickLine(bool withCursorSample) {
-    const bool inPart = UpdateEchoes() && m_layers.mask.GetPixel(m_pointer.x(), m_pointer.y()) == SectionBlack;
+    const bool inPart = UpdateEchoes() && m_layers.IsInPart(m_pointer);
     const auto echo = inPart ? m_image.EchoAt(m_pointer - m_frame->Grid().topLeft()) : std::nullopt;
     SetSelectedLine(echo ? std::optional(echo->line) : std::nullopt);
     if (m_painter) m_painter->SetCursorSample(echo && withCursorSample ? echo->sample : -1);

@@ -54,8 +54,8 @@ ScanSnapshotRecord CCTLT_BScan::CaptureSnapshot(std::vector<QString> firstList, 
     record.filterLevel = static_cast<int16_t>(m_filterLevel);
     record.skipFilter = static_cast<int16_t>(m_rule.skip);
     record.markers.assign(m_markers.begin(), m_markers.end());
-    record.view = CreateViewBitmap();
-    if (m_painter) record.aScan = m_painter->CreatePrintBitmap();
+    record.view = StoredPicture(CreateViewBitmap());
+    if (m_painter) record.aScan = StoredPicture(m_painter->CreatePrintBitmap());
     record.valid = true;
     return record;
 }

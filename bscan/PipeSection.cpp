@@ -10,12 +10,12 @@ namespace {
 constexpr int RulerHeight = 22;  // pixels above the cap
 
 // The piece of a ring that reaches that far on both sides of the centre line.
-void FillRing(const PipeSection& pipe, const SectionFrame& frame, Surface& mask, double inner, double outer,
+void FillRing(const PipeSection& pipe, const SectionFrame& frame, SectionLayers& layers, double inner, double outer,
               double angle) {
     std::vector<QPoint> corners = PipeArc(pipe, frame, outer, -angle, angle);
     const std::vector<QPoint> back = PipeArc(pipe, frame, inner, angle, -angle);
     corners.insert(corners.end(), back.begin(), back.end());
-    mask.Polygon(corners, nullptr, &SectionBlack);
+    layers.AddToPart(corners);
 }
 
 // A surface all around the pipe up to the groove, and on it the cap or the root, which ends `crown` from the axis.
@@ -95,7 +95,7 @@ void DrawPipeWeld(const PipeSection& pipe, const SectionFrame& frame, SectionLay
 
     // Cap and root reach into the wall, so that rounding leaves no seam.
     const double middle = pipe.radius - pipe.thickness / 2;
-    FillRing(pipe, frame, layers.mask, pipe.Bore(), pipe.radius, wallAngle);
-    FillRing(pipe, frame, layers.mask, middle, capTop, pipe.capAngle);
-    FillRing(pipe, frame, layers.mask, rootBottom, middle, pipe.rootAngle);
+    FillRing(pipe, frame, layers, pipe.Bore(), pipe.radius, wallAngle);
+    FillRing(pipe, frame, layers, middle, capTop, pipe.capAngle);
+    FillRing(pipe, frame, layers, rootBottom, middle, pipe.rootAngle);
 }

@@ -7,8 +7,8 @@ namespace {
 constexpr int FreeHeight = 40;   // pixels, for ruler and thickness
 constexpr int RulerHeight = 18;  // pixels above the cap
 
-void FillBox(Surface& mask, QPoint a, QPoint b) {
-    mask.FillRect(QRect(std::min(a.x(), b.x()), a.y(), std::abs(b.x() - a.x()), b.y() - a.y()), SectionBlack);
+void FillBox(SectionLayers& layers, QPoint a, QPoint b) {
+    if (a.y() < b.y()) layers.AddToPart(std::array{a, QPoint(b.x(), a.y()), b, QPoint(a.x(), b.y())});
 }
 
 // One plate up to the centre line. `side`: 1 the one at the greater x, -1 the other.
@@ -71,9 +71,9 @@ void DrawPlateWeld(const PlateSection& plate, const SectionFrame& frame, Section
         layers.outline.Line(frame.At({plate.centre, y}), frame.At({plate.centre, y}) + QPoint(1, 0), OutlinePen);
 
     const auto fill = [&](double width, double top, double bottom) {
-        FillBox(layers.mask, frame.At({plate.centre - width / 2, top}), frame.At({plate.centre + width / 2, bottom}));
+        FillBox(layers, frame.At({plate.centre - width / 2, top}), frame.At({plate.centre + width / 2, bottom}));
     };
-    FillBox(layers.mask, {0, frame.Y(0)}, {frame.Image().width(), frame.Y(-plate.thickness)});
+    FillBox(layers, {0, frame.Y(0)}, {frame.Image().width(), frame.Y(-plate.thickness)});
     fill(plate.capWidth, plate.cap, 0);
     fill(plate.rootWidth, -plate.thickness, -plate.thickness - plate.root);
 }

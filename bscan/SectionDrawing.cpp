@@ -33,7 +33,20 @@ bool HasSection(const ScanSetup* setup, SectionKind kind) {
 
 void SectionLayers::Create(QSize image) {
     outline.Create(image.width(), image.height(), SectionWhite);
-    mask.Create(image.width(), image.height(), SectionWhite);
+    m_mask.Create(image.width(), image.height(), UINT8_MAX);
+}
+
+void SectionLayers::AddToPart(std::span<const QPoint> polygon) {
+    if (m_mask.IsEmpty()) return;
+    QImage greys(m_mask.Row(0), m_mask.Width(), m_mask.Height(), m_mask.Stride(), QImage::Format_Grayscale8);
+    QPainter painter(&greys);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(Qt::black);
+    painter.drawPolygon(polygon.data(), static_cast<int>(polygon.size()));
+}
+
+bool SectionLayers::IsInPart(QPoint pixel) const {
+    return m_mask.Contains(pixel.x(), pixel.y()) && m_mask.Get(pixel.x(), pixel.y()) == 0;
 }
 
 void SectionLayers::Paint(Surface& view, const QRect& window, const ByteImage& echoes, QPoint echoesAt,
@@ -42,7 +55,7 @@ void SectionLayers::Paint(Surface& view, const QRect& window, const ByteImage& e
     if (outline.IsEmpty()) return;
     const QRect seen = window & QRect(echoesAt, QSize(echoes.Width(), echoes.Height()));
     view.BlitIndexed(seen.topLeft() - window.topLeft(), echoes, seen.translated(-echoesAt), palette);
-    view.CombineOr(seen.topLeft() - window.topLeft(), mask, seen);
+    view.CombineOr(seen.topLeft() - window.topLeft(), m_mask, seen);
     view.CombineAnd({0, 0}, outline, window);
 }
 

@@ -16,15 +16,20 @@ bool HasSection(const ScanSetup* setup, SectionKind kind);  // there is a set-up
 inline constexpr ColorRef SectionBlack = Rgb(0, 0, 0), SectionWhite = Rgb(255, 255, 255), SectionBlue = Rgb(0, 0, 255);
 inline constexpr Pen OutlinePen{SectionBlack, 2};
 
-// Both as large as the image, and white to begin with.
-struct SectionLayers {
-    Surface outline;  // lines and lettering
-    Surface mask;     // black where echoes may show
+// What lies over the echoes, as large as the image: lines and lettering, and white wherever the part is not.
+class SectionLayers {
+ public:
+    Surface outline;
 
-    void Create(QSize image);
+    void Create(QSize image);  // white, without a part
+    void AddToPart(std::span<const QPoint> polygon);
+    bool IsInPart(QPoint pixel) const;
     // Fills `view` with that window of the picture: the echoes, whose first pixel lies at `echoesAt`, under the layers.
     void Paint(Surface& view, const QRect& window, const ByteImage& echoes, QPoint echoesAt,
                const Palette& palette) const;
+
+ private:
+    ByteImage m_mask;  // greys: black in the part, else white
 };
 
 // The thin line around the window of a view or an overlap.

@@ -39,15 +39,15 @@ void CBaseCScan::AddLines(int first, int last, bool fillEach, std::span<const in
     MarkStale(first - 1, end + 1);  // a trace joins its neighbours
 }
 
-// Lines that hold nothing but these samples are projected once: `sameAs` is the one that was.
+// Lines that hold nothing but these samples are stored and projected once: `sameAs` is the one that was.
 void CBaseCScan::StoreLine(int line, std::span<const int16_t> samples, std::optional<int>& sameAs) {
     PositionRecord& record = m_records[size_t(line)];
     const auto shown = GetLineSamples(line);
     const bool isNew = shown.empty();
     if (isNew) {
-        record.samples.assign(samples.begin(), samples.end());
+        record.samples = sameAs ? m_records[size_t(*sameAs)].samples : QList(samples.begin(), samples.end());
     } else {
-        if (!record.present) record.samples.assign(shown.begin(), shown.end());
+        if (!record.present) record.samples = QList(shown.begin(), shown.end());
         MergeSamples(record.samples, samples);
     }
     record.present = true;

@@ -105,7 +105,7 @@ void MapLevels::CheckCoupling(const ScanSetup& setup, const CScanVolume& volume)
     check->ApplySettings();
     CouplingState measured = CouplingUnknown;
     for (const PositionRecord& record : volume.positions) {
-        if (record.present && record.samples.size() >= offset + count)
+        if (record.present && size_t(record.samples.size()) >= offset + count)
             measured = check->Check(std::span(record.samples).subspan(offset, count)) ? Coupled : CouplingLost;
         m_coupling.push_back(record.present || record.filled ? measured : CouplingUnknown);
     }

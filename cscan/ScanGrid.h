@@ -2,6 +2,7 @@
 // to make one. Lengths in the unit of the set-ups.
 #pragma once
 
+#include <QList>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -41,9 +42,9 @@ float GetOwnDepthStart(const CScanGrid& grid, const ScanSetup& setup);
 
 // The A-scans of one line of a scan.
 struct PositionRecord {
-    std::vector<int16_t> samples;
-    bool present = false;  // it has samples of its own
-    bool filled = false;   // it shows those of the nearest present line before it
+    QList<int16_t> samples;  // lines that were passed in one frame share them, until one of them changes
+    bool present = false;    // it has samples of its own
+    bool filled = false;     // it shows those of the nearest present line before it
 
     bool operator==(const PositionRecord&) const = default;
 };

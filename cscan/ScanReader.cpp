@@ -24,8 +24,9 @@ using Records = std::vector<PositionRecord>;
 // Deals the bytes of the stream out to lines and tracks.
 class StreamTargets {
  public:
-    void Add(std::vector<int16_t>& target, int samples) {
-        m_targets.emplace_back(&target, size_t(samples));
+    template <class Samples>
+    void Add(Samples& target, int samples) {
+        m_targets.push_back({[&target, samples] { return (target = Samples(samples)).data(); }, size_t(samples)});
         m_bytes += samples * int64_t{sizeof(int16_t)};
     }
     int64_t GetBytes() const { return m_bytes; }
@@ -33,10 +34,10 @@ class StreamTargets {
 
     bool Take(const char* data, size_t count) {  // false: more than there is room for
         while (count > 0 && !AreFull()) {
-            const auto [target, samples] = m_targets[m_current];
-            target->resize(samples);
-            const size_t room = samples * sizeof(int16_t) - m_used, taken = std::min(count, room);
-            std::memcpy(reinterpret_cast<char*>(target->data()) + m_used, data, taken);
+            const Target& target = m_targets[m_current];
+            if (m_used == 0) m_memory = reinterpret_cast<char*>(target.allocate());
+            const size_t room = target.samples * sizeof(int16_t) - m_used, taken = std::min(count, room);
+            std::memcpy(m_memory + m_used, data, taken);
             data += taken;
             count -= taken;
             m_used = taken < room ? m_used + taken : 0;
@@ -46,7 +47,13 @@ class StreamTargets {
     }
 
  private:
-    std::vector<std::pair<std::vector<int16_t>*, size_t>> m_targets;
+    struct Target {
+        std::function<int16_t*()> allocate;
+        size_t samples;
+    };
+
+    std::vector<Target> m_targets;
+    char* m_memory = nullptr;  // of the current one
     size_t m_current = 0, m_used = 0;
     int64_t m_bytes = 0;
 };

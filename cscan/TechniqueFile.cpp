@@ -170,7 +170,7 @@ bool ReadAScans(FileReader& file, std::vector<PositionRecord>& positions, size_t
     const auto take = [&](const char* data, qint64 count) {
         for (std::span rest(data, size_t(count)); !rest.empty();) {
             if (position == positions.end()) return false;
-            position->samples.resize(samples);
+            if (filled == 0) position->samples = QList<int16_t>(qsizetype(samples));
             const size_t piece = std::min(rest.size(), size - filled);
             std::memcpy(reinterpret_cast<char*>(position->samples.data()) + filled, rest.data(), piece);
             rest = rest.subspan(piece);

@@ -321,10 +321,15 @@ void Surface::Copy(QPoint to, const Surface& from, const QRect& source) {
     });
 }
 
-void Surface::CombineOr(QPoint to, const Surface& from, const QRect& source) {
-    ForEachRow(m_image, to, from.m_image, source, [](QRgb* row, const QRgb* other, int count) {
-        for (int i = 0; i < count; ++i) row[i] |= other[i];
-    });
+void Surface::CombineOr(QPoint to, const ByteImage& greys, const QRect& source) {
+    const CopyRange columns(to.x(), Width(), source.x(), source.width(), greys.Width());
+    const CopyRange rows(to.y(), Height(), source.y(), source.height(), greys.Height());
+    const int count = columns.Length();
+    for (int i = rows.first; i < rows.end && count > 0; ++i) {
+        const uint8_t* grey = greys.Row(source.y() + i) + source.x() + columns.first;
+        auto* row = reinterpret_cast<QRgb*>(m_image.scanLine(to.y() + i)) + to.x() + columns.first;
+        for (int x = 0; x < count; ++x) row[x] |= grey[x] * 0x010101u;
+    }
 }
 
 void Surface::CombineAnd(QPoint to, const Surface& from, const QRect& source) {

@@ -72,7 +72,7 @@ class Surface {
     void Copy(QPoint to, const Surface& from, const QRect& source);
     // Nearest pixel, no smoothing.
     void Stretch(const QRect& to, const Surface& from, const QRect& source);
-    void CombineOr(QPoint to, const Surface& from, const QRect& source);
+    void CombineOr(QPoint to, const ByteImage& greys, const QRect& source);
     void CombineAnd(QPoint to, const Surface& from, const QRect& source);
     void ReplaceColor(ColorRef from, ColorRef to);
 

@@ -48,9 +48,10 @@ void PrintSettingsPage(CPrinter& printer, const ScanSetup& setup, bool lineSelec
 }
 
 void PrintBeam(CPrinter& printer, const ScanSnapshotRecord& map) {
-    const float shape = static_cast<float>(map.aScan.height()) / static_cast<float>(std::max(map.aScan.width(), 1));
+    const QImage aScan = map.aScan.Unpack();
+    const float shape = static_cast<float>(aScan.height()) / static_cast<float>(std::max(aScan.width(), 1));
     printer.BeginTable({60, 60}, {AScanWidth * shape}, PrintCentred);
-    PrintPicture(printer, map.aScan, AScanWidth);
+    PrintPicture(printer, aScan, AScanWidth);
     printer.SelectCell(0, 1);
     PrintBeamReadouts(printer, map.texts[ScanSnapshotRecord::Readouts], map.aSwitch, 11);
     printer.EndTable();
@@ -85,7 +86,7 @@ void PrintMapPage(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshot
     printer.AddText(heading);
     printer.SetAlignment(PrintCentred);
     printer.AddText(heading.isEmpty() ? "\n" : "\n\n");
-    PrintPicture(printer, map.view, MapWidth);
+    PrintPicture(printer, map.view.Unpack(), MapWidth);
     printer.SetFontSize(8);
     printer.AddText(QStringLiteral("\n\n"));
     if (map.selectedLine >= 0) PrintBeam(printer, map);

@@ -1,15 +1,11 @@
 #include "setup/ScanSnapshotRecord.h"
 
-#include <QBuffer>
-#include <QImageWriter>
-
 #include "base/FileTag.h"
 #include "platform/File.h"
 
 namespace {
 
 constexpr uint16_t Version = 3;
-constexpr qint64 MaxPicture = 64 * 1024 * 1024;  // bytes in the file
 
 // Writes and reads the plain values in one order. Flags take four bytes.
 struct ValueWriter {
@@ -50,23 +46,6 @@ void VisitValues(Record& r, const Visitor& visit) {
     visit(r.filterLevel);
 }
 
-void WritePicture(FileWriter& file, const QImage& picture) {
-    QByteArray png;
-    QBuffer buffer(&png);
-    buffer.open(QIODevice::WriteOnly);
-    QImageWriter writer(&buffer, "PNG");
-    writer.setCompression(30);  // three times as fast as the usual, and a tenth larger
-    if (!picture.isNull() && !writer.write(picture)) file.Fail();
-    file.Write<uint32_t>(static_cast<uint32_t>(png.size()));
-    file.WriteBytes(png);
-}
-
-QImage ReadPicture(FileReader& file) {
-    const qint64 size = file.Read<uint32_t>();
-    if (size > MaxPicture) file.Fail();
-    return size > 0 && file.Ok() ? QImage::fromData(file.ReadBytes(size), "PNG") : QImage();
-}
-
 }  // namespace
 
 void ScanSnapshotRecord::Write(FileWriter& file, bool withPictures) const {
@@ -82,8 +61,8 @@ void ScanSnapshotRecord::Write(FileWriter& file, bool withPictures) const {
     file.Write<int32_t>(valid);
     file.Write<int16_t>(skipFilter);
     if (!withPictures) return;
-    WritePicture(file, view);
-    WritePicture(file, aScan);
+    view.Write(file);
+    aScan.Write(file);
 }
 
 void ScanSnapshotRecord::Read(FileReader& file, bool withPictures) {
@@ -103,9 +82,9 @@ void ScanSnapshotRecord::Read(FileReader& file, bool withPictures) {
     record.valid = file.Read<int32_t>() != 0;
     record.skipFilter = file.Read<int16_t>();
     if (withPictures) {
-        record.view = ReadPicture(file);
-        record.aScan = ReadPicture(file);
-        record.window = record.view.size();
+        record.view = StoredPicture::Read(file);
+        record.aScan = StoredPicture::Read(file);
+        record.window = record.view.GetSize();
     }
     if (file.Ok()) *this = std::move(record);
 }

@@ -2,14 +2,12 @@
 // the technique B-scan files store them. A plain value.
 #pragma once
 
-#include <QImage>
 #include <QString>
 #include <array>
 #include <cstdint>
 #include <vector>
 
-class FileReader;
-class FileWriter;
+#include "setup/StoredPicture.h"
 
 struct ScanSnapshotRecord {
     struct Marker {
@@ -43,8 +41,8 @@ struct ScanSnapshotRecord {
     std::vector<Marker> markers;  // pairs
     bool valid = false;
     int16_t skipFilter = 0;
-    QImage view;
-    QImage aScan;
+    StoredPicture view;
+    StoredPicture aScan;
 
     QString GetText(List list, size_t index) const {  // empty when there is none
         return index < texts[list].size() ? texts[list][index] : QString();

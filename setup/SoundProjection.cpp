@@ -40,7 +40,7 @@ SoundProjection SoundProjection::OnPipe(float degrees, float entry, float thickn
 
 int SoundProjection::Leg(double path) const {
     if (m_legLength <= 0) return 0;
-    return static_cast<int>(std::clamp(std::floor(path / m_legLength), 0.0, static_cast<double>(m_legs - 1)));
+    return static_cast<int>(std::clamp(path / m_legLength, 0.0, static_cast<double>(m_legs - 1)));
 }
 
 // On a leg that comes up from the bore the way is measured from its upper end: both kinds of leg look alike from there.

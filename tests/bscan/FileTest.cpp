@@ -138,10 +138,10 @@ TEST(BScanFile, EachTechniqueComesBackWithPictureAndSnapshots) {
 
             ViewBench second(Fresh(kind, true, unit));
             open(second);
-            EXPECT_EQ(second.view->CreateViewBitmap(), saved.view);
+            EXPECT_EQ(second.view->CreateViewBitmap(), saved.view.Unpack());
             EXPECT_EQ(second.view->GetSampleBuffers(), first.view->GetSampleBuffers());
             ASSERT_EQ(second.view->GetSnapshotCount(), 1);
-            EXPECT_EQ(second.view->GetSnapshot(0)->view, twin.view->CreateViewBitmap());
+            EXPECT_EQ(second.view->GetSnapshot(0)->view.Unpack(), twin.view->CreateViewBitmap());
             const QByteArray before = BytesOf(Path);
             ASSERT_TRUE(second.view->SaveToFile(Path, recorded, second.view->GetSavedViewRecord()));
             EXPECT_TRUE(BytesOf(Path) == before);

@@ -216,7 +216,7 @@ TEST(BScanView, MarkersByTapsAloneAlsoAfterASnapshotOfAnotherZoom) {
         EXPECT_EQ(bench.ColorAt({10, -21}), White);
 
         bench.view->ApplySnapshot(zoomed);
-        EXPECT_EQ(bench.view->CreateViewBitmap(), zoomed.view);
+        EXPECT_EQ(bench.view->CreateViewBitmap(), zoomed.view.Unpack());
         bench.view->BeginCursorMode(CursorWidth);
         bench.Tap({-12, -10});
         bench.Mouse(QEvent::MouseButtonDblClick, bench.At({-25, -10}));

@@ -99,6 +99,10 @@ TEST(Strips, LinesAreStoredFilledAndMerged) {
     EXPECT_EQ(strip.GetLineSamples(10)[0], -70);
     strip.AddLines(48, 60, true, flat(1));
     EXPECT_TRUE(strip.GetPositionRecords()[49].present);
+    EXPECT_EQ(strip.GetLineSamples(48).data(), strip.GetLineSamples(49).data());  // a quick probe costs no memory
+    strip.AddLines(49, 49, true, flat(9));
+    EXPECT_EQ(strip.GetLineSamples(48)[0], 1);
+    EXPECT_EQ(strip.GetLineSamples(49)[0], 9);
 
     channel.AddLines(0, 0, true, {});
     channel.AddLines(1, 1, true, MakeSpike(5, 100));

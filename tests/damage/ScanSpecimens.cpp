@@ -108,8 +108,7 @@ class BScanSpecimen : public Specimen {
         ScanSnapshotRecord& saved = content.savedView.emplace();
         saved.zoom = unit == UnitInch ? 1.5f : 1, saved.window = QSize(300, 200);
         saved.gain = 30, saved.markers = {{1, 5}, {1, 9}}, saved.texts[0] = {"A"};
-        saved.view = saved.aScan = QImage(2, 2, QImage::Format_RGB32);
-        saved.view.fill(0), saved.aScan.fill(0);
+        saved.view = saved.aScan = StoredPicture(Surface(2, 2).Image());
         content.snapshots = {saved};
         whole = TakeOutput(WriteBScanFile(OutputPath, *MakeSmallScan(kind), content));
 

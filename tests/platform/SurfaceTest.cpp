@@ -75,7 +75,7 @@ TEST(Surface, OperationsMatchPicture) {
     surface.Stretch(QRect(95, 100, 60, 45), surface, QRect(120, 35, 20, 15));
     surface.Stretch(QRect(160, 100, 20, 15), surface, QRect(5, 65, 40, 30));
     surface.FillRect(QRect(5, 125, 20, 20), Red);
-    surface.CombineOr({5, 125}, surface, QRect(50, 65, 20, 20));
+    surface.CombineOr({5, 125}, ByteImage(12, 30, 128), QRect(-4, 14, 20, 20));
     surface.CombineAnd({25, 125}, surface, QRect(50, 65, 20, 20));
     surface.ReplaceColor(Red, Rgb(255, 128, 0));
     EXPECT_TRUE(MatchesGolden(surface.Image(), KVORL_TEST_DATA, "SurfaceOperations"));

@@ -245,8 +245,9 @@ TEST(ScanSnapshotRecord, ComesBackWithItsPictures) {
     record.texts[ScanSnapshotRecord::Readouts] = {QStringLiteral("45°"), QStringLiteral("µ")};
     record.markers = {{1, 0.5f}, {0, 0}};
     record.skipFilter = 3;
-    record.view = QImage(4, 3, QImage::Format_RGB32);
-    record.view.fill(Qt::red);
+    QImage red(4, 3, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    record.view = StoredPicture(red);
     FileWriter out;
     record.Write(out, true);
     ScanSnapshotRecord copy;
@@ -261,8 +262,9 @@ TEST(ScanSnapshotRecord, ComesBackWithItsPictures) {
     EXPECT_TRUE(copy.GetText(ScanSnapshotRecord::Readouts, 2).isEmpty());
     EXPECT_EQ(copy.markers, record.markers);
     EXPECT_EQ(copy.skipFilter, 3);
-    EXPECT_EQ(copy.view.pixelColor(3, 2), QColor(Qt::red));
-    EXPECT_TRUE(copy.aScan.isNull());
+    EXPECT_EQ(copy.view.Unpack(), red);
+    EXPECT_EQ(copy.window, red.size());
+    EXPECT_TRUE(copy.aScan.Unpack().isNull());
 
     for (int length = 0; length < out.Bytes().size(); length += 5) {
         ScanSnapshotRecord kept;

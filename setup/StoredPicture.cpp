@@ -1,0 +1,43 @@
+#include "setup/StoredPicture.h"
+
+#include <QBuffer>
+#include <QImageReader>
+#include <QImageWriter>
+
+#include "platform/File.h"
+
+namespace {
+constexpr qint64 MostPictureBytes = 64 << 20;
+constexpr int LongestPictureSide = 16384;  // more than any screen has
+}  // namespace
+
+StoredPicture::StoredPicture(const QImage& picture) : m_size(picture.size()) {
+    QBuffer buffer(&m_png);
+    buffer.open(QIODevice::WriteOnly);
+    QImageWriter writer(&buffer, "PNG");
+    writer.setCompression(30);  // three times as fast as the usual, and a tenth larger
+    if (picture.isNull() || !writer.write(picture)) m_png.clear();
+}
+
+QImage StoredPicture::Unpack() const {
+    return QImage::fromData(m_png, "PNG");
+}
+
+void StoredPicture::Write(FileWriter& file) const {
+    if (m_png.isEmpty() && !m_size.isEmpty()) file.Fail();  // it could not be packed
+    file.Write<uint32_t>(static_cast<uint32_t>(m_png.size()));
+    file.WriteBytes(m_png);
+}
+
+StoredPicture StoredPicture::Read(FileReader& file) {
+    const qint64 bytes = file.Read<uint32_t>();
+    if (bytes > MostPictureBytes) file.Fail();
+    if (bytes == 0 || !file.Ok()) return {};
+    StoredPicture picture;
+    picture.m_png = file.ReadBytes(bytes);
+    QBuffer buffer(&picture.m_png);
+    const QSize size = QImageReader(&buffer, "PNG").size();
+    if (size.isEmpty() || std::max(size.width(), size.height()) > LongestPictureSide) return {};
+    picture.m_size = size;
+    return picture;
+}
