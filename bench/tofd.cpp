@@ -65,10 +65,12 @@ void Straighten(benchmark::State& state) {
     state.counters["columns"] = processor.GetState().straightened.right + 1;
 }
 
+// The whole chain runs only for a picture, so the largest one is made too.
 void GainStep(benchmark::State& state) {
     TofdProcessor processor(PhantomOf(state).MakeData());
     processor.Apply(Straightened(processor));
-    TimeChange(state, processor, 0, [](TofdViewState& s) { s.gainChange = s.gainChange > 3 ? 2 : 4; });
+    TimeChange(state, processor, processor.CountRows(),
+               [](TofdViewState& s) { s.gainChange = s.gainChange > 3 ? 2 : 4; });
 }
 
 void PointerMove(benchmark::State& state) {

@@ -1,5 +1,5 @@
 // The 3D view at 780 x 455: building and drawing volumes of positions x cells across x cells down, of which so many
-// percent hold scattered echoes. Drawing needs a display: xvfb-run -a bench_view3d.
+// percent hold scattered echoes. It needs a display: xvfb-run -a bench_view3d.
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
@@ -29,14 +29,28 @@ struct Sample {
     View3DTask task = MakeSampleTask(*setup, volume);
 };
 
+// What no program can spare, once after its start: an empty context, for which the driver is loaded.
+void LoadDriver(benchmark::State& state) {
+    for (auto _ : state)
+        if (!QOpenGLContext().create()) return state.SkipWithError("no OpenGL");
+}
+
 void Open(benchmark::State& state) {
     for (auto _ : state)
         if (!ScenePainter::Make()) return state.SkipWithError("no OpenGL");
 }
 
+// Until the driver has its copy.
 void Build(benchmark::State& state) {
     const Sample sample(state);
-    for (auto _ : state) state.counters["faces"] = double(BuildMesh(sample.task, {}, false).corners.size()) / 4;
+    const auto painter = ScenePainter::Make();
+    if (!painter) return state.SkipWithError("no OpenGL");
+    for (auto _ : state) {
+        painter->SetMesh({});  // as at opening, the driver has no room for it yet
+        const VoxelMesh mesh = BuildMesh(sample.task, {}, false);
+        painter->SetMesh(mesh);
+        state.counters["faces"] = double(mesh.corners.size()) / 4;
+    }
 }
 
 void Draw(benchmark::State& state) {
@@ -63,6 +77,7 @@ void Volumes(benchmark::internal::Benchmark* run) {
     run->Unit(benchmark::kMillisecond)->UseRealTime();
 }
 
+BENCHMARK(LoadDriver)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(Open)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(Draw)->Apply(Volumes);
 BENCHMARK(Build)->Apply(Volumes);

@@ -1,5 +1,7 @@
 #include "defects/DefectTable.h"
 
+#include <bit>
+#include <functional>
 #include <numeric>
 #include <set>
 
@@ -45,6 +47,29 @@ void Include(CellBox& box, const CellBox& other) {
            std::min(box.depthFrom, other.depthFrom),   std::max(box.depthTo, other.depthTo)};
 }
 
+// A bit for each cell.
+class CellMarks {
+ public:
+    explicit CellMarks(size_t count) : m_bytes(count / 8 + 2) {}
+
+    void Set(uint32_t place) { m_bytes[place / 8] |= uint8_t(1 << place % 8); }
+    void Clear(uint32_t place) { m_bytes[place / 8] &= uint8_t(~(1 << place % 8)); }
+    // The marks from that place on, the first in the lowest bit.
+    unsigned GetThree(uint32_t place) const {
+        const uint8_t* const bytes = &m_bytes[place / 8];
+        return unsigned(bytes[0] | bytes[1] << 8) >> place % 8 & 7;
+    }
+    // None is set before `from`.
+    std::optional<uint32_t> FindFirst(uint32_t from) const {
+        const auto byte = std::find_if(m_bytes.begin() + from / 8, m_bytes.end(), std::identity());
+        if (byte == m_bytes.end()) return std::nullopt;
+        return uint32_t((byte - m_bytes.begin()) * 8 + std::countr_zero(*byte));
+    }
+
+ private:
+    std::vector<uint8_t> m_bytes;
+};
+
 // Cells that touch, if only at a corner. Its marks have a spare cell on all sides, so every cell has 26 neighbours.
 class RegionFinder {
  public:
@@ -58,17 +83,16 @@ class RegionFinder {
         for (int position = 0; position < volume.positionCount; ++position)
             for (int index = 0; index < volume.indexCellCount; ++index) {
                 const uint8_t* cells = &volume.At(position, index, 0);
-                uint8_t* marks = &m_free[size_t(position + 1) * m_plane + size_t(index + 1) * m_row + 1];
-                for (int depth = 0; depth < volume.depthCellCount; ++depth) marks[depth] = cells[depth] < threshold;
+                const uint32_t first = uint32_t(position + 1) * m_plane + uint32_t(index + 1) * m_row + 1;
+                for (int depth = 0; depth < volume.depthCellCount; ++depth)
+                    if (cells[depth] < threshold) m_free.Set(first + uint32_t(depth));
             }
     }
 
     // In the order of their first cells, and so of `lengthFrom`.
     std::vector<DEFECT_RECORD> FindAll() {
         std::vector<DEFECT_RECORD> regions;
-        const uint8_t *const first = m_free.data(), *const end = first + m_free.size();
-        for (const uint8_t* seed = first; (seed = std::find(seed, end, 1)) != end;)
-            regions.push_back(Grow(uint32_t(seed - first)));
+        for (auto seed = m_free.FindFirst(0); seed; seed = m_free.FindFirst(*seed)) regions.push_back(Grow(*seed));
         return regions;
     }
 
@@ -81,8 +105,7 @@ class RegionFinder {
     // Wave by wave: only the front waits.
     DEFECT_RECORD Grow(uint32_t seed) {
         DEFECT_RECORD region{.box = CellAt(seed)};
-        m_free[seed] = 0;
-        m_next.push_back(seed);
+        Take(seed);
         while (!m_next.empty()) {
             m_wave.swap(m_next);
             m_next.clear();
@@ -97,21 +120,22 @@ class RegionFinder {
         return region;
     }
 
+    void Take(uint32_t place) {
+        m_free.Clear(place);
+        m_next.push_back(place);
+    }
+
     void TakeNeighbours(uint32_t place) {
-        uint8_t* const marks = m_free.data();
         for (const uint32_t plane : {place - m_plane, place, place + m_plane})
             for (const uint32_t row : {plane - m_row, plane, plane + m_row})
-                for (uint32_t neighbour = row - 1; neighbour <= row + 1; ++neighbour) {
-                    if (!marks[neighbour]) continue;
-                    marks[neighbour] = 0;
-                    m_next.push_back(neighbour);
-                }
+                for (unsigned marks = m_free.GetThree(row - 1); marks != 0; marks &= marks - 1)
+                    Take(row - 1 + uint32_t(std::countr_zero(marks)));
     }
 
     const CScanVolume& m_volume;
     Tally m_tally;
     uint32_t m_row, m_plane;
-    std::vector<uint8_t> m_free;  // 1: strong enough, and in no region yet
+    CellMarks m_free;  // strong enough, and in no region yet
     std::vector<uint32_t> m_wave, m_next;
 };
 

@@ -1,16 +1,13 @@
 #include "report/WordReport.h"
 
-#include <QBuffer>
-#include <QImageWriter>
 #include <QRandomGenerator>
 
 #include "platform/ZipStore.h"
+#include "report/Png.h"
 #include "report/WordText.h"
 
 namespace report {
 namespace {
-
-constexpr int PngCompression = 30;  // of 100; the usual effort takes five times as long and saves little
 
 const QString ContentTypes =
     QStringLiteral(
@@ -70,12 +67,10 @@ WriteResult SaveForWord(const Content& content, const QString& path) {
     QString links =
         Relationship("settings", "settings", "settings.xml") + Relationship(PageNumbersId, "header", "header1.xml");
     for (size_t i = 0; i < text.images.size(); ++i) {
-        QBuffer png;
-        QImageWriter writer(&png, "png");
-        writer.setCompression(PngCompression);
-        if (!writer.write(text.images[i])) return WriteResult::Failed(writer.errorString());
+        const QByteArray png = MakePng(text.images[i]);
+        if (png.isEmpty()) return WriteResult::Failed();
         const QString name = "media/" + ImageId(i) + ".png";
-        entries.push_back({"word/" + name, png.data(), false});
+        entries.push_back({"word/" + name, png, false});
         links += Relationship(ImageId(i), "image", name);
     }
     entries.push_back(XmlEntry("word/_rels/document.xml.rels", Relationships(links)));

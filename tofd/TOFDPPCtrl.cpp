@@ -212,7 +212,7 @@ QImage CTOFDPPCtrl::RenderView(std::optional<int> onlyMeasure) {
 }
 
 TofdPictures CTOFDPPCtrl::AddAScan(QImage map, int column) const {
-    const std::span<const uint16_t> samples = m_processor.GetAScan(column);
+    const std::vector<uint16_t> samples = m_processor.GetAScan(column);
     if (samples.empty() || GetState().linearised) return {std::move(map)};
     CAScanPainter2 window;
     window.Create({}, 0, {0, 0, CAScanCanvas::SmallWidth, 160}, GetParentWindow());

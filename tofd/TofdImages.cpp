@@ -32,23 +32,22 @@ class ArcMeans {
     static constexpr int Fraction = 256;  // of a level
     static constexpr int16_t None = std::numeric_limits<int16_t>::min();
 
-    ArcMeans(const ByteImage& image, const TofdAxes& axes)
-        : m_width(image.Width()),
+    // Sets the image's absent columns to 0.
+    ArcMeans(ByteImage& image, const TofdAxes& axes)
+        : m_image(image),
+          m_width(image.Width()),
           m_height(image.Height()),
           m_top(axes.depthRange->top),
           m_rowDepth((axes.depthRange->bottom - m_top) / (m_height - 1)),
           m_columnLength(axes.columnLength),
           m_margin(ReachAt(axes.depthRange->bottom)),
-          m_padded(m_width + 2 * m_margin, m_height),
-          m_presentBefore(size_t(m_padded.Width() + 1)),
+          m_presentBefore(size_t(m_width + 2 * m_margin + 1)),
           m_part(size_t(m_width)),
           m_sums(size_t(m_width)) {
-        for (int y = 0; y < m_height; ++y)
-            std::replace_copy(image.Row(y), image.Row(y) + m_width, m_padded.Row(y) + m_margin, uint8_t{AbsentLevel},
-                              uint8_t{0});
-        for (int x = 0; x < m_padded.Width(); ++x)
+        for (int x = 0; x < m_width + 2 * m_margin; ++x)
             m_presentBefore[size_t(x + 1)] = m_presentBefore[size_t(x)] + (image.Contains(x - m_margin, 0) &&
                                                                            image.Get(x - m_margin, 0) != AbsentLevel);
+        for (uint8_t& level : image.Bytes()) level = level == AbsentLevel ? 0 : level;
     }
 
     // How far from the zero level, in fractions.
@@ -74,30 +73,34 @@ class ArcMeans {
     // Answers how many columns to each side took part.
     int SumArcs(int y) {
         const double depth = m_top + y * m_rowDepth;
-        std::copy_n(m_padded.Row(y) + m_margin, m_width, m_sums.begin());
+        std::copy_n(m_image.Row(y), m_width, m_sums.begin());
         int reach = 0;
         for (const int most = std::min(ReachAt(depth), m_margin); reach < most;) {
             const int row = RoundHalfAway((std::hypot(depth, (reach + 1) * m_columnLength) - m_top) / m_rowDepth);
             if (row >= m_height) break;
             ++reach;
-            AddPair(m_part.data(), m_padded.Row(row) + m_margin - reach, m_padded.Row(row) + m_margin + reach, m_width);
+            AddPair(m_part.data(), m_image.Row(row), reach, m_width);
             if (reach % PairsIn16Bits == 0) TakePart();
         }
         TakePart();
         return reach;
     }
-    static void AddPair(uint16_t* __restrict sums, const uint8_t* left, const uint8_t* right, int count) {
-        for (int x = 0; x < count; ++x) sums[x] = uint16_t(sums[x] + left[x] + right[x]);
+    // To each sum the pixels that lie `reach` to its left and right, where the row has them.
+    static void AddPair(uint16_t* __restrict sums, const uint8_t* row, int reach, int width) {
+        const int edge = std::min(reach, width - reach);
+        for (int x = 0; x < edge; ++x) sums[x] = uint16_t(sums[x] + row[x + reach]);
+        for (int x = reach; x < width - reach; ++x) sums[x] = uint16_t(sums[x] + row[x - reach] + row[x + reach]);
+        for (int x = width - edge; x < width; ++x) sums[x] = uint16_t(sums[x] + row[x - reach]);
     }
     void TakePart() {
         std::ranges::transform(m_sums, m_part, m_sums.begin(), std::plus<int>());
         std::ranges::fill(m_part, 0);
     }
 
+    const ByteImage& m_image;
     const int m_width, m_height;
     const double m_top, m_rowDepth, m_columnLength;
-    const int m_margin;  // empty columns at each side
-    ByteImage m_padded;  // absent columns are 0
+    const int m_margin;  // columns that `m_presentBefore` has more at each side
     std::vector<int> m_presentBefore;
     std::vector<uint16_t> m_part;
     std::vector<int> m_sums;
@@ -126,26 +129,26 @@ std::vector<RowSamples> ListDepthRows(const TofdAxes& axes, int samples, int row
     return list;
 }
 
-void BuildImage(ByteImage& image, int columns, const std::function<std::span<const uint16_t>(int)>& getColumn,
+void BuildImage(ByteImage& image, int columns, const std::function<std::vector<uint16_t>(int)>& getColumn,
                 std::span<const RowSamples> rows, int contrast) {
     constexpr int Band = 32;  // columns that are read side by side, so that both samples and pixels stay in the cache
     const LevelTable levels = MakeLevels(contrast);
     image.Create(columns, int(rows.size()), AbsentLevel);
     for (int left = 0; left < columns; left += Band) {
         const int width = std::min(Band, columns - left);
-        const uint16_t* band[Band];
-        for (int x = 0; x < width; ++x) band[x] = getColumn(left + x).data();
+        std::vector<uint16_t> band[Band];
+        for (int x = 0; x < width; ++x) band[x] = getColumn(left + x);
         for (int y = 0; y < image.Height(); ++y) {
             const RowSamples row = rows[size_t(y)];
             uint8_t* const pixels = image.Row(y) + left;
             for (int x = 0; x < width; ++x)
-                if (band[x]) pixels[x] = levels[size_t(FindStrongest(band[x], row))];
+                if (!band[x].empty()) pixels[x] = levels[size_t(FindStrongest(band[x].data(), row))];
         }
     }
 }
 
 // Stretched about zero: the sign of an echo tells an upper tip from a lower one.
-ByteImage Focus(const ByteImage& depthImage, const TofdAxes& axes) {
+ByteImage Focus(ByteImage depthImage, const TofdAxes& axes) {
     const int width = depthImage.Width(), height = depthImage.Height();
     if (width < 2) return depthImage;
     std::vector<int16_t> means(size_t(width) * size_t(height));
@@ -155,12 +158,11 @@ ByteImage Focus(const ByteImage& depthImage, const TofdAxes& axes) {
     int strongest = 0;
     for (const int16_t mean : means) strongest = std::max(strongest, mean == ArcMeans::None ? 0 : std::abs(mean));
     const float scale = strongest > 0 ? float{LastLevel - ZeroLevel} / float(strongest) : 0;
-    ByteImage focused(width, height);
     for (int y = 0; y < height; ++y)
-        std::transform(means.data() + y * width, means.data() + (y + 1) * width, focused.Row(y), [=](int16_t mean) {
+        std::transform(means.data() + y * width, means.data() + (y + 1) * width, depthImage.Row(y), [=](int16_t mean) {
             return mean == ArcMeans::None ? uint8_t{AbsentLevel} : uint8_t(float{ZeroLevel} + 0.5f + scale * mean);
         });
-    return focused;
+    return depthImage;
 }
 
 void FitDepthImage(ByteImage& to, const ByteImage& from, int rows) {

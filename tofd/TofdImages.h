@@ -17,12 +17,12 @@ std::vector<RowSamples> ListTimeRows(int samples, int rows);
 std::vector<RowSamples> ListDepthRows(const TofdAxes& axes, int samples, int rows);
 
 // `getColumn` answers nothing for an absent one. The contrast is a TofdContrast.
-void BuildImage(ByteImage& image, int columns, const std::function<std::span<const uint16_t>(int)>& getColumn,
+void BuildImage(ByteImage& image, int columns, const std::function<std::vector<uint16_t>(int)>& getColumn,
                 std::span<const RowSamples> rows, int contrast);
 
 // Synthetic aperture focusing of a depth image: each pixel becomes the mean along the arc that a point there would
 // leave, and the strongest mean gets the strongest level.
-ByteImage Focus(const ByteImage& depthImage, const TofdAxes& axes);
+ByteImage Focus(ByteImage depthImage, const TofdAxes& axes);
 
 // The same depths in another number of rows; no echo is lost.
 void FitDepthImage(ByteImage& to, const ByteImage& from, int rows);

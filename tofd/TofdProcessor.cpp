@@ -33,7 +33,7 @@ auto LookOf(const TofdViewState& state) {
 
 }  // namespace
 
-TofdProcessor::TofdProcessor(TofdData data) : m_data(std::move(data)), m_shown(m_data.values.size()) {
+TofdProcessor::TofdProcessor(TofdData data) : m_data(std::move(data)) {
     Apply({});
 }
 
@@ -82,8 +82,7 @@ void TofdProcessor::NarrowLateralRegion() {
     TofdRegion& lateral = m_state.lateral;
     lateral.left = std::max(lateral.left, m_state.straightened.left);
     lateral.right = std::min(lateral.right, m_state.straightened.right);
-    if (!lateral.on || !m_state.straightened.on || lateral.left > lateral.right ||
-        GetRecorded(lateral.reference).empty())
+    if (!lateral.on || !m_state.straightened.on || lateral.left > lateral.right || !HasAScan(lateral.reference))
         lateral = {};
 }
 
@@ -94,9 +93,9 @@ bool TofdProcessor::Apply(const TofdViewState& wanted) {
     if (!before.valid || before.flipped != m_state.flipped || before.straightened != m_state.straightened) FindShifts();
     NarrowLateralRegion();
 
-    const bool samplesChange = ChainOf(before) != ChainOf(m_state);
-    if (samplesChange) MakeShownSamples();
-    if (samplesChange || LookOf(before) != LookOf(m_state)) m_image = m_focused = {};
+    m_gain = MakeGainTable(m_state.gainChange);
+    if (ChainOf(before) != ChainOf(m_state) || LookOf(before) != LookOf(m_state))
+        for (ByteImage* image : {&m_image, &m_focused}) image->Create(0, 0);  // their memory serves the next ones
     return m_axes.depthRange.has_value();
 }
 
@@ -129,11 +128,12 @@ std::span<const uint16_t> TofdProcessor::GetRecorded(int column) const {
 }
 
 // The gain comes last: before the subtraction it would cut the lateral wave off, and the echoes in it.
-void TofdProcessor::RunChain(int column, const GainTable& gain, std::span<uint16_t> to) const {
+std::vector<uint16_t> TofdProcessor::RunChain(int column, const GainTable& gain) const {
+    if (!HasAScan(column)) return {};
     const int shift = m_shifts[size_t(column)];
-    std::ranges::fill(to, TofdZero);
+    std::vector<uint16_t> shown(size_t(m_data.samples), TofdZero);
     std::copy_n(GetRecorded(column).begin() + std::max(shift, 0), m_data.samples - std::abs(shift),
-                to.begin() + std::max(-shift, 0));
+                shown.begin() + std::max(-shift, 0));
 
     const TofdRegion& lateral = m_state.lateral;
     if (lateral.on && column >= lateral.left && column <= lateral.right) {
@@ -141,29 +141,11 @@ void TofdProcessor::RunChain(int column, const GainTable& gain, std::span<uint16
         for (int row = lateral.top; row <= lateral.bottom; ++row) {
             const int sample = row + m_shifts[size_t(lateral.reference)];
             const int wave = IsWithin(sample, m_data.samples) ? reference[size_t(sample)] - TofdZero : 0;
-            to[size_t(row)] = uint16_t(std::clamp(to[size_t(row)] - wave, 0, TofdFullScale));
+            shown[size_t(row)] = uint16_t(std::clamp(shown[size_t(row)] - wave, 0, TofdFullScale));
         }
     }
-    for (uint16_t& sample : to) sample = gain[sample];
-}
-
-void TofdProcessor::MakeShownSamples() {
-    const GainTable gain = MakeGainTable(m_state.gainChange);
-    const auto samples = size_t(m_data.samples);
-    for (int column = 0; column < m_data.columns; ++column)
-        if (!GetRecorded(column).empty())
-            RunChain(column, gain, std::span(m_shown).subspan(size_t(column) * samples, samples));
-}
-
-std::span<const uint16_t> TofdProcessor::GetAScan(int column) const {
-    if (GetRecorded(column).empty()) return {};
-    return std::span(m_shown).subspan(size_t(column) * size_t(m_data.samples), size_t(m_data.samples));
-}
-
-std::vector<uint16_t> TofdProcessor::PreviewGain(int column, float dB) const {
-    std::vector<uint16_t> samples(GetRecorded(column).size());
-    if (!samples.empty()) RunChain(column, MakeGainTable(dB), samples);
-    return samples;
+    for (uint16_t& sample : shown) sample = gain[sample];
+    return shown;
 }
 
 // --- Pictures
@@ -182,7 +164,7 @@ const ByteImage& TofdProcessor::GetImage(int rows) {
     }
     if (m_focused.IsEmpty()) {
         build(m_focused, std::max(LeastFocusRows, m_data.samples));
-        m_focused = Focus(m_focused, m_axes);
+        m_focused = Focus(std::move(m_focused), m_axes);
     }
     FitDepthImage(m_image, m_focused, rows);
     return m_image;

@@ -83,7 +83,7 @@ bool TofdTool::MayTap() const {
     switch (GetStep()) {
         case Step::Column:
             return m_marks.column && (m_kind == Kind::PickAScan ? *m_marks.column <= LastColumn()
-                                                                : !m_processor.GetAScan(*m_marks.column).empty());
+                                                                : m_processor.HasAScan(*m_marks.column));
         case Step::SecondRow:
             return m_marks.row1 != m_marks.row0;
         case Step::SecondColumn:

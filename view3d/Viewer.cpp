@@ -36,7 +36,9 @@ CCTL_3DViewer::~CCTL_3DViewer() {
 }
 
 void CCTL_3DViewer::OnAttach() {
+    UiHost::BeginWait();  // the first time, the driver is loaded
     m_painter = ScenePainter::Make();
+    UiHost::EndWait();
     if (!m_painter) return;
     setCursor(LoadPointer(OpenHand));
     m_painter->SetLines(BuildObjectLines(m_task, m_frame));

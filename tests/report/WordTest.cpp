@@ -4,6 +4,7 @@
 
 #include "platform/Paths.h"
 #include "platform/ZipStore.h"
+#include "report/Png.h"
 #include "report/Printer.h"
 #include "tests/report/Samples.h"
 
@@ -71,6 +72,18 @@ TEST(Word, HoldsTextsPicturesAndTablesAndAllItsPartsAreLinked) {
     EXPECT_EQ(targets.filter(".png").size(), 1);
     for (const QString& id : Values("word/document.xml", "a:blip", "r:embed"))
         EXPECT_EQ(QImage::fromData(Entry("word/" + targets.value(ids.indexOf(id)))), picture);
+}
+
+TEST(Word, PicturesKeepEveryPixel) {
+    QImage colors(37, 5, QImage::Format_ARGB32);
+    for (int y = 0; y < colors.height(); ++y)
+        for (int x = 0; x < colors.width(); ++x) colors.setPixel(x, y, qRgba(7 * x, 50 * y, x * y, 255 - 5 * x));
+    for (const auto format : {QImage::Format_RGB32, QImage::Format_ARGB32_Premultiplied, QImage::Format_Indexed8}) {
+        const QImage picture = colors.convertToFormat(format);
+        EXPECT_EQ(QImage::fromData(report::MakePng(picture)).convertToFormat(QImage::Format_ARGB32),
+                  picture.convertToFormat(QImage::Format_ARGB32))
+            << format;
+    }
 }
 
 TEST(Word, ARowWithAVeryLongTextMayGoOnOnTheNextPage) {
