@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
+#include "base/AppState.h"
 #include "platform/Paths.h"
 
 namespace {
@@ -59,6 +61,49 @@ int ReadFormatVersion(FileReader& file, int highestKnown) {
     if (version <= highestKnown) return version;
     if (const auto& notice = NewerVersionNotice()) notice();
     return FileTag::Unreadable;
+}
+
+void WriteFileHeader(FileWriter& file, std::string_view tag, uint16_t version, int unit) {
+    WriteFileTag(file, tag, version);
+    file.Write<int32_t>(unit);
+}
+
+FileHeader ReadFileHeader(FileReader& file, std::string_view tag, int highestKnown, int wantedUnit) {
+    const qint64 start = file.Position();
+    if (!ReadFileTag(file, FileTag::AnyVersion).Is(tag)) return {};
+    file.Seek(start);
+    const int version = ReadFileTag(file, highestKnown).version;
+    if (version == FileTag::Unreadable) return {FileResult::Newer};
+
+    const int unit = file.Read<int32_t>();
+    if (!file.Ok() || (unit != UnitMillimetre && unit != UnitInch)) return {};
+    if (unit == wantedUnit) return {FileResult::Done, version};
+    return {unit == UnitInch ? FileResult::Inch : FileResult::Metric, version};
+}
+
+bool ReadFlag(FileReader& file) {
+    return file.Read<int32_t>() != 0;
+}
+
+bool IsSoundNumber(float number) {
+    return std::isfinite(number);
+}
+
+float ReadNumber(FileReader& file) {
+    const auto number = file.Read<float>();
+    if (!IsSoundNumber(number)) file.Fail();
+    return file.Ok() ? number : 0;
+}
+
+float ReadNumberOrZero(FileReader& file) {
+    const auto number = file.Read<float>();
+    return IsSoundNumber(number) ? number : 0;
+}
+
+QByteArray ReadAgainFrom(FileReader& file, qint64 start) {
+    const qint64 size = file.Position() - start;
+    file.Seek(start);
+    return file.ReadBytes(size);
 }
 
 void WriteCountedString(FileWriter& file, const QString& text) {

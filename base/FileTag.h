@@ -1,5 +1,5 @@
-// The parts that all of the program's files are made of: the "XVER" header with its kind tag and version, counted texts
-// and extension slots. Everything little-endian, without padding.
+// The parts that all of the program's files are made of: the "XVER" header with its kind tag and version, flags, numbers,
+// counted texts and extension slots. Everything little-endian, without padding.
 #pragma once
 
 #include <QString>
@@ -7,11 +7,13 @@
 #include <string>
 #include <string_view>
 
+#include "base/FileResult.h"
 #include "platform/File.h"
 
 // What stands at the head of a file or a block.
 struct FileTag {
     static constexpr int Unreadable = -1;  // newer than known, or cut off
+    static constexpr int AnyVersion = 0xFFFF;
 
     bool found = false;  // false: no header here; the reader stands where it stood
     std::string tag;     // empty unless the version is readable
@@ -25,9 +27,28 @@ FileTag ReadFileTag(FileReader& file, int highestKnown);
 // A version without a tag; FileTag::Unreadable when it is newer than known or missing.
 int ReadFormatVersion(FileReader& file, int highestKnown);
 
+// How files with scans begin: a tag, and the MeasureUnit of their lengths. The tag is judged first: another kind of file
+// is the wrong one, however high its version.
+struct FileHeader {
+    FileResult result = FileResult::Unreadable;
+    int version = 0;
+};
+void WriteFileHeader(FileWriter& file, std::string_view tag, uint16_t version, int unit);
+FileHeader ReadFileHeader(FileReader& file, std::string_view tag, int highestKnown, int wantedUnit);
+
 // Called after a version newer than known was met. Model code shows nothing itself: the program sets what tells the
 // operator.
 void SetNewerVersionNotice(std::function<void()> notice);
+
+bool ReadFlag(FileReader& file);  // of four bytes
+
+// No length, time, velocity or gain comes near a million, in either unit; what does, or is no number, is damage.
+bool IsSoundNumber(float number);
+float ReadNumber(FileReader& file);        // an unsound one fails the file
+float ReadNumberOrZero(FileReader& file);  // for values that other writers leave as they find them while not in use
+
+// What was read since `start`, once more. For a second reading, by which the drive may be gone.
+QByteArray ReadAgainFrom(FileReader& file, qint64 start);
 
 // At most 65534 units of UTF-16; a longer text is a write error.
 void WriteCountedString(FileWriter& file, const QString& text);

@@ -46,7 +46,7 @@ bool WriteLanguageFile(const QString& path, const std::vector<LanguageEntry>& la
 bool CLDBReader::Load(const QString& path) {
     FileReader file(path);
     // Any version is "known" here: the message about newer files needs the texts of this one.
-    const FileTag head = ReadFileTag(file, 0xFFFF);
+    const FileTag head = ReadFileTag(file, FileTag::AnyVersion);
     if (!head.Is(Kind) || head.version != FormatVersion) return false;
 
     std::vector<LanguageEntry> languages;

@@ -1,15 +1,13 @@
 #include "bscan/BScanFile.h"
 
-#include <cmath>
-
 #include "base/FileTag.h"
 #include "base/InstrumentInfo.h"
 #include "bscan/BScanImage.h"
 #include "bscan/BScanViewport.h"
 #include "link/Coupling.h"
+#include "link/SetupBlock.h"
 #include "setup/LegacySetupReader.h"
 #include "setup/ScanSetup.h"
-#include "setup/SerialList.h"
 
 namespace {
 
@@ -38,10 +36,6 @@ struct SetupFlags {
     bool flank = false;
     std::optional<bool> coupled;
 };
-
-bool ReadFlag(FileReader& file) {
-    return file.Read<int32_t>() != 0;
-}
 
 bool IsFlank(const ScanSetup& setup) {
     return setup.GetMeasure()->GetIntValue(CBaseMeasure::MeasMode) == 0;
@@ -86,12 +80,7 @@ void ApplyFlags(ScanSetup& setup, const SetupFlags& flags) {
 // --- Writing
 
 void WriteSetup(FileWriter& file, const ScanSetup& setup) {
-    CSerialList::Of(setup).WriteAll(false, file);
-    setup.GetGainCorrTable().Write(file);
-    if (setup.GetCoupling())
-        setup.GetCoupling()->Save(file);
-    else
-        CCoupling(nullptr).Save(file);
+    WriteSetupBlock(file, setup, setup.GetCoupling().get(), CouplingForm::Full);
     if (HasDacPoints(setup)) file.WriteArray(std::span(setup.GetPulrec()->GetDacPoints()));
 }
 
@@ -167,7 +156,7 @@ class Reading {
     const Format& m_format;
     std::optional<FileReader> m_file;
     int m_version = 0;
-    QByteArray m_setupBytes;  // kept: the drive may be gone by the second reading
+    QByteArray m_setupBytes;
     bool m_withCoupling = false;
     SetupFlags m_flags;
 };
@@ -180,37 +169,25 @@ bool Reading::ConvertUntagged() {
 }
 
 FileResult Reading::ReadHeader() {
-    // The tag comes first: another technique's file is the wrong one, however high its version.
-    constexpr int AnyVersion = 0xFFFF;
-    FileTag tag = ReadFileTag(m_file.emplace(m_path), AnyVersion);
-    if (m_file->Ok() && !tag.found && ConvertUntagged()) tag = ReadFileTag(m_file.emplace(m_path), AnyVersion);
-    if (!tag.Is(m_format.tag)) return FileResult::Unreadable;
+    const bool untagged = !ReadFileTag(m_file.emplace(m_path), FileTag::AnyVersion).found && m_file->Ok();
+    if (untagged && ConvertUntagged()) m_file.emplace(m_path);
     m_file->Seek(0);
-    m_version = ReadFileTag(*m_file, m_format.version).version;
-    if (m_version == FileTag::Unreadable) return FileResult::Newer;
-
-    const int unit = m_file->Read<int32_t>();
-    if (!m_file->Ok() || (unit != UnitMillimetre && unit != UnitInch)) return FileResult::Unreadable;
-    if (unit == m_setup.GetMeasureUnit()) return FileResult::Done;
-    return unit == UnitInch ? FileResult::Inch : FileResult::Metric;
+    const FileHeader header = ReadFileHeader(*m_file, m_format.tag, m_format.version, m_setup.GetMeasureUnit());
+    m_version = header.version;
+    return header.result;
 }
 
 FileResult Reading::ReadSetup(FileReader& file, ScanSetup& setup) {
-    if (!CSerialList::Of(setup).ReadAll(file)) return file.Ok() ? FileResult::Newer : FileResult::Unreadable;
-    setup.GetGainCorrTable().Read(file);
-
-    CCoupling unused(&setup);
-    CCoupling& coupling = setup.GetCoupling() ? *setup.GetCoupling() : unused;
-    if (m_version >= m_format.fullCouplingSince)
-        coupling.Load(file);
-    else
-        coupling.LoadBody(file);
-    m_withCoupling = coupling.IsEnabled();
+    const auto form = m_version >= m_format.fullCouplingSince ? CouplingForm::Full : CouplingForm::Body;
+    const SetupBlock block = ReadSetupBlock(file, setup, form);
+    if (block.result != FileResult::Done) return block.result;
+    m_withCoupling = block.checksCoupling;
 
     if (HasDacPoints(setup)) {
         const auto points = file.Read<CPulrec::DacTable>();
         const auto used = std::span(points).first(setup.GetPulrec()->GetIntValue(CPulrec::DacPoints));
-        if (std::ranges::any_of(used, [](const DAC_POINT& p) { return !std::isfinite(p.time + p.gain); })) file.Fail();
+        for (const DAC_POINT& point : used)
+            if (!IsSoundNumber(point.time) || !IsSoundNumber(point.gain)) file.Fail();
         if (file.Ok()) setup.GetPulrec()->SetDacPoints(points);
     }
     return file.Ok() ? FileResult::Done : FileResult::Unreadable;
@@ -220,9 +197,7 @@ FileResult Reading::TrySetup() {
     if (const FileResult result = ReadHeader(); result != FileResult::Done) return result;
     const qint64 start = m_file->Position();
     if (const FileResult result = ReadSetup(*m_file, *m_setup.MakeTrial()); result != FileResult::Done) return result;
-    const qint64 size = m_file->Position() - start;
-    m_file->Seek(start);
-    m_setupBytes = m_file->ReadBytes(size);
+    m_setupBytes = ReadAgainFrom(*m_file, start);
     return m_file->Ok() ? FileResult::Done : FileResult::Unreadable;
 }
 
@@ -282,8 +257,7 @@ void Reading::ReadExtensions(BScanContent& content) {
 
 // Empty for a file that doesn't tell, which is whole all the same.
 QSize ReadSavedWindow(FileReader& file) {
-    constexpr int AnyVersion = 0xFFFF;
-    if (!ReadFileTag(file, AnyVersion).Is(WindowTag)) return {};
+    if (!ReadFileTag(file, FileTag::AnyVersion).Is(WindowTag)) return {};
     const auto [width, height] = file.Read<std::array<uint16_t, 2>>();
     return {width, height};
 }
@@ -294,16 +268,15 @@ std::optional<BScanContent> Reading::TryContent() {
     content.paletteType = std::clamp<int>(file.Read<int16_t>(), 0, PaletteTypeCount - 1);
     content.lines = ReadLines();
     content.zoom = LimitBScanZoom(file.Read<float>());
-    content.scroll.setX(std::max(file.Read<int32_t>(), 0));
-    content.scroll.setY(std::max(file.Read<int32_t>(), 0));
+    content.scroll.setX(ReadScrollPosition(file));
+    content.scroll.setY(ReadScrollPosition(file));
     content.selectedLine = ReadSelection(file, m_setup, static_cast<int>(content.lines.size()), m_flags);
     content.lineLocked = content.selectedLine.has_value();
     content.dacMode = ReadFlag(file);
     m_flags.flank = ReadFlag(file);
-    content.recordedGain = file.Read<float>();
-    if (!std::isfinite(content.recordedGain)) file.Fail();
+    content.recordedGain = ReadNumber(file);
     if (m_withCoupling) {
-        if (const auto value = file.Read<float>(); value >= 0) content.couplingValue = value;
+        if (const auto value = file.Read<float>(); value >= 0 && IsSoundNumber(value)) content.couplingValue = value;
         m_flags.coupled = ReadFlag(file);
     }
     if (ReadFlag(file)) ReadSnapshots(content);
@@ -346,8 +319,7 @@ FileResult ReadBScanFile(const QString& path, ScanSetup& setup, BScanContent& co
 WriteResult WriteBScanFile(const QString& path, const ScanSetup& setup, const BScanContent& content) {
     const Format& format = FormatOf(setup);
     FileWriter file(path);
-    WriteFileTag(file, format.tag, format.version);
-    file.Write<int32_t>(setup.GetMeasureUnit());
+    WriteFileHeader(file, format.tag, format.version, setup.GetMeasureUnit());
     WriteSetup(file, setup);
     WriteContent(file, setup, content);
     WriteExtensions(file, format, content);

@@ -1,14 +1,11 @@
 // A result file into a recorded scan. Memory for cells is taken only after the whole file has proved sound, and that
 // for a line when its samples arrive.
-#include <cmath>
-
 #include "base/FileTag.h"
 #include "cscan/ScanFileFormat.h"
 #include "cscan/ScanRecord.h"
 #include "cscan/StoredSetup.h"
-#include "link/Coupling.h"
+#include "link/SetupBlock.h"
 #include "platform/ZipStore.h"
-#include "setup/SerialList.h"
 
 namespace {
 
@@ -65,12 +62,10 @@ class Reader {
     FileResult Read();
 
  private:
-    bool ReadFlag() { return m_file.Read<int32_t>() != 0; }
-    float ReadNumber();
     int Within(int value, int least, int most);  // else the file is damaged, and it is `least`
     void Require(bool isSound);
 
-    FileResult ReadTag();
+    FileResult ReadHeader();
     void ReadHead();
     void ReadGrid();
     void ReadReview();
@@ -101,19 +96,13 @@ void Reader::Require(bool isSound) {
     if (!isSound) m_file.Fail();
 }
 
-float Reader::ReadNumber() {
-    const auto number = m_file.Read<float>();
-    Require(std::isfinite(number));
-    return number;
-}
-
 int Reader::Within(int value, int least, int most) {
     Require(value >= least && value <= most);
     return m_file.Ok() ? value : least;
 }
 
 FileResult Reader::Read() {
-    if (const FileResult result = ReadTag(); result != FileResult::Done) return result;
+    if (const FileResult result = ReadHeader(); result != FileResult::Done) return result;
     ReadHead();
     if (m_hasChannelLists) ReadChannels();
     if (const FileResult result = ReadSetups(); result != FileResult::Done) return result;
@@ -126,31 +115,22 @@ FileResult Reader::Read() {
 
 // --- Head
 
-FileResult Reader::ReadTag() {
-    // The tag comes first: another kind of file is the wrong one, however high its version.
-    constexpr int AnyVersion = 0xFFFF;
-    const qint64 start = m_file.Position();
-    if (!ReadFileTag(m_file, AnyVersion).Is(crs::Tag)) return FileResult::Unreadable;
-    m_file.Seek(start);
-    m_version = ReadFileTag(m_file, crs::Version).version;
-    if (m_version == FileTag::Unreadable) return FileResult::Newer;
-
-    const int unit = Within(m_file.Read<int32_t>(), UnitMillimetre, UnitInch);
-    if (!m_file.Ok() || m_version < 1) return FileResult::Unreadable;
-    if (unit == AppState::Get().measureUnit) return FileResult::Done;
-    return unit == UnitInch ? FileResult::Inch : FileResult::Metric;
+FileResult Reader::ReadHeader() {
+    const FileHeader header = ReadFileHeader(m_file, crs::Tag, crs::Version, AppState::Get().measureUnit);
+    m_version = header.version;
+    return m_version >= 1 || header.result == FileResult::Newer ? header.result : FileResult::Unreadable;
 }
 
 void Reader::ReadHead() {
     CScanHead& head = m_scan.head;
     head.startDate = ReadCountedString(m_file);
-    m_hasChannelLists = m_version >= crs::ChannelsSince && ReadFlag();
-    head.dac = ReadFlag();
+    m_hasChannelLists = m_version >= crs::ChannelsSince && ReadFlag(m_file);
+    head.dac = ReadFlag(m_file);
     head.seconds = m_file.Read<int16_t>();
     if (head.seconds == 0) head.encoder = ReadCountedString(m_file);
     ReadGrid();
     if (const int kind = m_file.Read<int32_t>(); kind == KindCurved || kind == KindAsymmetric) m_kind = kind;
-    head.reviewed = ReadFlag();
+    head.reviewed = ReadFlag(m_file);
     if (head.reviewed) ReadReview();
     if (m_version >= crs::ContrastsSince)
         for (int& contrast : head.contrasts) contrast = m_file.Read<int16_t>();
@@ -160,9 +140,9 @@ void Reader::ReadHead() {
 
 void Reader::ReadGrid() {
     CScanGrid& grid = m_scan.grid;
-    for (const auto size : crs::GridSizes) grid.*size = ReadNumber();
+    for (const auto size : crs::GridSizes) grid.*size = ReadNumber(m_file);
     m_file.Read<float>();
-    for (const auto start : crs::GridStarts) grid.*start = ReadNumber();
+    for (const auto start : crs::GridStarts) grid.*start = ReadNumber(m_file);
     for (const auto count : crs::GridCounts) grid.*count = Within(m_file.Read<int16_t>(), 1, INT16_MAX);
     Require(IsAxisSound(0, grid.scanLength, grid.scanStep, grid.positionCount));
     for (const float start : {grid.eastIndexStart, grid.westIndexStart})
@@ -173,12 +153,12 @@ void Reader::ReadGrid() {
 void Reader::ReadReview() {
     CScanHead& head = m_scan.head;
     m_scan.marks.Load(m_file);
-    head.markLatched = ReadFlag();
+    head.markLatched = ReadFlag(m_file);
     head.marker = m_file.Read<int32_t>();
-    if (m_version < crs::TofdStatesSince || !ReadFlag()) return;
+    if (m_version < crs::TofdStatesSince || !ReadFlag(m_file)) return;
     const int count = Within(m_file.Read<int16_t>(), 0, AcquisitionHub::DiffractionSlots);
     for (TofdViewState& state : std::span(head.tofd).first(size_t(count)))
-        if (ReadFlag()) state.Read(m_file, m_version >= crs::StateContrastSince);
+        if (ReadFlag(m_file)) state.Read(m_file, m_version >= crs::StateContrastSince);
 }
 
 // They only repeat what set-ups and channels hold.
@@ -209,20 +189,21 @@ std::unique_ptr<CConvPulrec> Reader::ReadChannel(bool withRecordedGain) {
     channel->Initialize(Within(m_file.Read<int16_t>(), 0, InstrumentChannels - 1));
     channel->SetMetric(AppState::Get().measureUnit == UnitMillimetre);
     if (withRecordedGain) {
-        channel->SetGainTouched(ReadFlag());
-        channel->SetRecordedGain(ReadNumber());
+        const bool touched = ReadFlag(m_file);
+        channel->SetGainTouched(touched);
+        channel->SetRecordedGain(touched ? ReadNumber(m_file) : ReadNumberOrZero(m_file));
     }
     Require(m_file.Ok() && channel->ReadFromFile(m_file, true, true) == 0);
-    channel->SetOffset(ReadNumber());
+    channel->SetOffset(ReadNumber(m_file));
     return channel;
 }
 
 void Reader::ReadTofdRecords() {
-    if (!ReadFlag()) return;
+    if (!ReadFlag(m_file)) return;
     const bool hasSlots = m_version >= crs::TofdSlotsSince;
     if (hasSlots) m_file.Read<int16_t>();  // all four follow, whatever their count says
     for (auto& record : std::span(m_scan.tofd).first(hasSlots ? m_scan.tofd.size() : 1)) {
-        if (hasSlots && !ReadFlag()) continue;
+        if (hasSlots && !ReadFlag(m_file)) continue;
         record = std::make_unique<CTofd>();
         Require(record->Read(m_file));
     }
@@ -251,14 +232,9 @@ FileResult Reader::ReadSetups() {
 }
 
 FileResult Reader::ReadSetup(ScanSetup& setup, CScanHead::Setup& head) {
-    if (!CSerialList::Of(setup).ReadAll(m_file)) return m_file.Ok() ? FileResult::Newer : FileResult::Unreadable;
-    setup.GetGainCorrTable().Read(m_file);
-    CCoupling unused(&setup);
-    CCoupling& coupling = setup.GetCoupling() ? *setup.GetCoupling() : unused;
-    if (m_version >= crs::FullCouplingSince)
-        coupling.Load(m_file);
-    else
-        coupling.LoadBody(m_file);
+    const auto form = m_version >= crs::FullCouplingSince ? CouplingForm::Full : CouplingForm::Body;
+    const SetupBlock block = ReadSetupBlock(m_file, setup, form);
+    if (block.result != FileResult::Done) return block.result;
     ShotTable& shots = setup.GetShotTable();
     shots.Read(m_file);
     shots.SetLocked(true);
@@ -303,7 +279,7 @@ void Reader::ExpectLines(const LineMap& map, int samples) {
 }
 
 void Reader::ReadLines() {
-    const std::array<bool, 2> hasTrack{ReadFlag(), ReadFlag()};
+    const std::array<bool, 2> hasTrack{ReadFlag(m_file), ReadFlag(m_file)};
     const LineMap beamMap = ReadMap();
     const bool hasChannels = m_hub.CountDiffractionChannels() + m_hub.GetPulseEchoChannelCount() > 0;
     const LineMap channelMap = hasChannels ? ReadMap() : LineMap();

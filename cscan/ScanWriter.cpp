@@ -4,9 +4,8 @@
 #include "base/FileTag.h"
 #include "cscan/ScanFileFormat.h"
 #include "cscan/ScanRecord.h"
-#include "link/Coupling.h"
+#include "link/SetupBlock.h"
 #include "platform/ZipStore.h"
-#include "setup/SerialList.h"
 
 namespace {
 
@@ -145,8 +144,7 @@ void Writer::WriteStream() {
 void Writer::WriteHead() {
     const CScanHead& head = m_scan.head;
     const ScanSetup& first = *m_hub.GetSetup(0);
-    WriteFileTag(m_file, crs::Tag, crs::Version);
-    m_file.Write<int32_t>(first.GetMeasureUnit());
+    WriteFileHeader(m_file, crs::Tag, crs::Version, first.GetMeasureUnit());
     WriteCountedString(m_file, head.startDate);
     m_file.Write<int32_t>(true);  // the lists of channels are there, if only empty
     m_file.Write<int32_t>(head.dac);
@@ -236,12 +234,7 @@ void Writer::WriteChannel(const CConvPulrec& channel) {
 void Writer::WriteSetup(int index) {
     const ScanSetup& setup = *m_hub.GetSetup(index);
     m_file.Write<int16_t>(int16_t(setup.GetSide()));
-    CSerialList::Of(setup).WriteAll(false, m_file);
-    setup.GetGainCorrTable().Write(m_file);
-    if (setup.GetCoupling())
-        setup.GetCoupling()->Save(m_file);
-    else
-        CCoupling(nullptr).Save(m_file);
+    WriteSetupBlock(m_file, setup, setup.GetCoupling().get(), CouplingForm::Full);
     setup.GetShotTable().Write(m_file);
     for (const int item : {CBaseMeasure::aStart, CBaseMeasure::aThreshold})
         m_file.Write<float>(setup.GetMeasure()->GetValue(item));

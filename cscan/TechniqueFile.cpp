@@ -1,15 +1,12 @@
 #include "cscan/TechniqueFile.h"
 
-#include <cmath>
-
 #include "base/FileTag.h"
 #include "bscan/BScanFile.h"
 #include "cscan/ScanFileFormat.h"
 #include "cscan/StoredSetup.h"
-#include "link/Coupling.h"
+#include "link/SetupBlock.h"
 #include "platform/ZipStore.h"
 #include "setup/ScanSetup.h"
-#include "setup/SerialList.h"
 
 namespace {
 
@@ -49,12 +46,7 @@ void WriteName(FileWriter& file, const QString& name) {
 }
 
 void WriteSetup(FileWriter& file, const ScanSetup& setup, bool withCoupling) {
-    CSerialList::Of(setup).WriteAll(false, file);
-    setup.GetGainCorrTable().Write(file);
-    if (withCoupling && setup.GetCoupling())
-        setup.GetCoupling()->SaveBody(file);
-    else
-        CCoupling(nullptr).SaveBody(file);
+    WriteSetupBlock(file, setup, withCoupling ? setup.GetCoupling().get() : nullptr, CouplingForm::Body);
     setup.GetShotTable().Write(file);
 }
 
@@ -107,32 +99,13 @@ void WriteSettings(FileWriter& file, const MapSettings& settings) {
 
 // --- Reading
 
-bool ReadFlag(FileReader& file) {
-    return file.Read<int32_t>() != 0;
-}
-
-float ReadFinite(FileReader& file) {
-    const auto value = file.Read<float>();
-    if (!std::isfinite(value)) file.Fail();
-    return value;
-}
-
-// For values that other writers leave as they find them while they aren't in use.
-float ReadOrZero(FileReader& file) {
-    const auto value = file.Read<float>();
-    return std::isfinite(value) ? value : 0;
-}
-
 QString ReadName(FileReader& file) {
     return QString::fromLatin1(file.ReadBytes(file.Read<uint16_t>()).constData());
 }
 
 FileResult ReadSetup(FileReader& file, ScanSetup& setup) {
-    if (!CSerialList::Of(setup).ReadAll(file)) return file.Ok() ? FileResult::Newer : FileResult::Unreadable;
-    setup.GetGainCorrTable().Read(file);
-    CCoupling unused(&setup);
-    (setup.GetCoupling() ? *setup.GetCoupling() : unused).LoadBody(file);
-    if (!file.Ok()) return FileResult::Unreadable;
+    const SetupBlock block = ReadSetupBlock(file, setup, CouplingForm::Body);
+    if (block.result != FileResult::Done) return block.result;
     UpdateStoredSetup(setup);
     setup.GetShotTable().Read(file);  // last: the samples lie as the file says, whatever the laws compute
     return file.Ok() ? FileResult::Done : FileResult::Unreadable;
@@ -145,14 +118,14 @@ void ReadHead(FileReader& file, const Format& format, TechniqueHead& head) {
     head.beamCount = file.Read<int16_t>();
     if (format.symmetric) file.ReadArray(std::span(head.spare));
     head.flipped = ReadFlag(file);
-    head.gateStart = ReadFinite(file);
+    head.gateStart = ReadNumber(file);
     head.gateSpare = file.Read<uint32_t>();
     head.gateThreshold = file.Read<int16_t>();
 }
 
 void ReadMeasures(FileReader& file, CScanVolume& volume) {
     for (const auto length : VolumeLengths)
-        volume.*length = length == &CScanVolume::scrollOffset ? ReadOrZero(file) : ReadFinite(file);
+        volume.*length = length == &CScanVolume::scrollOffset ? ReadNumberOrZero(file) : ReadNumber(file);
     for (const auto count : VolumeCounts) volume.*count = file.Read<int16_t>();
     if (!IsVolumeSound(volume)) file.Fail();
 }
@@ -200,16 +173,16 @@ void ReadPositions(FileReader& file, const ShotTable& shots, CScanVolume& volume
 
 MapSettings ReadSettings(FileReader& file) {
     MapSettings settings;
-    settings.recordedGain = ReadFinite(file);
+    settings.recordedGain = ReadNumber(file);
     if (const int column = file.Read<int32_t>(); column >= 0) settings.cursorColumn = column;
     settings.cursorMarked = ReadFlag(file);
-    for (MeasurePoint& point : settings.points) point = {ReadFlag(file), ReadOrZero(file)};
-    settings.depthWindowStart = ReadFinite(file);
-    settings.depthWindowEnd = ReadFinite(file);
+    for (MeasurePoint& point : settings.points) point = {ReadFlag(file), ReadNumberOrZero(file)};
+    settings.depthWindowStart = ReadNumber(file);
+    settings.depthWindowEnd = ReadNumber(file);
     ProfileSettings& profile = settings.profile;
     if (const int mode = file.Read<int16_t>(); mode >= ProfileIndex && mode <= ProfileAngle)
         profile.mode = ProfileMode(mode);
-    for (float* value : {&profile.depth, &profile.indexPosition, &profile.scanPosition}) *value = ReadOrZero(file);
+    for (float* value : {&profile.depth, &profile.indexPosition, &profile.scanPosition}) *value = ReadNumberOrZero(file);
     return settings;
 }
 
@@ -227,21 +200,6 @@ bool ReadBody(FileReader& file, int version, ScanSetup& trial, TechniqueScan& sc
     return file.Ok() && ReadBScanViewState(file, trial) && file.Seek(viewState);
 }
 
-FileResult ReadHeader(FileReader& file, const ScanSetup& setup, int& version) {
-    // The tag comes first: another kind of file is the wrong one, however high its version.
-    constexpr int AnyVersion = 0xFFFF;
-    const qint64 start = file.Position();
-    if (!ReadFileTag(file, AnyVersion).Is(FormatOf(setup.GetScanKind()).tag)) return FileResult::Unreadable;
-    file.Seek(start);
-    version = ReadFileTag(file, NewestVersion).version;
-    if (version == FileTag::Unreadable) return FileResult::Newer;
-
-    const int unit = file.Read<int32_t>();
-    if (!file.Ok()) return FileResult::Unreadable;
-    if (unit == UnitInch && setup.IsMetric()) return FileResult::Inch;
-    return unit == UnitMillimetre && setup.IsInch() ? FileResult::Metric : FileResult::Done;
-}
-
 }  // namespace
 
 const char* GetTechniqueExtension(int scanKind) {
@@ -254,8 +212,7 @@ void WriteTechniqueFile(FileWriter& file, TechniqueSource source, const ScanSetu
     if (positions.empty() || std::ssize(positions) != volume.positionCount) return file.Fail();
     const Format format = FormatOf(setup.GetScanKind());
     const int version = source == TechniqueSource::Strip ? StripVersion : NewestVersion;
-    WriteFileTag(file, format.tag, uint16_t(version));
-    file.Write<int32_t>(setup.GetMeasureUnit());
+    WriteFileHeader(file, format.tag, uint16_t(version), setup.GetMeasureUnit());
     WriteName(file, head.scanName);
     WriteSetup(file, setup, source == TechniqueSource::Map);
     WriteHead(file, format, head);
@@ -268,20 +225,19 @@ void WriteTechniqueFile(FileWriter& file, TechniqueSource source, const ScanSetu
 }
 
 FileResult ReadTechniqueFile(FileReader& file, ScanSetup& setup, TechniqueScan& scan) {
-    int version = 0;
-    if (const FileResult result = ReadHeader(file, setup, version); result != FileResult::Done) return result;
+    const std::string_view tag = FormatOf(setup.GetScanKind()).tag;
+    const FileHeader header = ReadFileHeader(file, tag, NewestVersion, setup.GetMeasureUnit());
+    if (header.result != FileResult::Done) return header.result;
     TechniqueScan read;
     read.head.scanName = ReadName(file);
 
-    // Through a trial set-up first. Its bytes are kept: the drive may be gone by the second reading.
+    // Through a trial set-up first.
     const SendBlock silence;
     const std::unique_ptr<ScanSetup> trial = setup.MakeTrial();
     const qint64 start = file.Position();
     if (const FileResult result = ReadSetup(file, *trial); result != FileResult::Done) return result;
-    const qint64 size = file.Position() - start;
-    file.Seek(start);
-    FileReader setupBytes(file.ReadBytes(size));
-    if (!ReadBody(file, version, *trial, read)) return FileResult::Unreadable;
+    FileReader setupBytes(ReadAgainFrom(file, start));
+    if (!ReadBody(file, header.version, *trial, read)) return FileResult::Unreadable;
 
     ReadSetup(setupBytes, setup);
     scan = std::move(read);

@@ -116,10 +116,6 @@ void WriteVolume(FileWriter& file, const CScanVolume& volume) {
 
 // --- Reading. Whatever is unsound sets the reader's error flag.
 
-bool ReadFlag(FileReader& file) {
-    return file.Read<int32_t>() != 0;
-}
-
 QByteArray ReadBlock(FileReader& file, int leastSize) {
     QByteArray block = file.ReadBytes(file.Read<uint32_t>());
     if (block.size() < leastSize) file.Fail();
@@ -220,19 +216,14 @@ bool ReadVolume(FileReader& file, CScanVolume& volume) {
 }
 
 FileResult ReadSetup(FileReader& file, std::unique_ptr<ScanSetup>& setup) {
-    // The tag comes first: another kind of file is the wrong one, however high its version.
-    constexpr int AnyVersion = 0xFFFF;
-    if (!ReadFileTag(file, AnyVersion).Is(Tag)) return FileResult::Unreadable;
-    file.Seek(0);
-    if (ReadFileTag(file, Version).version == FileTag::Unreadable) return FileResult::Newer;
-    const int unit = file.Read<int32_t>(), kind = file.Read<int32_t>();
+    const FileHeader header = ReadFileHeader(file, Tag, Version, AppState::Get().measureUnit);
+    if (header.result != FileResult::Done) return header.result;
+    const int kind = file.Read<int32_t>();
     if (!file.Ok()) return FileResult::Unreadable;
 
     const SendBlock silence;
     setup = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = kind, .mode = 5, .reviewCopy = true});
     if (setup->HasUnknownKind()) return FileResult::Unreadable;
-    if (unit == UnitInch && setup->IsMetric()) return FileResult::Inch;
-    if (unit == UnitMillimetre && setup->IsInch()) return FileResult::Metric;
     if (!PartsOf(*setup).ReadAll(file)) return file.Ok() ? FileResult::Newer : FileResult::Unreadable;
     setup->UpdateAll();
     return FileResult::Done;
@@ -266,8 +257,7 @@ FileResult ReadDefectFile(const QString& path, StoredDefects& to) {
 
 WriteResult WriteDefectFile(const QString& path, const DefectScan& scan, const DefectList& defects) {
     FileWriter file(path);
-    WriteFileTag(file, Tag, Version);
-    file.Write<int32_t>(scan.setup->GetMeasureUnit());
+    WriteFileHeader(file, Tag, Version, scan.setup->GetMeasureUnit());
     file.Write<int32_t>(scan.setup->GetScanKind());
     PartsOf(*scan.setup).WriteAll(false, file);
     WriteView(file, scan);

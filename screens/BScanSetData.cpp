@@ -15,10 +15,6 @@ constexpr int MostStoredSamples = 800;
 
 using TofdSlots = decltype(BScanSetData::tofd);
 
-bool ReadFlag(FileReader& file) {
-    return file.Read<int32_t>() != 0;
-}
-
 void ReadCoupling(FileReader& file, BScanSetData::Side& side) {
     const QByteArray record = file.ReadBytes(CouplingRecordSize);
     if (record.size() != CouplingRecordSize) return file.Fail();

@@ -184,7 +184,7 @@ FileResult ReadPulrecFile(ScanSetup& setup, const QString& path) {
 
 Text DescribeUnreadableFile(const QString& path) {
     FileReader file(path);
-    const bool untagged = file.Ok() && !ReadFileTag(file, std::numeric_limits<uint16_t>::max()).found;
+    const bool untagged = file.Ok() && !ReadFileTag(file, FileTag::AnyVersion).found;
     return untagged ? Text::WrongOrCorruptFile : Text::DataDamaged;
 }
 

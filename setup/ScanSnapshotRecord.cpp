@@ -48,6 +48,10 @@ void VisitValues(Record& r, const Visitor& visit) {
 
 }  // namespace
 
+int32_t ReadScrollPosition(FileReader& file) {
+    return std::max(file.Read<int32_t>(), 0);
+}
+
 void ScanSnapshotRecord::Write(FileWriter& file, bool withPictures) const {
     file.Write<uint16_t>(Version);
     VisitValues(*this, ValueWriter{file});

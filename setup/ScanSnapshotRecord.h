@@ -9,6 +9,8 @@
 
 #include "setup/StoredPicture.h"
 
+int32_t ReadScrollPosition(FileReader& file);  // limited to what a zoomed B-scan can have
+
 struct ScanSnapshotRecord {
     struct Marker {
         int32_t set = 0;
