@@ -86,7 +86,7 @@ bool ReadFlag(FileReader& file) {
 }
 
 bool IsSoundNumber(float number) {
-    return std::isfinite(number);
+    return std::abs(number) <= 1e6f;
 }
 
 float ReadNumber(FileReader& file) {

@@ -1,6 +1,6 @@
 // Saved views and files.
 #include <QScopedValueRollback>
-#include <cmath>
+#include <algorithm>
 
 #include "ascan/AScanPainter.h"
 #include "bscan/BScan.h"
@@ -80,8 +80,7 @@ void CCTLT_BScan::ApplySnapshot(const ScanSnapshotRecord& record) {
     m_lineLocked = record.lineLocked;
     SetSelectedLine(record.selectedLine);
     m_markers = {};
-    for (size_t i = 0; i < std::min(m_markers.size(), record.markers.size()); ++i)
-        if (std::isfinite(record.markers[i].position)) m_markers[i] = record.markers[i];
+    std::copy_n(record.markers.begin(), std::min(m_markers.size(), record.markers.size()), m_markers.begin());
     if (m_setup) ApplyToSetup(record, *m_setup.Get());
     m_dacMode = record.dacMode != 0;
     m_rule = {record.paint, std::max<int>(record.skipFilter, 0), std::clamp<int>(record.filterLevelEnd, 0, FilterOff)};
@@ -93,9 +92,7 @@ void CCTLT_BScan::ApplySnapshot(const ScanSnapshotRecord& record) {
     const int shortest = std::min({then.width(), then.height(), now.width(), now.height()});
     if (then == now || !m_viewport.IsZoomed() || shortest < SmallestSection) return;
     if (!HasSection(m_setup.Get(), GetSectionKind())) return;
-    const QSize image = then * GetZoom();
-    const QPoint corner(std::clamp(scroll.x(), 0, image.width()), std::clamp(scroll.y(), 0, image.height()));
-    const QPointF centre = LayOut(image).WorldAt(corner + QPoint(then.width() / 2, then.height() / 2));
+    const QPointF centre = LayOut(then * GetZoom()).WorldAt(scroll + QPoint(then.width() / 2, then.height() / 2));
     ScrollTo(LayOut(m_viewport.Image()).At(centre) - m_viewport.Middle());
 }
 

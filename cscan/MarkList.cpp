@@ -1,7 +1,6 @@
 #include "cscan/MarkList.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/FileTag.h"
 
@@ -22,10 +21,7 @@ void WriteMark(FileWriter& file, const Mark& mark) {
 
 Mark ReadMark(FileReader& file) {
     Mark mark;
-    for (const auto value : BoxValues) {
-        mark.*value = file.Read<float>();
-        if (!std::isfinite(mark.*value)) file.Fail();
-    }
+    for (const auto value : BoxValues) mark.*value = ReadNumber(file);
     mark.number = file.Read<int16_t>();
     mark.comment = ReadCountedString(file);
     file.Read<int16_t>();  // all codes follow, whatever their count says

@@ -1,9 +1,8 @@
 #include "cscan/TofdViewState.h"
 
 #include <algorithm>
-#include <cmath>
 
-#include "platform/File.h"
+#include "base/FileTag.h"
 
 namespace {
 
@@ -57,7 +56,7 @@ bool TofdViewState::Read(FileReader& file, bool withContrast) {
         *flag = file.Read<int32_t>() != 0;
     for (float* value : {&read.velocity, &read.base, &read.probeDelay, &read.gainChange}) {
         *value = file.Read<float>();
-        if (read.valid && !std::isfinite(*value)) file.Fail();
+        if (read.valid && !IsSoundNumber(*value)) file.Fail();
     }
     read.flipped = file.Read<int16_t>() != 0;
     read.pickedColumn = file.Read<int16_t>();

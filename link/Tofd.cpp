@@ -95,7 +95,7 @@ void CTofd::TakeTimeBaseFromTexts() {
 
 bool CTofd::CheckNumbers(FileReader& file) const {
     for (const float value : {base, displayDelay, range, probeDelay, velocity, gain}) {
-        if (!std::isfinite(value)) {
+        if (!IsSoundNumber(value)) {
             file.Fail();
         }
     }

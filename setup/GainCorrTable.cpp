@@ -4,7 +4,7 @@
 #include <array>
 
 #include "base/Numbers.h"
-#include "platform/File.h"
+#include "base/FileTag.h"
 
 namespace {
 struct Layout {
@@ -74,7 +74,7 @@ void CGainCorrTable::Read(FileReader& file) {
     file.ReadArray(std::span(values).first(count));
     if (!file.Ok()) return;
     for (float& value : values)
-        if (!std::isfinite(value)) value = 0;
+        if (!IsSoundNumber(value)) value = 0;
     m_type = type;
     m_values = std::move(values);
 }

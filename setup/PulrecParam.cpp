@@ -30,6 +30,17 @@ float Stepped(float value, float step) {
     return static_cast<float>(std::round((static_cast<double>(value) + static_cast<double>(step)) * Grid) / Grid + 0.0);
 }
 
+// Loading doesn't clamp, and some limits of a weld follow its other values; but no program stores a value that lies so
+// far outside the defined limits. Sizes, by which others divide or count, are held closer and on both sides.
+bool IsAbsurd(const CPulrecParam& item, float value) {
+    constexpr int EmitSkip = 1027, Gain = 1037, Diameter = 1046, Pitch = 1054, Range = 1062, RcvSkip = 1070,
+                  Thickness = 1078, Velocity = 1081, WedgeVelocity = 1085;
+    constexpr int Sizes[] = {EmitSkip, Gain, Diameter, Pitch, Range, RcvSkip, Thickness, Velocity, WedgeVelocity};
+    const float least = item.GetDefinedMin(), most = item.GetDefinedMax();
+    if (std::ranges::count(Sizes, item.GetId()) > 0) return !(value >= least / 10 && value <= most * 10);
+    return std::isfinite(value) && std::abs(value) > 100 * std::max(std::abs(least), std::abs(most));
+}
+
 }  // namespace
 
 void CPulrecParam::DefineRow(const ParamRow& row, bool inch) {
@@ -326,6 +337,7 @@ void CPulrecParam::Read(FileReader& file, bool withStep, int currentUnit, int fi
     Enable(true);
     if (IsNumeric() && fileUnit == 0 && currentUnit == 1) value /= MmPerInch;
     if (IsNumeric() && fileUnit == 1 && currentUnit == 0) value *= MmPerInch;
+    if (IsNumeric() && IsAbsurd(*this, value)) return file.Fail();
     m_stepIndex = static_cast<int16_t>(std::clamp(stepIndex, 0, std::max(0, static_cast<int>(m_steps.size()) - 1)));
     SetLoadedValue(value);
 }

@@ -1,6 +1,6 @@
 #include "setup/RaysManager.h"
 
-#include "platform/File.h"
+#include "base/FileTag.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -22,9 +22,9 @@ std::unique_ptr<Stored> ReadOptional(FileReader& file) {
 }
 
 // A beam that could not be computed may have been stored all the same. z and the first two lengths carry nothing.
-bool IsFinite(const RayRecord& ray) {
-    const auto isFinite = [](const Vector3D& p) { return std::isfinite(p.x) && std::isfinite(p.y); };
-    return std::isfinite(ray.total) && std::all_of(ray.points.begin(), ray.points.end(), isFinite);
+bool IsSound(const RayRecord& ray) {
+    const auto isSound = [](const Vector3D& p) { return IsSoundNumber(p.x) && IsSoundNumber(p.y); };
+    return IsSoundNumber(ray.total) && std::all_of(ray.points.begin(), ray.points.end(), isSound);
 }
 }  // namespace
 
@@ -134,7 +134,7 @@ void CRaysManager::Read(FileReader& file, int) {
         ray.gains = ReadOptional<std::array<float, AScanSamples>>(file);
         file.ReadArray(std::span(ray.reserved));
         ray.disabled = file.Read<int32_t>();
-        if (IsFinite(ray)) continue;
+        if (IsSound(ray)) continue;
         ray = {};
         ray.disabled = 1;
     }

@@ -1,11 +1,18 @@
 #include "setup/ScanSnapshotRecord.h"
 
+#include <algorithm>
+
 #include "base/FileTag.h"
 #include "platform/File.h"
 
 namespace {
 
 constexpr uint16_t Version = 3;
+
+int32_t LimitScroll(int32_t pixels) {
+    constexpr int32_t Farthest = 4 * 8192;  // the greatest zoom on the largest screen
+    return std::clamp(pixels, 0, Farthest);
+}
 
 // Writes and reads the plain values in one order. Flags take four bytes.
 struct ValueWriter {
@@ -49,7 +56,7 @@ void VisitValues(Record& r, const Visitor& visit) {
 }  // namespace
 
 int32_t ReadScrollPosition(FileReader& file) {
-    return std::max(file.Read<int32_t>(), 0);
+    return LimitScroll(file.Read<int32_t>());
 }
 
 void ScanSnapshotRecord::Write(FileWriter& file, bool withPictures) const {
@@ -73,6 +80,8 @@ void ScanSnapshotRecord::Read(FileReader& file, bool withPictures) {
     ScanSnapshotRecord record;
     if (ReadFormatVersion(file, Version) != Version) file.Fail();
     VisitValues(record, ValueReader{file});
+    record.scrollX = LimitScroll(record.scrollX);
+    record.scrollY = LimitScroll(record.scrollY);
     for (std::vector<QString>& list : record.texts) {
         const int count = file.Read<uint16_t>();
         if (count > MaxTexts) file.Fail();
@@ -83,6 +92,8 @@ void ScanSnapshotRecord::Read(FileReader& file, bool withPictures) {
     if (!file.Ok()) return;
     record.markers.resize(static_cast<size_t>(pairs) * 2);
     file.ReadArray(std::span(record.markers));
+    for (Marker& marker : record.markers)
+        if (!IsSoundNumber(marker.position)) marker = {};
     record.valid = file.Read<int32_t>() != 0;
     record.skipFilter = file.Read<int16_t>();
     if (withPictures) {

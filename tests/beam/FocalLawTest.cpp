@@ -334,10 +334,13 @@ TEST_F(FocalLawTest, FileBlocks) {
                           Case{KindCurved, 15, 1, 14, false}}) {
         const auto setup = Make(c.kind);
         CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+        const auto stored = [&](int i) {
+            return law.GetItem(i)->IsNumeric() ? law.GetItem(i)->GetDefinedMin() + float(i + 1) : 1;
+        };
         FileWriter block;
         block.Write<int32_t>(1);
         for (int i = 0; i < c.items; ++i) {
-            block.Write<float>(static_cast<float>(law.GetItem(i)->IsNumeric() ? i + 1 : 1));
+            block.Write<float>(stored(i));
             if (law.GetItem(i)->IsNumeric()) block.Write<int16_t>(0);
         }
         if (c.extension) block.Write<int32_t>(0);
@@ -345,7 +348,7 @@ TEST_F(FocalLawTest, FileBlocks) {
         FileReader file(bytes + "mark");
         law.Read(file, c.version);
         EXPECT_EQ(file.ReadBytes(4), "mark");
-        for (int i = 0; i < c.items; ++i) EXPECT_EQ(law.GetValue(i), law.GetItem(i)->IsNumeric() ? i + 1 : 1) << i;
+        for (int i = 0; i < c.items; ++i) EXPECT_EQ(law.GetValue(i), stored(i)) << i;
 
         if (c.version != law.GetClassTag()) continue;
         FileWriter written;

@@ -260,6 +260,32 @@ TEST(BScanFile, DamagedBytesAreRefusedOrDrawn) {
     EXPECT_GT(drawn, 50);
 }
 
+TEST(BScanFile, AbsurdValuesOfTheViewAndTheRaysAreLimitedAndAnAbsurdGainIsRefused) {
+    const auto source = FullScan(KindSector, true);
+    source->GetRaysManager()->SetRayPath(1, {{0, 0, 0}, {1e20f, 5, 0}}, 10, {});
+    BScanContent stored, read;
+    stored.scroll = {INT32_MAX, INT32_MIN};
+    ScanSnapshotRecord& view = stored.savedView.emplace();
+    view.scrollX = INT32_MAX, view.scrollY = INT32_MIN, view.markers = {{1, 1e20f}, {1, 7}};
+    stored.snapshots = {view};
+    ASSERT_TRUE(WriteBScanFile(Path, *source, stored));
+    const auto setup = Fresh(KindSector);
+    ASSERT_EQ(ReadBScanFile(Path, *setup, read), FileResult::Done);
+
+    const QRect possible(0, 0, 100'000, 1);
+    EXPECT_TRUE(possible.contains(read.scroll));
+    for (const ScanSnapshotRecord& record : {read.savedView.value(), read.snapshots.at(0)}) {
+        EXPECT_TRUE(possible.contains(record.scrollX, record.scrollY));
+        EXPECT_EQ(record.markers, (std::vector<ScanSnapshotRecord::Marker>{{0, 0}, {1, 7}}));
+    }
+    EXPECT_TRUE(setup->GetRaysManager()->IsRayEnabled(0));
+    EXPECT_FALSE(setup->GetRaysManager()->IsRayEnabled(1));
+
+    stored.recordedGain = 1e20f;
+    ASSERT_TRUE(WriteBScanFile(Path, *source, stored));
+    EXPECT_EQ(ReadBScanFile(Path, *setup, read), FileResult::Unreadable);
+}
+
 TEST(BScanFile, AFailedSaveIsTold) {
     ViewBench bench(MakeSampleScan({.kind = KindSector}, {.step = 5}));
     EXPECT_FALSE(bench.view->SaveToFile("C:\\missing\\scan.msb", 30, nullptr));

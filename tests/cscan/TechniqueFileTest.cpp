@@ -138,6 +138,31 @@ TEST(TechniqueFile, WhatIsRefusedLeavesTheMapAsItWas) {
     EXPECT_EQ(screen.Open(FileReader(good)), FileResult::Done);
 }
 
+TEST(TechniqueFile, AbsurdValuesOfTheSetupAreRefusedButNotThoseJustOutsideTheirLimits) {
+    enum Id { Skip = 1027, Diameter = 1046, Pitch = 1054, Range = 1062, Wall = 1078, Velocity = 1081, ProbePos = 1086 };
+    struct Case {
+        Id id;
+        float value;
+        bool opens = false;
+    };
+    const Case cases[] = {{Skip, 1e9f},      {Skip, -1},       {Wall, 0},          {Wall, 1e5f},    {Velocity, 1e-20f},
+                          {Velocity, 1e30f}, {Diameter, -400}, {Pitch, 0},         {Range, 1e-9f},  {ProbePos, -1e7f},
+                          {Skip, 2, true},   {Wall, 2, true},  {ProbePos, -3, true}};
+    const CScanRecord scan = MakeSampleRecord({.kind = KindCurved, .east = 0, .length = 3, .step = 5});
+    ScanSetup setup({.kind = KindCurved, .mode = 5, .reviewCopy = true});
+    for (const Case& c : cases) {
+        CPulrecParam& item = *scan.ownSetups[0]->FindParam(c.id);
+        const float sound = item.GetValue();
+        item.SetLoadedValue(c.value);
+        ASSERT_TRUE(SaveSampleStrip(Path, scan));
+        item.SetLoadedValue(sound);
+        FileReader file(Path);
+        TechniqueScan read;
+        EXPECT_EQ(ReadTechniqueFile(file, setup, read), c.opens ? FileResult::Done : FileResult::Unreadable)
+            << c.id << " = " << c.value;
+    }
+}
+
 TEST(TechniqueFile, AFailedSaveLeavesTheOldFileWhole) {
     const CScanRecord scan = MakeSampleRecord({.east = 0, .length = 5, .step = 5, .tofdChannels = {0}});
     ASSERT_TRUE(SaveSampleStrip(Path, scan));

@@ -249,7 +249,7 @@ TEST(PulrecStorage, ReadsOlderFileBlocks) {
         block.Write<int32_t>(0);
         for (int i = 0; i < items; ++i) {
             const float value = i == P::DacCurve ? 4 : i == P::DacMode ? 1 : i == P::Gain ? 61 : i == P::LowFft ? 3 : 0;
-            block.Write<float>(value);
+            block.Write<float>(i == P::Range ? 100 : value);
         }
         if (version >= 2) CColorRepresentation().WriteBlock(block, 0);
         if (version >= 5) block.Write<int32_t>(0);
