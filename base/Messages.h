@@ -35,7 +35,6 @@ enum WindowMessage : int {
     WMU_PARAM_STEP_CHANGED = 0x8103,   // parameter id; -
     WMU_PARAM_STATE_CHANGED = 0x8104,  // parameter id; -: enabled state or limits changed
     WMU_PARAM_SELECTED = 0x8105,       // report index of the control; its owner collection or 0
-    WMU_PARAM_COMMIT = 0x810B,         // -; -. A held button was released
     WMU_PARAM_STEP = 0x8137,           // -; -. A parameter control tells itself to open the numeric pad
 
     // Instrument, to the data target window

@@ -1,6 +1,5 @@
 #include "ui/SmallButton.h"
 
-#include "base/Messages.h"
 #include "ui/Icons.h"
 
 CSmallButton::CSmallButton()
@@ -77,17 +76,4 @@ void CSmallButton::OnCaptureLost() {
 
 void CSmallButton::HeldEnded() {
     CButton::OnCaptureLost();  // up again, without a click
-    Commit();
-}
-
-void CSmallButton::Commit() {
-    if (CWnd* parent = GetParentWindow()) parent->Send(WMU_PARAM_COMMIT);
-}
-
-// By key or by code: whoever waits for the end of a held press must hear of it here too.
-void CSmallButton::Click() {
-    Watch watch(this);
-    const bool works = IsEnabledSelf();
-    CButton::Click();
-    if (works && m_repeatInterval > 0 && watch.IsAlive() && IsWindow()) Commit();
 }

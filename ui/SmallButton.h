@@ -20,10 +20,8 @@ class CSmallButton : public CButton {
     bool IsLatched() const { return m_latched; }
 
     // Above 0: the command comes when the button goes down and again every `milliseconds` while it is held (the first
-    // time after `delay`, when given), and the parent gets WMU_PARAM_COMMIT at the end. Otherwise one command comes
-    // when the button is released.
+    // time after `delay`, when given). Otherwise one command comes when the button is released.
     void SetRepeatInterval(int milliseconds, int delay = 0);
-    void Click() override;
 
  protected:
     void SetIconAbove() { m_caption.iconAbove = true; }
@@ -42,7 +40,6 @@ class CSmallButton : public CButton {
  private:
     void Draw(QPainter& painter);
     void HeldEnded();
-    void Commit();
 
     TouchCaption m_caption;
     KeptPicture m_picture;

@@ -8,7 +8,6 @@
 namespace {
 
 constexpr QRect Place(10, 10, 70, 40);
-const std::vector<Told> OneCommit = {{WMU_PARAM_COMMIT, 0, 0}};
 
 TEST(SmallButton, EachTapIsOneCommand) {
     Host host;
@@ -33,7 +32,7 @@ TEST(SmallButton, EachTapIsOneCommand) {
     button.DestroyWindow();
 }
 
-TEST(SmallButton, RepeatsWhileHeldAndCommitsOnce) {
+TEST(SmallButton, RepeatsWhileHeld) {
     Host host;
     CSmallButton button;
     button.Create("+", WndVisible, Place, &host, 7);
@@ -41,17 +40,16 @@ TEST(SmallButton, RepeatsWhileHeldAndCommitsOnce) {
 
     Host::Touch(button);
     EXPECT_EQ(host.commands.size(), 1u);
-    EXPECT_EQ(host.messages, OneCommit);
+    EXPECT_FALSE(button.IsPressed());
 
-    host.messages.clear();
     QTest::mousePress(&button, Qt::LeftButton, {}, {5, 5});
     EXPECT_TRUE(QTest::qWaitFor([&] { return host.commands.size() >= 10; }));
-    EXPECT_TRUE(host.messages.empty());
+    EXPECT_TRUE(button.IsPressed());
     QTest::mouseRelease(&button, Qt::LeftButton, {}, {5, 5});
     const size_t count = host.commands.size();
     QTest::qWait(30);
     EXPECT_EQ(host.commands.size(), count);
-    EXPECT_EQ(host.messages, OneCommit);
+    EXPECT_FALSE(button.IsPressed());
     button.DestroyWindow();
 }
 
@@ -68,22 +66,20 @@ TEST(SmallButton, ATapIsOneStepHoweverLongTheStepTakes) {
         if (host.commands.size() == 1) release.start(0);
     };
     QTest::mousePress(&button, Qt::LeftButton, {}, {5, 5});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return host.messages == OneCommit; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !button.IsPressed(); }));
     EXPECT_EQ(host.commands.size(), 1u);
     button.DestroyWindow();
 }
 
-TEST(SmallButton, CommitsAlsoWhenPressedByKey) {
+TEST(SmallButton, AKeyIsOneStep) {
     Host host;
     CSmallButton button;
     button.Create("+", WndVisible, Place, &host, 7);
     button.SetRepeatInterval(5);
     for (const auto key : {Qt::Key_Space, Qt::Key_Return}) {
         host.commands.clear();
-        host.messages.clear();
         QTest::keyClick(&button, key);
         EXPECT_EQ(host.commands.size(), 1u);
-        EXPECT_EQ(host.messages, OneCommit);
     }
     button.DestroyWindow();
 }
@@ -93,15 +89,14 @@ TEST(SmallButton, NeverKeepsRepeatingByItself) {
     struct Case {
         const char* name;
         std::function<void(Host&, CSmallButton&)> act;
-        size_t commits;
     };
     const Case cases[] = {
-        {"disabled", [](Host&, CSmallButton& b) { b.EnableWindow(false); }, 1},
-        {"hidden", [](Host&, CSmallButton& b) { b.ShowWindow(false); }, 1},
-        {"parent disabled", [](Host& h, CSmallButton&) { h.EnableWindow(false); }, 1},
-        {"parent hidden", [](Host& h, CSmallButton&) { h.ShowWindow(false); }, 1},
-        {"touch taken away", [](Host& h, CSmallButton&) { h.CapturePointer(); }, 1},
-        {"destroyed", [](Host&, CSmallButton& b) { b.DestroyWindow(); }, 0},
+        {"disabled", [](Host&, CSmallButton& b) { b.EnableWindow(false); }},
+        {"hidden", [](Host&, CSmallButton& b) { b.ShowWindow(false); }},
+        {"parent disabled", [](Host& h, CSmallButton&) { h.EnableWindow(false); }},
+        {"parent hidden", [](Host& h, CSmallButton&) { h.ShowWindow(false); }},
+        {"touch taken away", [](Host& h, CSmallButton&) { h.CapturePointer(); }},
+        {"destroyed", [](Host&, CSmallButton& b) { b.DestroyWindow(); }},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
@@ -116,7 +111,7 @@ TEST(SmallButton, NeverKeepsRepeatingByItself) {
         EXPECT_TRUE(QTest::qWaitFor([&] { return host.commands.size() >= 3; }));
         QTest::qWait(30);
         EXPECT_EQ(host.commands.size(), 3u);
-        EXPECT_EQ(host.messages.size(), c.commits);
+        EXPECT_FALSE(button.IsWindow() && button.IsPressed());
         button.DestroyWindow();
     }
 }
