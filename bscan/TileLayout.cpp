@@ -3,7 +3,7 @@
 #include <algorithm>
 
 namespace {
-constexpr int Gap = 10, ColumnGap = 15, WidestColumn = 1000;
+constexpr int Gap = TileLayout::Gap, ColumnGap = 15, WidestColumn = 1000;
 constexpr int RowHeight = TileLayout::TileHeight + Gap;
 }  // namespace
 

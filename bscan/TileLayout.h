@@ -8,7 +8,8 @@
 enum class TileKind { West, East, Conventional };
 
 struct TileLayout {
-    static constexpr int TileHeight = 242;
+    static constexpr int TileHeight = 242, Gap = 10;
+    static constexpr int FirstRowEnd = Gap + TileHeight;
     static constexpr int TwoColumnWidth = 1150;  // of the list, from which two columns are offered
 
     std::vector<QRect> places;  // in the order of the tiles, before scrolling

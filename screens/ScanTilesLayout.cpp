@@ -64,7 +64,10 @@ int CScanTiles::LayOutScanButtons(int lowest) {
 }
 
 int CScanTiles::LayOutBottomStrip() {
-    const int height = m_tofd && m_tofd->CountChannels() > 1 ? 215 : 200;
+    // Under a review's caption the small screen is too low: the strip yields, so that a tile shows with its buttons.
+    // A TOFD pane with its selector can't.
+    const int spare = m_dialog.ClientRect().height() - 2 * Gap - TileLayout::FirstRowEnd;
+    const int height = m_tofd && m_tofd->CountChannels() > 1 ? 215 : std::clamp(spare, 185, 200);
     const int paneRoom = m_tofd ? CTofdPane::Width + 2 * Gap : 0;
     const int room = PanelLeft(m_dialog) - 3 * Gap;
     const int width = std::min(room, WidestOverlap + paneRoom);

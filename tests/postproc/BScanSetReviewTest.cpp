@@ -152,3 +152,17 @@ TEST(BScanSetReview, OneSetAtATimeBesideAnyScans) {
     bench.browser.reset();
     EXPECT_TRUE(bench.GetOpenViewers().empty() && !IsBScanSetReviewOpen());
 }
+
+TEST(BScanSetReview, TheFirstTileShowsWithItsButtonsOnTheSmallScreen) {
+    const QScopedValueRollback small(AppState::Get().smallScreen, true);
+    const QString scan = WriteScanFile("Weld", KindSector, {}, {.step = 5});
+    for (const bool withTofd : {false, true}) {
+        BScanSetData data;
+        if (withTofd) data.tofd[0] = std::move(MakeData(false).tofd[0]);
+        ASSERT_TRUE(WriteSetFile(SetPath, scan, {"1WEST-a.msb"}, data));
+        const auto review = Open(SetPath);
+        review->Render().save(TestHome::KeptFolder() + QString("/set_review-640-%1.png").arg(withTofd));
+        const CWnd& list = *review->GetChild(IdList);
+        EXPECT_TRUE(list.ClientRect().contains(list.GetChild(CCTL_BScanSCrollableList::FirstTileId)->RectInParent()));
+    }
+}
