@@ -165,6 +165,10 @@ void CCTL_CScanCollection::SkipTo(float position) {
     if (m_feeder) m_feeder->SkipTo(position);
 }
 
+void CCTL_CScanCollection::SkipChannelsTo(float position) {
+    if (m_feeder) m_feeder->SkipChannelsTo(position);
+}
+
 // In leaps: a picture that moves all the time can't be read.
 void CCTL_CScanCollection::FollowProbe(float position) {
     constexpr float MostBeforeStart = 5;  // mm

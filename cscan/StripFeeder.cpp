@@ -38,8 +38,13 @@ std::optional<StripFeeder::Run> StripFeeder::MoveTo(float position, int& lastLin
 
 void StripFeeder::SkipTo(float position) {
     MoveTo(position, m_frameLine);
+    SkipChannelsTo(position);
+}
+
+void StripFeeder::SkipChannelsTo(float position) {
     for (const auto& strip : m_scan.strips)
-        if (strip->GetChannel()) m_channelLines[strip->GetChannel()] = m_frameLine;
+        if (const CConvPulrec* channel = strip->GetChannel())
+            MoveTo(position, m_channelLines.try_emplace(channel, BeforeStart).first->second);
 }
 
 // -1: the instrument doesn't fire that beam.

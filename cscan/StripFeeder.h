@@ -20,6 +20,7 @@ class StripFeeder {
     bool AddFrame(float position, std::span<const int16_t> frame);
     bool AddChannelBlock(float position, std::span<const int16_t> samples, const CConvPulrec& channel);
     void SkipTo(float position);  // the lines on the way there get nothing
+    void SkipChannelsTo(float position);
 
  private:
     struct Run {

@@ -407,6 +407,18 @@ void AcquisitionHub::OnConvSamples(std::span<const uint8_t> payload) {
     }
 }
 
+std::vector<CConvPulrec*> AcquisitionHub::ListConvChannels() const {
+    std::vector<CConvPulrec*> channels;
+    for (int slot = 0; slot < PulseEchoSlots; ++slot) {
+        channels.push_back(GetPulseEchoChannel(slot));
+    }
+    for (int slot = 0; slot < DiffractionSlots; ++slot) {
+        channels.push_back(GetDiffractionChannel(slot));
+    }
+    std::erase(channels, nullptr);
+    return channels;
+}
+
 ConvData::Channels AcquisitionHub::DescribeChannels() const {
     ConvData::Channels channels{GetPulseEchoChannelCount(), {}};
     auto note = [&](const auto& slots) {

@@ -70,6 +70,7 @@ class AcquisitionHub : public CSetupHub {
     void ClearDiffractionChannel(int slot) { SetDiffractionChannel(nullptr, slot, {}); }
     void ClearDiffractionChannels();
     CConvPulrec* GetDiffractionChannel(int slot) const;
+    std::vector<CConvPulrec*> ListConvChannels() const;  // of both kinds, pulse-echo first
     QString GetDiffractionChannelName(int slot) const;
     int CountDiffractionChannels() const;
 

@@ -4,6 +4,7 @@
 
 #include "base/InstrumentInfo.h"
 #include "base/Messages.h"
+#include "link/ConvPulrec.h"
 #include "link/DeviceCommands.h"
 #include "link/InstrumentFinder.h"
 #include "platform/Log.h"
@@ -76,7 +77,7 @@ InstrumentSession::InstrumentSession() : m_hub(*this, m_live), m_triggerBox(m_li
 }
 
 InstrumentSession::~InstrumentSession() {
-    m_silence.SetHandler(nullptr);
+    SetSilenceHandler(nullptr);
     LeaveInstrument();
     m_hub.StopDelivery();
     CSetupHub::Set(nullptr);
@@ -232,6 +233,7 @@ void InstrumentSession::StartAcquisition(int mode) {
     m_startedFor = m_live.target;
     m_sinceFrame.start();
     m_silence.Restart();
+    m_convSilence.Restart();
     m_superviseTimer.start();
     if (!m_live.paused) {
         Send(CmdNextFrame, {});
@@ -329,6 +331,16 @@ void InstrumentSession::ConvDataCallback(uint32_t code, std::span<const uint8_t>
 
 // --- Supervision
 
+void InstrumentSession::SetSilenceHandler(std::function<void(bool)> onSilence) {
+    const auto tell = [this, onSilence = std::move(onSilence)](bool) {
+        if (onSilence) {
+            onSilence(m_silence.IsSilent() || m_convSilence.IsSilent());
+        }
+    };
+    m_silence.SetHandler(tell);
+    m_convSilence.SetHandler(tell);
+}
+
 void InstrumentSession::NoteData() {
     if (m_confirming != m_live.target.load()) {
         m_silence.Restart();
@@ -379,12 +391,26 @@ void InstrumentSession::WatchSilence() {
     } else {
         m_silence.GiveUp();
     }
+    WatchConvSilence();
+}
+
+// Beside moving B-scans a channel's old trace would pass for a live one.
+void InstrumentSession::WatchConvSilence() {
+    const WindowHandle target = m_live.target;
+    const auto blockTime = GetConvBlockTime();
+    const bool isShown = m_up && !m_live.paused && target.IsWindow() && target == m_confirming;
+    if (isShown && m_hub.GetConvFormatFlags() != 0 && blockTime > 0s) {
+        m_convSilence.Check(blockTime + GetFrameTime());
+    } else {
+        m_convSilence.Restart();
+    }
 }
 
 void InstrumentSession::EndSupervision() {
     m_superviseTimer.stop();
     m_sinceRepeat.invalidate();
     m_silence.Restart();
+    m_convSilence.Restart();
 }
 
 // The instrument fires one beam with each pulse.
@@ -394,4 +420,14 @@ std::chrono::duration<double> InstrumentSession::GetFrameTime() const {
     const double firing = double(m_hub.CountBeams()) / std::max(prf, LeastPrf);
     const double pause = IsM600TMode() ? 1.0 / m_dataRate.value_or(LeastRate) : 0.0;
     return std::chrono::duration<double>(std::max(firing, pause));
+}
+
+// The channels fire in turn, each as often as it averages.
+std::chrono::duration<double> InstrumentSession::GetConvBlockTime() const {
+    double seconds = 0;
+    for (const CConvPulrec* channel : m_hub.ListConvChannels()) {
+        const int pulses = 1 << channel->GetIntValue(CConvPulrec::Averaging);
+        seconds += double(pulses) / std::max(channel->GetIntValue(CConvPulrec::Prf), 1);
+    }
+    return std::chrono::duration<double>(seconds);
 }

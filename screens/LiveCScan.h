@@ -107,6 +107,7 @@ class CDLG_CScan : public CLiveScreen {
     void ShowFrame(INCOMING_DATA& frame);
     void Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step);
     bool FollowsGap();
+    bool HadChannelGap();  // since it was asked last
     void StoreChannels();
     void ShowCountdown(double seconds);
     void WatchMachine();
@@ -121,6 +122,7 @@ class CDLG_CScan : public CLiveScreen {
     bool m_processorBusy = false, m_frameWaits = false;
     bool m_blockCame = false;  // of the conventional channels, during this recording
     int m_gaps = 0;            // between the frames, until the last one that was stored
+    int m_channelGaps = 0;     // between the blocks of the conventional channels
     int64_t m_backlogEnd = 0;  // microseconds; until then frames may be from before the last gap
     bool m_layoutDue = false;
 

@@ -107,7 +107,8 @@ void CDLG_CScan::OnFrame(INCOMING_DATA& frame) {
     if (step.store) Record(frame, step);
     if (step.secondsLeft > 0) ShowCountdown(std::max(step.secondsLeft, 0.1));
     if (step.stop) {
-        if (step.store && m_blockCame) StoreChannels();  // their next block would come too late for the last lines
+        // The channels' next block would come too late for the last lines.
+        if (step.store && m_blockCame && !HadChannelGap()) StoreChannels();
         Stop();
     }
     if (m_recorder.GetState() == CScanRecorder::Idle) {
@@ -153,9 +154,15 @@ bool CDLG_CScan::FollowsGap() {
     return true;
 }
 
+bool CDLG_CScan::HadChannelGap() {
+    const int gaps = InstrumentSession::Get()->CountConvGaps();
+    return std::exchange(m_channelGaps, gaps) != gaps;
+}
+
 // The first reader takes the block out of the queue. A channel without samples in it holds no other one up.
 void CDLG_CScan::OnConvBlock() {
     const bool recording = m_recorder.GetState() == CScanRecorder::Recording;
+    if (HadChannelGap() && recording) m_strips.SkipChannelsTo(*m_recorder.GetPosition());
     bool first = true;
     for (const auto& strip : m_scan.strips) {
         CConvPulrec* channel = strip->GetChannel();

@@ -48,15 +48,6 @@ void SendBeams(AcquisitionHub& hub) {
     }
 }
 
-std::vector<CConvPulrec*> ListConvChannels(const AcquisitionHub& hub) {
-    std::vector<CConvPulrec*> channels;
-    for (int slot = 0; slot < AcquisitionHub::PulseEchoSlots; ++slot) channels.push_back(hub.GetPulseEchoChannel(slot));
-    for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
-        channels.push_back(hub.GetDiffractionChannel(slot));
-    std::erase(channels, nullptr);
-    return channels;
-}
-
 void StartConvChannels(AcquisitionHub& hub, const std::vector<CConvPulrec*>& channels) {
     std::array<uint8_t, ConvData::MostChannels> mask{};
     for (const CConvPulrec* channel : channels) {
@@ -105,7 +96,7 @@ void CLiveScreen::StartGovernor() {
 }
 
 void CLiveScreen::AttachConvChannels(bool on) {
-    const std::vector<CConvPulrec*> channels = ListConvChannels(Hub());
+    const std::vector<CConvPulrec*> channels = Hub().ListConvChannels();
     if (channels.empty()) return;
     Session().SetConvAcquisition(0);
     for (CConvPulrec* channel : channels) {
@@ -160,6 +151,7 @@ void CLiveScreen::AskForNextFrame() {
 
 void CLiveScreen::TakeConvBlock() {
     if (!IsLive()) return;
+    Session().ConfirmConvBlock();
     OnConvBlock();
     if (!IsM600TMode()) SendConvCommand(ConvParamWireCode(ConvNextFrame));
 }

@@ -255,6 +255,40 @@ TEST_P(RecordingInBothModes, WhatWasPassedDuringASilenceStaysUnscanned) {
     ExpectResultIsScan();
 }
 
+TEST_F(LiveCScan, ChannelsThatFallSilentAloneBringTheSignAndTheirLinesStayUnscanned) {
+    ConnectWithChannels(1);
+    const auto silent = std::make_shared<bool>();
+    session->SetSilenceHandler([silent](bool now) { *silent = now; });
+    ChooseEastFirst();
+    ASSERT_TRUE(AddKPattern(StarterPath("K-Pattern mm.par")).IsAccepted());
+    Show<Preview>(false, false);
+    {
+        const Operator offsets({Do([](CDialog& dialog) { dialog.OnOK(); })});
+        Open();
+    }
+    RecordHalf();
+    ASSERT_TRUE(Grows(Live().convBlocks));
+    const size_t channel = Live().GetScan().strips.size() - 1;
+    ASSERT_EQ(CountLines(channel), 26);
+
+    simulator->Ask("fault conv-silence");
+    EXPECT_TRUE(Await([&] { return *silent; }));
+    ASSERT_TRUE(After(2, "L = 35 mm") && Grows(Live().frames));
+    EXPECT_TRUE(*silent) << "frames of the phased array don't end it";
+    simulator->Ask("fault off");
+    ASSERT_TRUE(Grows(Live().convBlocks));
+    EXPECT_FALSE(*silent);
+    EXPECT_EQ(CountLines(channel), 26 + 1);
+
+    const int gaps = session->CountConvGaps();
+    simulator->Ask("fault conv-silence");  // until the scan's end
+    ASSERT_TRUE(Await([&] { return session->CountConvGaps() > gaps; }) && After(3, "L = 50 mm"));
+    EXPECT_EQ(CountLines(0), 50);
+    EXPECT_EQ(CountLines(channel), 26 + 1);
+    Save("CScan");
+    ExpectResultIsScan();
+}
+
 TEST_F(LiveCScan, ChannelsAndCouplingComeBackFromResultAndSet) {
     ConnectWithChannels(3);
     simulator->Ask("pattern weld");

@@ -363,6 +363,9 @@ bool Session::SendDamagedFrame(uint32_t code, QByteArray& payload) {
 }
 
 void Session::SendConvFrame() {
+    if (m_settings.faults.Find("conv-silence")) {
+        return;
+    }
     QByteArray payload = m_instrument->GetConvUnit().MakeFrame(m_frame, m_encoders.Read());
     if (IsCongested(payload.size() + 400000)) {
         return;
