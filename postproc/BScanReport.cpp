@@ -47,11 +47,17 @@ void PrintSettingsPage(CPrinter& printer, const ScanSetup& setup, bool lineSelec
     PrintSignatureAndPath(printer, setup);
 }
 
+// A picture that its file has lost must not just be missing from the report.
+void PrintSavedPicture(CPrinter& printer, const QImage& picture, float width) {
+    if (picture.isNull()) return printer.AddText(LangText(Text::DataDamaged));
+    PrintPicture(printer, picture, width);
+}
+
 void PrintBeam(CPrinter& printer, const ScanSnapshotRecord& map) {
     const QImage aScan = map.aScan.Unpack();
     const float shape = static_cast<float>(aScan.height()) / static_cast<float>(std::max(aScan.width(), 1));
     printer.BeginTable({60, 60}, {AScanWidth * shape}, PrintCentred);
-    PrintPicture(printer, aScan, AScanWidth);
+    PrintSavedPicture(printer, aScan, AScanWidth);
     printer.SelectCell(0, 1);
     PrintBeamReadouts(printer, map.texts[ScanSnapshotRecord::Readouts], map.aSwitch, 11);
     printer.EndTable();
@@ -86,7 +92,7 @@ void PrintMapPage(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshot
     printer.AddText(heading);
     printer.SetAlignment(PrintCentred);
     printer.AddText(heading.isEmpty() ? "\n" : "\n\n");
-    PrintPicture(printer, map.view.Unpack(), MapWidth);
+    PrintSavedPicture(printer, map.view.Unpack(), MapWidth);
     printer.SetFontSize(8);
     printer.AddText(QStringLiteral("\n\n"));
     if (map.selectedLine >= 0) PrintBeam(printer, map);

@@ -394,3 +394,29 @@ TEST(BScanReview, ReportsTheCurrentMapOrAll) {
     EXPECT_EQ(PageBreaksOf(current).size(), 3u);
     EXPECT_EQ(PageBreaksOf(all).size(), 4u);
 }
+
+TEST_P(EachTechnique, TheReportTellsOfPicturesThatTheFileHasLost) {
+    const auto [kind, small] = GetParam();
+    const QScopedValueRollback screen(AppState::Get().smallScreen, small);
+    const QString path = WriteScanFile("Weld", kind);
+    const auto countNotices = [&] {
+        ScanReview review(path);
+        CPrinter printer({});
+        review.Print(printer, true);
+        return BodyLines(printer).count(LangText(Text::DataDamaged));
+    };
+    {
+        ScanReview review(path);
+        review.SendCommand(CmdMarkOn);
+        review.TapBeam(0.2);
+        review.SendCommand(CmdAddSnapshot);
+        const ScanSnapshotRecord shown = review.View().CaptureSnapshot();
+        ASSERT_TRUE(review.View().SaveToFile(path, review.Gain(), &shown));
+    }
+    EXPECT_EQ(countNotices(), 0);
+
+    FileWriter file(path);
+    file.WriteBytes(BytesOf(path).replace("IDAT", "IDAX"));
+    ASSERT_TRUE(file.Commit());
+    EXPECT_EQ(countNotices(), 2);  // the map and its A-scan
+}
