@@ -1,6 +1,6 @@
 """The finger's short cuts to the windows that lie deep, and the list of all windows.
 
-A step is a name as in the walk, or a Touch. Of the names between bars, one is tapped. With a question mark it is only waited
+A step is a name as in the walk, a Touch or a Row. Of the names between bars, one is tapped. With a question mark it is only waited
 for, in brackets it may be missing. <Right> is a key.
 """
 
@@ -16,19 +16,24 @@ class Touch(NamedTuple):
     at: tuple = (50, 50)
     drag_to: tuple = None
     times: int = 1
-    first: bool = False  # of those that bear the name; else any
+
+
+class Row(NamedTuple):
+    """Of a list of files, which is wiped until it shows. {unit} in a name stands for mm or in, whichever is in use."""
+
+    name: str
 
 
 SAMPLES = "Samples"  # the folder that finger_samples fills
 
 UNFOLD = ["KORVEL Vorl Qorn", "<Right>"]
 PICKER = ["Connect", "File Selection", "[Clear All]", *UNFOLD]
-PLATE = PICKER + ["KORVEL PA Mavron Scan", "~.msb", "Add To Both", "Next"]
-PIPE = PICKER + ["KORVEL PA Mavron CU Scan", "~.tkm", "Add To Both", "Next"]
-JOINT = PICKER + ["KORVEL PA Mavron A Scan", Touch("~West.asb", first=True), "Add To West"]
-JOINT += [Touch("~East.asb", first=True), "Add To East", "Next"]
-K_PATTERN = PLATE[:-1] + [Touch("#1020", (50, 90), (50, 15)), "~K-Pattern", "Add To Conventional", "Next"]
-TOFD_SET = ["Connect", "Open Saved Set", "~TOFD plate", "#1"]
+PLATE = PICKER + ["KORVEL PA Mavron Scan", Row("~ {unit}.msb"), "Add To Both", "Next"]
+PIPE = PICKER + ["KORVEL PA Mavron CU Scan", Row("~ {unit}.tkm"), "Add To Both", "Next"]
+JOINT = PICKER + ["KORVEL PA Mavron A Scan", Row("~20-30 {unit} East|~0.75-1.25 {unit} East"), "Add To East"]
+JOINT += [Row("~20-30 {unit} West|~0.75-1.25 {unit} West"), "Add To West", "Next"]
+K_PATTERN = PLATE[:-1] + [Row("~K-Pattern {unit}"), "Add To Conventional", "Next"]
+TOFD_SET = ["Connect", "Open Saved Set", Row("~ {unit}.bsr"), "#1"]
 LIVE = ["@CDLG_BScanPreview?", "#1031", "Freeze?"]
 RECORD = LIVE + ["#1082", "@CDLG_CScan?", "Start"]
 STOP = ["~L = 1|~L = 2|~L = 3|~L = 4?", "Stop", "Save"]

@@ -18,12 +18,13 @@ import time
 import zipfile
 from pathlib import Path
 
-from errands import ERRANDS, LIVE, SAMPLES, Touch, list_windows
+from errands import ERRANDS, LIVE, SAMPLES, Row, Touch, list_windows
 from world import PATIENCE, UNITS, Failure, Hand, Instrument, Program, protect_all_but, wait_for, watch, write_samples
 
 TAP_PATIENCE, WAIT_PATIENCE, HOLD = 4, 15, 0.7  # seconds
 FOCUS_TIME = 0.2  # seconds in which a new window mostly gets the keys
 PLAY_ACTIONS = 120
+MOST_WIPES = 6
 
 WAYS_OUT = ["No", "Cancel", "Close", "Back", "Exit", "Done", "OK", "Stop"]
 LEAVING = {"Back", "Close", "Exit", "Escape"}
@@ -50,6 +51,7 @@ class Finger:
         self.count = 0
         self.touched = collections.Counter()
         self.met = set()
+        self.unit = None  # of the running errand, as the names of files have it
 
     def look(self):
         things = self.program.look()
@@ -193,7 +195,17 @@ class Finger:
         self.look()
         self.hand.lift()
 
+    def wipe_to(self, name):
+        for _ in range(MOST_WIPES):
+            if self.seek(name.split("|"), TAP_PATIENCE / 10):
+                return
+            if lists := find(self.look(), "@CListCtrl"):
+                self.touch(max(lists, key=lambda found: found.width * found.height), Touch("", (50, 85), (50, 25)))
+
     def take(self, step):
+        if isinstance(step, Row):
+            step = step.name.format(unit=self.unit)
+            self.wipe_to(step)
         how = step if isinstance(step, Touch) else Touch(step)
         if how.name.startswith("<"):
             self.look()
@@ -204,7 +216,7 @@ class Finger:
         found = self.seek(how.name.strip("[]?").split("|"), seconds)
         found = [thing for thing in found if only_wait or not thing.is_label()]
         if found and not only_wait:
-            self.touch(found[0] if how.first else self.random.choice(found), how)
+            self.touch(self.random.choice(found), how)
         elif not found and not is_optional:
             print(f"finger: errand given up at {how.name}")
         return bool(found) or is_optional
@@ -226,6 +238,7 @@ class Finger:
                 self.key("Escape")
 
     def run_errand(self, steps, unit):
+        self.unit = "mm" if unit == UNITS[0] else "in"
         for _ in range(2):
             self.go_home()
             self.program.lay_out_samples(SAMPLES, unit)
