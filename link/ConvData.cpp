@@ -122,10 +122,14 @@ bool ConvData::ParseCombined(std::span<const uint8_t> payload, int values, INCOM
         to.encoderPosition = position;
         to.encoderCount = ticks;
     }
-    const size_t total = GetTotal();
-    if (m_singleChannel < 0 && (m_formatFlags & ConvHasSamples) && fields.GetLeft() == total * sizeof(int16_t)) {
-        fields.TakeSamples(to.samples, total);
+    if (m_singleChannel >= 0 || !(m_formatFlags & ConvHasSamples)) {
+        return true;
     }
+    const size_t total = GetTotal();
+    if (total == 0 || fields.GetLeft() != total * sizeof(int16_t)) {
+        return false;  // zeros in their place would pass for a weld without flaws
+    }
+    fields.TakeSamples(to.samples, total);
     return true;
 }
 
@@ -151,9 +155,6 @@ IncomingRecord ConvData::MakeRecord(std::span<const uint8_t> payload, const Chan
     auto record = std::make_shared<INCOMING_DATA>();
     if (m_singleChannel >= 0) {
         return ParseSingle(payload, channels, *record) && !record->samples.empty() ? record : nullptr;
-    }
-    if (m_formatFlags & ConvHasSamples) {
-        record->samples.assign(GetTotal(), 0);
     }
     return ParseCombined(payload, ConvHasValue | ConvHasPosition, *record) ? record : nullptr;
 }

@@ -179,6 +179,20 @@ TEST_F(AcquisitionHubTest, CutsConventionalFrames) {
     EXPECT_EQ(m_target->Count(WMU_CONV_SETUP), 2);
 }
 
+TEST(ConvData, ABlockThatDoesNotFitTheLayoutIsNoData) {
+    ConvData data;
+    data.SetFormatFlags(ConvHasSamples);
+    const auto queue = [&](auto... samples) {
+        return data.MakeRecord(Pack(uint8_t(ConvHasSamples), int16_t(-1), 1, 2.5F, 25, int16_t(samples)...), {});
+    };
+    EXPECT_FALSE(queue(7, 8, 9) || queue()) << "no layout has come";
+    data.TakeLayout(Pack(0, 1, 1, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0));
+    EXPECT_FALSE(queue() || queue(7, 8) || queue(7, 8, 9, 10));
+    const IncomingRecord whole = queue(7, 8, 9);
+    ASSERT_TRUE(whole);
+    EXPECT_EQ(whole->samples, (std::vector<int16_t>{7, 8, 9}));
+}
+
 // Any bytes from the network must be harmless.
 TEST_F(AcquisitionHubTest, TakesNoise) {
     m_live.streamingMode = 2;
