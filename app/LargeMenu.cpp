@@ -5,6 +5,7 @@
 #include "app/Screens.h"
 #include "base/AppState.h"
 #include "base/LDBReader.h"
+#include "base/MessageBox.h"
 #include "base/Messages.h"
 #include "base/TriggerSettings.h"
 #include "link/DeviceCommands.h"
@@ -14,6 +15,7 @@
 #include "screens/StarterFiles.h"
 #include "settings/DeviceDialogs.h"
 #include "setup/OpenedSet.h"
+#include "setup/ScanSetup.h"
 #include "ui/FileDialogEx.h"
 
 namespace {
@@ -38,6 +40,12 @@ constexpr int Gap = 10;
 constexpr int ButtonHeight = 110;
 
 const DialogTemplate Template = {0, "", {800, 600}, {}};
+
+bool HasTofdOffPlate(const LoadedBScanSet& set) {
+    const int kind = set.scans.front().kind;
+    return (kind == KindCurved || kind == KindAsymmetric) &&
+           std::ranges::any_of(set.data.tofd, [](const auto& record) { return record != nullptr; });
+}
 
 }  // namespace
 
@@ -121,7 +129,9 @@ void CDLG_LargeMenu::OpenSavedSet() {
 
     const LoadedBScanSet set = OpenBScanSet(path, InstrumentSession::Get()->GetHub());
     TellFileResult(this, set.result == FileResult::Done && set.channelLost ? FileResult::Unreadable : set.result);
-    if (set.result == FileResult::Done && self.IsWindow()) HandOver(ChoiceAlternative);
+    if (set.result != FileResult::Done) return;
+    if (self.IsWindow() && HasTofdOffPlate(set)) ShowMessage(this, Text::TofdDepthsUnreliable, BoxIcon::Warning);
+    if (self.IsWindow()) HandOver(ChoiceAlternative);
 }
 
 void CDLG_LargeMenu::SetUpEncoders() {

@@ -12,6 +12,11 @@ bool IsInch(const CScanRecord& scan) {
     return !scan.hub->GetSetup(0)->IsMetric();
 }
 
+bool IsOnPlate(const CScanRecord& scan) {
+    const ScanSetup& setup = *scan.hub->GetSetup(0);
+    return !setup.IsCuKind() && !setup.IsMavronAsym();
+}
+
 InstrumentReport DescribeTofdStrip(const CScanRecord& scan, const CTofdCScanMap& strip, const QString& caption) {
     const int slot = strip.GetTofdIndex();
     if (const CConvPulrec* channel = strip.GetChannel())
@@ -28,8 +33,12 @@ void CDLG_CScanPP::OpenTofdAnalysis(int slot) {
     if (!strip) return;
     const QString caption = LangText(Text::Tofd) + u' ' + QString::number(slot + 1);
     UiHost::BeginWait();
-    TofdTask task{MakeTofdFile(*strip, IsInch(scan)), scan.head.tofd[size_t(slot)], caption, m_scan->GetPath(),
-                  DescribeTofdStrip(scan, *strip, caption)};
+    TofdTask task{MakeTofdFile(*strip, IsInch(scan)),
+                  scan.head.tofd[size_t(slot)],
+                  caption,
+                  m_scan->GetPath(),
+                  DescribeTofdStrip(scan, *strip, caption),
+                  IsOnPlate(scan)};
     task.state.gainChange = strip->GetGainChange();
     task.state.contrast = strip->GetTofdDisplay();
     const WindowHandle self = Handle();

@@ -22,7 +22,7 @@ namespace {
 
 // Which were written: a bit for each MeasureUnit.
 const QString ScansSetting = QStringLiteral("ScanStarters");
-const QString SetsSetting = QStringLiteral("SetStarters");
+const QString SetsSetting = QStringLiteral("TofdSetStarters");
 
 // --- Which welds; sizes in the unit of their table
 

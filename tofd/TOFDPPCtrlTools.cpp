@@ -202,6 +202,6 @@ void CTOFDPPCtrl::OpenZoomWindow(const QRect& band) {
     const TofdTexts texts(m_processor);
     const QPoint first = CellAt(band.topLeft()), last = CellAt(band.bottomRight());
     CTofdZoomDlg zoom({m_picture.Image().copy(band), texts.Position(first.x()), texts.Position(last.x()),
-                       texts.Row(first.y(), 1), texts.Row(last.y(), 1)});
+                       texts.Row(first.y(), 1), texts.Row(last.y(), 1), texts.WarningLines()});
     zoom.DoModalTracked(GetTopWindow());
 }

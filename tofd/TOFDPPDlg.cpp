@@ -8,6 +8,7 @@
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "tofd/TofdReports.h"
+#include "tofd/TofdTexts.h"
 #include "tofd/TofdValueDialogs.h"
 #include "ui/DialogKeys.h"
 #include "ui/FileDialogEx.h"
@@ -19,6 +20,8 @@ constexpr QSize LeastSize(848, 552);
 constexpr QRect LargeAScan(0, 1, 400, 210), SmallAScan(0, 1, 200, 160);
 constexpr int ReadoutHeight = 28, ReadoutIndent = 8, ReadoutColumn = 200;
 constexpr ColorRef ReadoutGreen = Rgb(0, 255, 0);
+constexpr int WarningHeight = 38;
+constexpr ControlColors WarningColors{Rgb(0, 0, 0), Rgb(255, 220, 0)};
 constexpr int OpenedTimer = 1;
 
 QRect PlaceAScan() {
@@ -44,6 +47,11 @@ bool CTOFDPPDlg::OnInitDialog() {
         readout.setFont(TouchStyle::Font(12));
         readout.SetAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     }
+    const QString warning = TofdTexts(m_view.GetProcessor()).WarningLines().join(u'\n');
+    m_warning.Create(warning, 0, {}, this, IdWarning);
+    m_warning.setFont(TouchStyle::Font(10));
+    m_warning.SetAlignment(Qt::AlignCenter);
+    m_warning.ShowWindow(!warning.isEmpty());
     m_view.Create({}, WndVisible, ClientRect(), this, IdView);
     Follow();
     SetTimer(OpenedTimer, 0);
@@ -62,8 +70,11 @@ void CTOFDPPDlg::Follow() {
     if (!m_view.IsWindow()) return;
     const bool withAScan = m_view.ShowsAScan();
     const int column = withAScan ? PlaceAScan().width() : m_view.GetTool() ? ReadoutColumn : 0;
-    const QRect view = ClientRect().adjusted(column, 0, 0, 0);
-    if (view != m_view.RectInParent()) m_view.MoveWindow(view);
+    const QRect view = ClientRect().adjusted(column, 0, 0, m_warning.IsShownSelf() ? -WarningHeight : 0);
+    if (view != m_view.RectInParent()) {
+        m_view.MoveWindow(view);
+        m_warning.MoveWindow(0, view.bottom() + 1, ClientRect().width(), WarningHeight);
+    }
     m_aScan.ShowWindow(withAScan);
 
     const QStringList lines = m_view.GetReadouts();
@@ -87,6 +98,7 @@ void CTOFDPPDlg::OnPaint(QPainter& painter) {
 }
 
 ControlColors CTOFDPPDlg::OnCtlColor(const CWnd& control) {
+    if (&control == &m_warning) return WarningColors;
     const bool isReadout =
         control.GetId() >= IdFirstReadout && control.GetId() - IdFirstReadout < std::ssize(m_readouts);
     return isReadout ? ControlColors{ReadoutGreen, Rgb(0, 0, 0)} : CDialogNC::OnCtlColor(control);

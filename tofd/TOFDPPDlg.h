@@ -13,7 +13,7 @@ class CPrinter;
 
 class CTOFDPPDlg : public CDialogNC {
  public:
-    enum ControlId { IdAScan = 1022, IdView = 1100, IdFirstReadout = 1109 };
+    enum ControlId { IdAScan = 1022, IdView = 1100, IdWarning = 1101, IdFirstReadout = 1109 };
 
     CTOFDPPDlg(const TofdTask& task, TofdData data);  // the task outlives it
     ~CTOFDPPDlg() override { DestroyWindow(); }
@@ -49,4 +49,5 @@ class CTOFDPPDlg : public CDialogNC {
     CTofdMenu m_menu{m_view};
     std::array<CStatic, 5> m_readouts;
     QRect m_readoutGround;
+    CStatic m_warning;  // below all, on pipes and joints
 };

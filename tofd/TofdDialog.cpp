@@ -11,7 +11,10 @@ void RunTofdAnalysis(CWnd* parent, TofdTask& task) {
     FileReader file(task.file);
     TofdData data;
     std::optional<CTOFDPPDlg> dialog;
-    if (ReadTofdFile(file, data, task.state)) dialog.emplace(task, std::move(data));
+    if (ReadTofdFile(file, data, task.state)) {
+        data.onPlate = task.onPlate;
+        dialog.emplace(task, std::move(data));
+    }
     UiHost::EndWait();
     if (!dialog) {
         ShowMessage(parent, Text::DataDamaged, BoxIcon::Warning);

@@ -11,6 +11,7 @@ struct TofdTask {
     TofdViewState state;
     QString caption, resultPath;
     InstrumentReport instrument;
+    bool onPlate = true;  // else screen and reports warn: depths are always computed as for a plate
 };
 
 // Above the grey layer; afterwards `task.state` is the new one. A damaged file is told, and the state stays.

@@ -49,7 +49,11 @@ void BeginAnalysisReport(CPrinter& printer, bool landscape, const QString& produ
                 {LangText(Text::TofdPostprocessing)});
 }
 
-void AddMap(CPrinter& printer, const TofdViewState& state, const QImage& map) {
+void AddWarning(CPrinter& printer, const CTOFDPPCtrl& view) {
+    AddLines(printer, TofdTexts(view.GetProcessor()).WarningLines(), PrintCentred, FontBold);
+}
+
+void AddMap(CPrinter& printer, const CTOFDPPCtrl& view, const TofdViewState& state, const QImage& map) {
     const MapSize size = SizeMap(map);
     printer.AddPicture(map, size.width, size.height, PrintCentred);
     QStringList remarks;
@@ -57,6 +61,7 @@ void AddMap(CPrinter& printer, const TofdViewState& state, const QImage& map) {
     if (state.straightened.on) remarks << LangText(Text::StraighteningApplied);
     if (state.lateral.on) remarks << LangText(Text::LateralWaveRemoved);
     AddLines(printer, remarks, PrintCentred);
+    AddWarning(printer, view);
 }
 
 void AddParameters(CPrinter& printer, const CTOFDPPCtrl& view, int alignment) {
@@ -86,6 +91,7 @@ void AddMeasureTable(CPrinter& printer, const CTOFDPPCtrl& view, bool wide, cons
     if (wide) {
         printer.AddPageBreak();
         AddLines(printer, {heading, {}}, PrintCentred, FontBold);
+        AddWarning(printer, view);
     }
     const int columns = std::min(count, wide ? 5 : 3);
     printer.BeginTable(std::vector<float>(size_t(columns), wide ? 43 : 53),
@@ -99,7 +105,7 @@ void AddMeasureTable(CPrinter& printer, const CTOFDPPCtrl& view, bool wide, cons
 
 void AddAnalysis(CPrinter& printer, const CTOFDPPCtrl& view, const TofdPictures& pictures,
                  const QString& tableHeading) {
-    AddMap(printer, view.GetState(), pictures.map);
+    AddMap(printer, view, view.GetState(), pictures.map);
     if (pictures.aScan.isNull()) {
         AddParameters(printer, view, PrintCentred);
     } else {
@@ -139,7 +145,7 @@ void BuildMeasureReport(CPrinter& printer, CTOFDPPCtrl& view, int index) {
     BeginAnalysisReport(printer, SizeMap(pictures.map).wide, LangText(Text::ShortProductTitle));
     TofdViewState remarked = view.GetState();
     remarked.saft = false;
-    AddMap(printer, remarked, pictures.map);
+    AddMap(printer, view, remarked, pictures.map);
     if (pictures.aScan.isNull())
         printer.BeginTable({55, 55}, {MeasureHeight}, PrintCentred);
     else
@@ -150,9 +156,10 @@ void BuildMeasureReport(CPrinter& printer, CTOFDPPCtrl& view, int index) {
     printer.EndTable();
 }
 
-void BuildZoomReport(CPrinter& printer, const QImage& picture) {
+void BuildZoomReport(CPrinter& printer, const QImage& picture, const QStringList& warning) {
     constexpr float LongerSide = 150;
     BeginReport(printer, false, LangText(Text::TofdZoom));
+    AddLines(printer, warning, PrintCentred, FontBold);
     printer.NewParagraph();
     PrintPicture(printer, picture, LongerSide * std::min(1.f, float(picture.width()) / float(picture.height())));
 }

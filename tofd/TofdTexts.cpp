@@ -56,6 +56,10 @@ QStringList TofdTexts::MeasureLines(const TofdMeasure& measure) const {
     return lines;
 }
 
+QStringList TofdTexts::WarningLines() const {
+    return m_processor.GetData().onPlate ? QStringList() : LangText(Text::TofdDepthsUnreliable).split(u'\n');
+}
+
 QStringList TofdTexts::ParameterLines() const {
     const TofdViewState& state = m_processor.GetState();
     const auto line = [](Text label, const QString& value) -> QString { return LangText(label) + ": " + value; };

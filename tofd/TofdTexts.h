@@ -25,6 +25,7 @@ class TofdTexts {
 
     QStringList MeasureLines(const TofdMeasure& measure) const;
     QStringList ParameterLines() const;
+    QStringList WarningLines() const;  // none on a plate
 
  private:
     bool IsInch() const { return m_processor.GetData().inch; }

@@ -64,7 +64,7 @@ void CTofdZoomDlg::OnPaint(QPainter& painter) {
 void CTofdZoomDlg::OnCommand(int id, int code, CWnd* control) {
     if (code != CmdClicked || id != IdPrint) return CDialogNC::OnCommand(id, code, control);
     CPrinter printer({ReportTarget::Printer});
-    BuildZoomReport(printer, m_sheet.Image());
+    BuildZoomReport(printer, m_sheet.Image(), m_part.warning);
     printer.Print();
 }
 

@@ -11,6 +11,7 @@ class CTofdZoomDlg : public CDialogNC {
     struct Part {
         QImage picture;
         QString left, right, top, bottom;
+        QStringList warning;  // for the report
     };
 
     explicit CTofdZoomDlg(Part part);

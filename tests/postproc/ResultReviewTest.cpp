@@ -9,6 +9,7 @@
 #include "postproc/MapReview.h"
 #include "postproc/Reviews.h"
 #include "screens/BScanSet.h"
+#include "setup/WeldKinds.h"
 #include "tests/postproc/BrowserBench.h"
 #include "tests/postproc/ResultBench.h"
 #include "tests/report/ReadReport.h"
@@ -18,6 +19,7 @@
 #include "tests/support/FullDisk.h"
 #include "tests/support/Simulator.h"
 #include "tofd/TOFDPPDlg.h"
+#include "tofd/TofdReports.h"
 #include "ui/ColorRepresentation.h"
 #include "ui/FileDialogEx.h"
 
@@ -109,6 +111,26 @@ TEST_F(ResultReview, TheTofdAnalysisGivesItsGainContrastAndMeasurementsToItsOwnS
         EXPECT_THAT(bench.Strips().GetLook().tofdLines[2], ElementsAre(QLine(140, 10, 140, 30)));
         ASSERT_TRUE(bench.review->WriteResultFile("C:\\Analysed.crs"));
         bench.review->OpenFile("C:\\Analysed.crs");
+    }
+}
+
+TEST_F(ResultReview, TheTofdAnalysisWarnsOnPipesAndJointsOnScreenAndInEachReport) {
+    for (const int kind : WeldKinds) {
+        ResultBench bench(Write(MakeSampleRecord({.kind = kind, .tofdRecords = 1})));
+        const Operator user({Do([&](CDialog& dialog) {
+            const CWnd& warning = *dialog.GetChild(CTOFDPPDlg::IdWarning);
+            EXPECT_EQ(warning.IsShownSelf(), kind != KindSector);
+            CTOFDPPCtrl& view = dynamic_cast<CTOFDPPDlg&>(dialog).GetView();
+            view.Change([](TofdViewState& state) { state.measures = {{-1, 10, 140, 30, 140}}; });
+            CPrinter map({}), strip({}), measure({});
+            BuildMapReport(map, view);
+            BuildStripReport(strip, view);
+            BuildMeasureReport(measure, view, 0);
+            for (const CPrinter* report : {&map, &strip, &measure})
+                EXPECT_EQ(BodyLines(*report).join(u' ').contains("may be open to the surface"), kind != KindSector);
+            dialog.SendCommand(CTofdMenu::Exit);
+        })});
+        bench.Press(Menu::TofdAnalysis);
     }
 }
 
