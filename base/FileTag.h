@@ -1,5 +1,5 @@
-// The parts that all of the program's files are made of: the "XVER" header with its kind tag and version, flags, numbers,
-// counted texts and extension slots. Everything little-endian, without padding.
+// The parts that all of the program's files are made of: the "XVER" header with its kind tag and version, flags,
+// numbers, counted texts and extension slots. Everything little-endian, without padding.
 #pragma once
 
 #include <QString>
@@ -27,8 +27,8 @@ FileTag ReadFileTag(FileReader& file, int highestKnown);
 // A version without a tag; FileTag::Unreadable when it is newer than known or missing.
 int ReadFormatVersion(FileReader& file, int highestKnown);
 
-// How files with scans begin: a tag, and the MeasureUnit of their lengths. The tag is judged first: another kind of file
-// is the wrong one, however high its version.
+// How files with scans begin: a tag, and the MeasureUnit of their lengths. The tag is judged first: another kind of
+// file is the wrong one, however high its version.
 struct FileHeader {
     FileResult result = FileResult::Unreadable;
     int version = 0;

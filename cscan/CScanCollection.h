@@ -43,7 +43,7 @@ class CCTL_CScanCollection : public CWnd {
     void AddPosition(float position, std::span<const int16_t> frame);  // a whole frame, while Recording
     void AddChannelLines(float position, std::span<const int16_t> samples,
                          const CConvPulrec& channel);  // also in Review
-    void SkipTo(float position);  // the probe has come there unheard: the lines on its way stay as they are
+    void SkipTo(float position);          // the probe has come there unheard: the lines on its way stay as they are
     void SkipChannelsTo(float position);  // unheard only by the conventional channels
 
     // --- Levels

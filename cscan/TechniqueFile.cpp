@@ -182,7 +182,8 @@ MapSettings ReadSettings(FileReader& file) {
     ProfileSettings& profile = settings.profile;
     if (const int mode = file.Read<int16_t>(); mode >= ProfileIndex && mode <= ProfileAngle)
         profile.mode = ProfileMode(mode);
-    for (float* value : {&profile.depth, &profile.indexPosition, &profile.scanPosition}) *value = ReadNumberOrZero(file);
+    for (float* value : {&profile.depth, &profile.indexPosition, &profile.scanPosition})
+        *value = ReadNumberOrZero(file);
     return settings;
 }
 

@@ -145,8 +145,8 @@ TEST(TechniqueFile, AbsurdValuesOfTheSetupAreRefusedButNotThoseJustOutsideTheirL
         float value;
         bool opens = false;
     };
-    const Case cases[] = {{Skip, 1e9f},      {Skip, -1},       {Wall, 0},          {Wall, 1e5f},    {Velocity, 1e-20f},
-                          {Velocity, 1e30f}, {Diameter, -400}, {Pitch, 0},         {Range, 1e-9f},  {ProbePos, -1e7f},
+    const Case cases[] = {{Skip, 1e9f},      {Skip, -1},       {Wall, 0},           {Wall, 1e5f},   {Velocity, 1e-20f},
+                          {Velocity, 1e30f}, {Diameter, -400}, {Pitch, 0},          {Range, 1e-9f}, {ProbePos, -1e7f},
                           {Skip, 2, true},   {Wall, 2, true},  {ProbePos, -3, true}};
     const CScanRecord scan = MakeSampleRecord({.kind = KindCurved, .east = 0, .length = 3, .step = 5});
     ScanSetup setup({.kind = KindCurved, .mode = 5, .reviewCopy = true});

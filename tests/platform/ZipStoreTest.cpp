@@ -68,7 +68,8 @@ class ZipFolder : public testing::Test {
 
 TEST_F(ZipFolder, OtherProgramsReadWhatWePack) {
     ASSERT_TRUE(ZipStore::PackFolder("C:\\in", "C:\\set.bsr", password));
-    EXPECT_EQ(RunTool("unzip", {"-P", "wrong", "-d", "out", "set.bsr"}), 82);
+    // Which error it is varies: one time in 256 a wrong password passes the first check, and only the sum fails.
+    EXPECT_GT(RunTool("unzip", {"-P", "wrong", "-t", "set.bsr"}), 0);
     EXPECT_EQ(RunTool("unzip", {"-o", "-P", password, "-d", "out", "set.bsr"}), 0);
     ExpectFiles("C:\\out");
 }

@@ -13,10 +13,10 @@ struct FaultKind {
 };
 
 constexpr FaultKind Kinds[] = {
-    {"refuse", -1},     {"one-socket", -1},     {"no-ack", -1},     {"double-ack", -1},  {"late-ack", -1},
-    {"cut-head", 1},    {"cut-payload", 1},     {"reset", 1},       {"split", -1},       {"huge", 1},
-    {"odd", 1},         {"short-tail", 1},      {"wrong-size", 1},  {"unknown-code", 1}, {"silence", -1},
-    {"slow-reader", 1}, {"flood", -1},          {"bad-layout", -1}, {"bad-conv", 1},     {"bad-names", -1},
+    {"refuse", -1},     {"one-socket", -1},     {"no-ack", -1},       {"double-ack", -1},  {"late-ack", -1},
+    {"cut-head", 1},    {"cut-payload", 1},     {"reset", 1},         {"split", -1},       {"huge", 1},
+    {"odd", 1},         {"short-tail", 1},      {"wrong-size", 1},    {"unknown-code", 1}, {"silence", -1},
+    {"slow-reader", 1}, {"flood", -1},          {"bad-layout", -1},   {"bad-conv", 1},     {"bad-names", -1},
     {"bad-udp", -1},    {"forget-request", -1}, {"conv-silence", -1},
 };
 
