@@ -78,7 +78,7 @@ void ProbePicture(benchmark::State& state) {
     for (auto _ : state) DrawProbePicture(surface, *setup, SectorSetupKind);
 }
 
-// The megabytes hold the set-up too, and the window system's copy of the window (1.9).
+// The megabytes hold the set-up too; without a display also Qt's copy of the window (1.9).
 void Opening(benchmark::State& state) {
     for (auto _ : state) {
         const double before = TakenMegabytes();
