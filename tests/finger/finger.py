@@ -18,7 +18,7 @@ import time
 import zipfile
 from pathlib import Path
 
-from errands import ERRANDS, LIVE, SAMPLES, Row, Touch, list_windows
+from errands import ERRANDS, LIVE, PLATE, SAMPLES, Row, Touch, list_windows
 from world import PATIENCE, UNITS, Failure, Hand, Instrument, Program, protect_all_but, wait_for, watch, write_samples
 
 TAP_PATIENCE, WAIT_PATIENCE, HOLD = 4, 15, 0.7  # seconds
@@ -35,6 +35,7 @@ FAULTS = "silence no-ack double-ack late-ack:1500 reset split odd short-tail wro
 MOODS += [f"fault {name}" for name in FAULTS.split()]
 NO_VIEWERS = ("CKORVELVorlDlg", "ProgressWindow")
 STARTERS = ("Plate ", "Pipe ", "Joint ", "K-Pattern ")
+K_PATTERN_TAG = b"TPX3-6"
 VIEWED = ".crs .bsr .bsd .msb .tkm .asb .msc .tmc .cas .cdl .kclr .par .prt .ptc .ptf .pta".split()
 
 
@@ -243,7 +244,8 @@ class Finger:
             self.go_home()
             self.program.lay_out_samples(SAMPLES, unit)
             if all(self.take(step) for step in ["#1006", unit, *steps]):
-                return
+                return True
+        return False
 
     def roam(self, seconds):
         """Goes through the errands in millimetres, then in inches, and so on."""
@@ -320,6 +322,14 @@ class Finger:
         copy.unlink()
         return message
 
+    def opens_in_picker(self, path):
+        """The picker lists a K-Pattern file only when it can read it in the unit in use."""
+        copy = self.program.home / "KORVEL Vorl Qorn" / "KORVEL PA Mavron Scan" / f"Copy{self.count}.par"
+        copy.parent.mkdir(exist_ok=True)
+        shutil.copy(path, copy)
+        steps = [*PLATE[:-1], Row(copy.name), "Add To Conventional", "Next", "@CDLG_BScanPreview?"]
+        return any(self.run_errand(steps, unit) for unit in UNITS)
+
     def check_files(self):
         """Opens them in a program with a fresh home, in one unit or the other. Answers how many."""
         files = [path for path in self.program.home.rglob("*") if path.is_file() and not path.name.startswith(STARTERS)]
@@ -328,17 +338,21 @@ class Finger:
             if zipfile.ZipFile(report).testzip():
                 raise Failure(f"{report} is damaged")
         files = [path for path in files if path.suffix.lower() in VIEWED]
+        k_patterns = [path for path in files if K_PATTERN_TAG in path.read_bytes()[:16]]
 
         self.program.home = self.program.logs / "check"
         shelf = self.program.home / "KORVEL Vorl Qorn" / "Shelf"
         shelf.mkdir(parents=True)
         self.program.start()
         self.insist("Postprocessing", shelf.name)
-        refused = [path for path in files if self.open_in_browser(path, shelf)]
+        refused = [path for path in files if path not in k_patterns and self.open_in_browser(path, shelf)]
         self.insist("Close", "#1006", "Imperial", "Postprocessing", shelf.name)
         for path in refused:
             if message := self.open_in_browser(path, shelf):
                 raise Failure(f"{path} opens in neither unit: {message}")
+        for path in k_patterns:
+            if not self.opens_in_picker(path):
+                raise Failure(f"the picker takes {path} in neither unit")
         self.program.stop()
         return len(files)
 
