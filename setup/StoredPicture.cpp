@@ -2,22 +2,16 @@
 
 #include <QBuffer>
 #include <QImageReader>
-#include <QImageWriter>
 
 #include "platform/File.h"
+#include "report/Png.h"
 
 namespace {
 constexpr qint64 MostPictureBytes = 64 << 20;
 constexpr int LongestPictureSide = 16384;  // more than any screen has
 }  // namespace
 
-StoredPicture::StoredPicture(const QImage& picture) : m_size(picture.size()) {
-    QBuffer buffer(&m_png);
-    buffer.open(QIODevice::WriteOnly);
-    QImageWriter writer(&buffer, "PNG");
-    writer.setCompression(30);  // three times as fast as the usual, and a tenth larger
-    if (picture.isNull() || !writer.write(picture)) m_png.clear();
-}
+StoredPicture::StoredPicture(const QImage& picture) : m_png(report::MakePng(picture)), m_size(picture.size()) {}
 
 QImage StoredPicture::Unpack() const {
     return QImage::fromData(m_png, "PNG");
