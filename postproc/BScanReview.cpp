@@ -14,7 +14,7 @@
 #include "postproc/Reviews.h"
 #include "report/PrintTypeSel.h"
 #include "settings/MapDialogs.h"
-#include "settings/ParamIds.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 #include "ui/GrayDlg.h"
 

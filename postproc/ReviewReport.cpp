@@ -5,7 +5,7 @@
 #include "bscan/PaletteLegend.h"
 #include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
-#include "settings/ParamIds.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "base/LDBReader.h"
 #include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
-#include "settings/ParamIds.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include "base/FileTag.h"
 #include "base/InstrumentInfo.h"
 #include "base/WorkFolders.h"
-#include "settings/ParamIds.h"
 #include "settings/PulrecRules.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 #include "setup/SerialList.h"
 

@@ -2,8 +2,8 @@
 
 #include "base/LDBReader.h"
 #include "base/Messages.h"
-#include "settings/ParamIds.h"
 #include "settings/PulrecLayout.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include "base/LDBReader.h"
 #include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
-#include "settings/ParamIds.h"
 #include "settings/PulrecRules.h"
+#include "setup/ParamIds.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 

@@ -2,7 +2,7 @@
 
 #include "base/InstrumentInfo.h"
 #include "base/LDBReader.h"
-#include "settings/ParamIds.h"
+#include "setup/ParamIds.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 

@@ -12,6 +12,7 @@
 #include "platform/File.h"
 #include "platform/Registry.h"
 #include "setup/DeviceLink.h"
+#include "setup/ParamIds.h"
 
 namespace {
 
@@ -33,8 +34,7 @@ float Stepped(float value, float step) {
 // Loading doesn't clamp, and some limits of a weld follow its other values; but no program stores a value that lies so
 // far outside the defined limits. Sizes, by which others divide or count, are held closer and on both sides.
 bool IsAbsurd(const CPulrecParam& item, float value) {
-    constexpr int EmitSkip = 1027, Gain = 1037, Diameter = 1046, Pitch = 1054, Range = 1062, RcvSkip = 1070,
-                  Thickness = 1078, Velocity = 1081, WedgeVelocity = 1085;
+    using namespace ParamId;
     constexpr int Sizes[] = {EmitSkip, Gain, Diameter, Pitch, Range, RcvSkip, Thickness, Velocity, WedgeVelocity};
     const float least = item.GetDefinedMin(), most = item.GetDefinedMax();
     if (std::ranges::count(Sizes, item.GetId()) > 0) return !(value >= least / 10 && value <= most * 10);

@@ -1,5 +1,5 @@
-// The ids under which a scan set-up finds the values that the pulser-receiver dialog shows (`ScanSetup::FindParam`),
-// and under which it announces their changes.
+// The ids under which a scan set-up finds its values (`ScanSetup::FindParam`) and announces their changes: those that
+// dialogs, reports and readers ask for.
 #pragma once
 
 #include <cstdint>
@@ -20,6 +20,8 @@ enum : int16_t {
     EmitAperture = 1020, EmitFocalDepth = 1023, EmitIncidence = 1024, EmitSkip = 1027, EmitStart = 1028, Diameter = 1046,
     ProbeDelay = 1049, PulserMode = 1060, RcvAperture = 1063, RcvFocalDepth = 1066, RcvIncidence = 1067, RcvSkip = 1070,
     RcvStart = 1071, SecondVelocity = 1075, Thickness = 1078, UseThickness = 1080, Velocity = 1081,
+    // Probe
+    Pitch = 1054, WedgeVelocity = 1085,
 };
 // clang-format on
 }  // namespace ParamId
