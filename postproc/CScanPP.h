@@ -13,8 +13,8 @@
 #include "postproc/ReviewWindow.h"
 #include "postproc/ReviewedScan.h"
 #include "screens/PaletteChoice.h"
-#include "screens/ScanSaver.h"
-#include "screens/ScanViews.h"
+#include "screens/BScanSaver.h"
+#include "screens/BScanViews.h"
 #include "setup/ParamControl.h"
 
 class CDLG_CScanPP : public CReviewWindow {
@@ -116,7 +116,7 @@ class CDLG_CScanPP : public CReviewWindow {
     CSmallButton m_defects, m_mark;
     CButton m_amplitude{ButtonKind::RadioButton}, m_distance{ButtonKind::RadioButton}, m_labels{ButtonKind::CheckBox};
     CStatic m_position;
-    std::optional<CScanViews> m_views;  // these three belong to the scan that is shown
-    std::optional<CScanSaver> m_saver;
+    std::optional<BScanViews> m_views;  // these three belong to the scan that is shown
+    std::optional<BScanSaver> m_saver;
     std::optional<CPaletteChoice> m_palette;
 };

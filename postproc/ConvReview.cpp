@@ -5,7 +5,7 @@
 #include "cscan/ScanRecord.h"
 #include "platform/Static.h"
 #include "report/ReportParts.h"
-#include "screens/ScanViews.h"
+#include "screens/BScanViews.h"
 #include "ui/GrayDlg.h"
 
 namespace {

@@ -11,8 +11,8 @@
 #include "screens/LiveScreen.h"
 #include "screens/PaletteChoice.h"
 #include "screens/ScanPlanPanel.h"
-#include "screens/ScanSaver.h"
-#include "screens/ScanViews.h"
+#include "screens/BScanSaver.h"
+#include "screens/BScanViews.h"
 #include "ui/MyMenuBar.h"
 
 class CDLG_CScan : public CLiveScreen {
@@ -135,6 +135,6 @@ class CDLG_CScan : public CLiveScreen {
     CButton m_amplitude{ButtonKind::RadioButton}, m_distance{ButtonKind::RadioButton};
     CSmallButton m_close, m_save, m_mark, m_start;
     CPaletteChoice m_palette{*this, IdColoring};
-    std::optional<CScanViews> m_views;  // these two while the screen is open
-    std::optional<CScanSaver> m_saver;
+    std::optional<BScanViews> m_views;  // these two while the screen is open
+    std::optional<BScanSaver> m_saver;
 };

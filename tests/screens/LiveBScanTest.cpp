@@ -13,7 +13,7 @@
 
 namespace {
 
-using Tiles = CScanTiles;
+using Tiles = BScanTiles;
 
 class CountingScreen : public CDLG_BScan {
  public:

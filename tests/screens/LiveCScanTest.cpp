@@ -394,7 +394,7 @@ TEST_F(LiveCScan, LevelsAgainstTheDacCurveAreRecordedAndComeBack) {
     west.GetPulrec()->SetDacPoints({{{10, 0, 300, 0}, {60, 6, 150, 0}}}, 2);
     west.GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacOn);
     west.UpdateAll();
-    Item<CButton>(CScanTiles::IdUseDac).SetCheck(true);
+    Item<CButton>(BScanTiles::IdUseDac).SetCheck(true);
     GoForward();
     RecordHalf();
     Press(Screen::IdStart);
@@ -518,7 +518,7 @@ TEST_F(LiveCScan, ColoursReachStripsAndViewsAndTheEditorLeavesAReviewAlone) {
     OpenPlain();
     RecordHalf();
     Press(Screen::IdStart);
-    const auto& view = Item<CCTLT_BScan>(CScanViews::FirstViewId + 1);
+    const auto& view = Item<CCTLT_BScan>(BScanViews::FirstViewId + 1);
     const Palette& strips = Item<Strips>(Screen::IdStrips).GetLook().linearColors;
     const auto choose = [&](int entry) {
         Item<CComboBox>(Screen::IdColoring).Select(entry);
