@@ -44,7 +44,7 @@ class ResultBench {
     }
     void Tap(const CBaseCScan& strip, int row) const { TapOn(Strips(), At(strip, row)); }
     void AddDefect() const {
-        Press(Review::IdDefects);
+        Press(Review::IdAddMark);
         DragOver(Strips(), At(*Scan().strips[0], 20), At(*Scan().strips[0], 30, 20));
     }
 

@@ -319,7 +319,7 @@ TEST_F(LiveCScan, ChannelsAndCouplingComeBackFromResultAndSet) {
     const CScanRecord& scan = Live().GetScan();
     for (size_t strip = 0; strip < 5; ++strip) EXPECT_EQ(CountLines(strip), 50) << strip;
 
-    Press(Screen::IdMark);
+    Press(Screen::IdMarker);
     TapStrips(0, 12);
     TapStrips(3, 40);
     EXPECT_EQ(Readout(), "M = 12 mm");
@@ -352,7 +352,7 @@ TEST_F(LiveCScan, ChannelsAndCouplingComeBackFromResultAndSet) {
                                        scan.GetTofdStrip(slot)->GetLineSamples(line)))
             << slot;
     }
-    Press(Screen::IdMark);
+    Press(Screen::IdMarker);
     EXPECT_TRUE(Readout().isEmpty());
 }
 
@@ -446,7 +446,7 @@ TEST_F(LiveCScan, AScanWithoutALineOrWithoutFramesEnds) {
     Press(Screen::IdStart);
     Press(Screen::IdStart);
     EXPECT_EQ(State(), Strips::Idle);
-    EXPECT_FALSE(Item(Screen::IdSave).IsEnabledSelf() || Item(Screen::IdMark).IsEnabledSelf());
+    EXPECT_FALSE(Item(Screen::IdSave).IsEnabledSelf() || Item(Screen::IdMarker).IsEnabledSelf());
     EXPECT_TRUE(screen->CanClose());
 
     RecordHalf();

@@ -101,11 +101,11 @@ class StripWindow : public LiveStrips {
     }
     void SwitchMark(bool on) {
         m_buttons[MarkButton].SetLatched(on);
-        collection.SetTool(on ? Collection::MarkTool : Collection::NoTool);
+        collection.SetTool(on ? Collection::MarkerTool : Collection::NoTool);
     }
     void SwitchDefects() {
-        collection.SetTool(collection.GetTool() == Collection::DefectsTool ? Collection::NoTool
-                                                                           : Collection::DefectsTool);
+        collection.SetTool(collection.GetTool() == Collection::MarkTool ? Collection::NoTool
+                                                                           : Collection::MarkTool);
     }
     void ReviewChannel(int slot) {
         ReviewConvChannel(this, *m_opened, slot, m_path);
