@@ -44,10 +44,10 @@ struct AppState {
     int fileDialogKeyMode = 0;      // 1 while an Open dialog runs, 2 in its small form: only F11 counts, and confirms
 
     // --- Screens
-    WindowHandle currentScreen;           // the live screen, if one runs
-    std::optional<QRect> mainWindowLock;  // the main window stays there while a C-scan is recorded
-    bool bScanScreenActive = false;
-    bool sharedPaletteSwitch = true;  // a pulser-receiver set read from a file keeps the file's palette
+    WindowHandle currentScreen;            // the live screen, if one runs
+    std::optional<QRect> mainWindowLock;   // the main window stays there while a C-scan is recorded
+    bool newTilesKeepGainAndGate = false;  // those that the operator set before, in place of the file's
+    bool filePaletteCounts = true;         // a set-up that is read takes the colours of its file
 
     MeasureUnit measureUnit = UnitMillimetre;  // of set-ups made from now on
 
@@ -56,12 +56,12 @@ struct AppState {
 };
 
 // Whether set-ups that are read in this scope take the colours of their file.
-class SharedPaletteSwitch {
+class FilePaletteCounts {
  public:
-    explicit SharedPaletteSwitch(bool on) : m_before(std::exchange(AppState::Get().sharedPaletteSwitch, on)) {}
-    ~SharedPaletteSwitch() { AppState::Get().sharedPaletteSwitch = m_before; }
-    SharedPaletteSwitch(const SharedPaletteSwitch&) = delete;
-    SharedPaletteSwitch& operator=(const SharedPaletteSwitch&) = delete;
+    explicit FilePaletteCounts(bool on) : m_before(std::exchange(AppState::Get().filePaletteCounts, on)) {}
+    ~FilePaletteCounts() { AppState::Get().filePaletteCounts = m_before; }
+    FilePaletteCounts(const FilePaletteCounts&) = delete;
+    FilePaletteCounts& operator=(const FilePaletteCounts&) = delete;
 
  private:
     bool m_before;

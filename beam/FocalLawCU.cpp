@@ -87,7 +87,7 @@ void CFocalLawCU::SetUseThickness(bool, bool apply) {
 
 void CFocalLawCU::OnOwnItemStep(int index, float oldValue, bool up) {
     if (index == TKYDiameter && !up && (IsNarrowerThanWedge() || !IsThicknessPossible())) {
-        GetOwner()->SetChanged();
+        GetOwner()->SetLawComputed();
         SetDiameter(oldValue, true);
     }
     UpdateWeld();

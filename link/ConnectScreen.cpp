@@ -107,7 +107,7 @@ bool CDLG_Connect::OnInitDialog() {
     InstrumentSession* session = InstrumentSession::Get();
     session->SetLinkScreen(this);
     session->SetDataTargetWindow(Handle());
-    SetM600TMode(false);
+    SetQueuedDelivery(false);
     InstrumentInfo::Get().convLinkUp = false;
 
     m_units.Select(m_units.FindData(LoadMeasureUnit()));

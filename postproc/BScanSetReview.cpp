@@ -77,7 +77,7 @@ void CDLG_BScanPP::ShowSet() {
     m_back.SetText(LangText(Text::Close));
     m_back.SetIcon(IconClose, 16, 15);
     m_back.MoveWindow(BScanTiles::GetButtonPlace(*this, 0, 0));
-    const SharedPaletteSwitch withColors(true);
+    const FilePaletteCounts withColors(true);
     m_tiles.Open(&m_set.data);
 }
 

@@ -95,7 +95,7 @@ bool CDLG_BScanPreview::OnInitDialog() {
     for (ScanSetup* setup : setups) AddPane(*setup);
     for (int slot = 0; slot < m_hub.GetPulseEchoChannelCount(); ++slot) AddChannelPane(slot);
     if (m_fromSet) RestoreExtraChannels(ReadOpenedSetData());
-    AppState::Get().sharedPaletteSwitch = false;  // from here on the operator's colours hold, not those of the files
+    AppState::Get().filePaletteCounts = false;  // from here on the operator's colours hold, not those of the files
 
     m_back.SetIcon(IconBack, 16, 15);
     m_start.SetIcon(IconStart, 15, 27);
@@ -149,7 +149,7 @@ void CDLG_BScanPreview::AddPane(ScanSetup& setup) {
     view.AttachScan(&setup, 0, false, true);
     // Without its file the pane stays empty, and the set-up keeps the values that it has read before.
     view.EnableDrawing(view.LoadFromFile(setup.GetName(true)) == FileResult::Done);
-    if (AppState::Get().bScanScreenActive) setup.RestoreViewState();  // START fires the operator's gain and gate
+    if (AppState::Get().newTilesKeepGainAndGate) setup.RestoreViewState();  // START fires the operator's gain and gate
     PrepareShots(setup);
     view.SetAutoRender(true);
     view.SetDacMode(false);
@@ -269,8 +269,8 @@ void CDLG_BScanPreview::EnableScreen() {
 void CDLG_BScanPreview::GoBack() {
     DropExtraChannels();
     m_hub.ClearDiffractionChannels();
-    AppState::Get().bScanScreenActive = false;
-    AppState::Get().sharedPaletteSwitch = true;
+    AppState::Get().newTilesKeepGainAndGate = false;
+    AppState::Get().filePaletteCounts = true;
     if (!COpenedSet::Get().IsSetOpen()) return SwitchScreen(ToPicker);
     SaveSettings();  // while there are scans
     m_panes.clear();

@@ -54,7 +54,7 @@ bool CDLG_BScan::OnInitDialog() {
     StartProgress(ProgressProcessing, Hub().GetSetupCount() + 1);
     m_tiles.Open(nullptr);
     CloseProgress();
-    AppState::Get().bScanScreenActive = true;  // from now on new tiles keep the operator's gain and gate
+    AppState::Get().newTilesKeepGainAndGate = true;  // from now on new tiles keep the operator's gain and gate
     GoLive(LiveBScanMode);
     SetTimer(LinkTimer, LinkTimerMs);
     return false;

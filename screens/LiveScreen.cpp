@@ -89,7 +89,7 @@ void CLiveScreen::GoLive(int mode) {
 }
 
 void CLiveScreen::StartGovernor() {
-    if (!IsM600TMode()) return;
+    if (!IsQueuedDelivery()) return;
     Session().SetDataRate(MostDataRate);
     m_governor.Start(GovernorPeriod,
                      [screen = Handle()](float rate) { screen.Post(WMU_SET_DATA_RATE, static_cast<WParam>(rate)); });
@@ -153,7 +153,7 @@ void CLiveScreen::TakeConvBlock() {
     if (!IsLive()) return;
     Session().ConfirmConvBlock();
     OnConvBlock();
-    if (!IsM600TMode()) SendConvCommand(ConvParamWireCode(ConvNextFrame));
+    if (!IsQueuedDelivery()) SendConvCommand(ConvParamWireCode(ConvNextFrame));
 }
 
 void CLiveScreen::OnTrigger() {

@@ -53,7 +53,7 @@ void CDLGT_Pulrec2D::OnFrame(const INCOMING_DATA& frame) {
         m_aScan.ShowRawAScan(m_frame.data(), count);
         m_readout.Show(*m_setup.GetMeasure());
     }
-    m_pulrec.SendCommand1030();
+    m_pulrec.AskForNextFrame();
 }
 
 // An old trace must not look live. A frozen one has its sign, and can still be saved.

@@ -4,46 +4,14 @@
 
 #include <QString>
 #include <cstdint>
-#include <memory>
 #include <span>
+
+#include "base/WeakRef.h"
 
 inline constexpr int AScanSamples = 400;  // of a trace that fills the display
 
-// Base of everything that an AScanRef can point at.
-class AScanPeer {
- public:
-    AScanPeer(const AScanPeer&) = delete;
-    AScanPeer& operator=(const AScanPeer&) = delete;
-
- protected:
-    AScanPeer() = default;
-    ~AScanPeer() = default;
-
- private:
-    template <class T>
-    friend class AScanRef;
-    std::shared_ptr<int> m_life = std::make_shared<int>(0);
-};
-
-// A pointer that answers none once the object is gone: windows, set-ups and channels are deleted in any order.
-template <class T>
-class AScanRef {
- public:
-    AScanRef() = default;
-    AScanRef(T* peer) : m_peer(peer) {
-        if (peer) m_life = static_cast<const AScanPeer*>(peer)->m_life;
-    }
-    T* Get() const { return m_life.expired() ? nullptr : m_peer; }
-    T* operator->() const { return Get(); }
-    explicit operator bool() const { return Get() != nullptr; }
-
- private:
-    T* m_peer = nullptr;
-    std::weak_ptr<int> m_life;
-};
-
 // What the phased-array window asks its set-up.
-class CAScanSource : public AScanPeer {
+class CAScanSource : public WeakTarget {
  public:
     virtual ~CAScanSource() = default;
     virtual int GetScanMode() const = 0;  // 3 settings dialogs, 4 B-scan, 5 C-scan
@@ -55,7 +23,7 @@ class CAScanSource : public AScanPeer {
 };
 
 // The phased-array A-scan window.
-class CAScanView : public AScanPeer {
+class CAScanView : public WeakTarget {
  public:
     virtual ~CAScanView() = default;
     virtual void SetSource(CAScanSource* source) = 0;  // called by ScanSetup::SetAScanWindow only
@@ -73,7 +41,7 @@ class CAScanView : public AScanPeer {
 };
 
 // The conventional A-scan window.
-class CAScanView2 : public AScanPeer {
+class CAScanView2 : public WeakTarget {
  public:
     virtual ~CAScanView2() = default;
     virtual void SetDisplayMode(int mode) = 0;  // 0 full, 1 positive half, 2 negative half, 3 RF, 4 FFT
