@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int SettingsScanMode = 3, DacRecording = 3;
+constexpr int DacRecording = 3;
 
 Palette MakePalette(bool report) {
     Palette palette;
@@ -73,7 +73,7 @@ void CAScanPainter::SetCurveGain(int curve, int16_t dB, bool redraw) {
     if (curve < 1 || curve > 3) return;
     const CAScanSource* source = m_source.Get();
     // A curve that is being recorded has no copies on the live screens.
-    if (source && source->GetScanMode() != SettingsScanMode && source->GetDacMode() == DacRecording) dB = 0;
+    if (source && source->GetScanMode() != ScanMode::Settings && source->GetDacMode() == DacRecording) dB = 0;
     m_canvas.SetCurveGain(curve, dB);
     if (dB == 0) m_canvas.ShowCurve(curve, false);
     if (redraw) ReshowWhenFrozen();
@@ -151,7 +151,7 @@ void CAScanPainter::OnLButtonDblClk(QPoint p) {
 // Echo markers belong to the settings dialogs, where gates are set up.
 void CAScanPainter::ChooseMarkers() {
     const CAScanSource* source = m_source.Get();
-    m_canvas.ShowMarkers(source && source->GetScanMode() == SettingsScanMode);
+    m_canvas.ShowMarkers(source && source->GetScanMode() == ScanMode::Settings);
 }
 
 void CAScanPainter::Compose(Surface& surface) {

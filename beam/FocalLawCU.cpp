@@ -24,7 +24,7 @@ void CFocalLawCU::SetDefaults() {
 // ---------------------------------------------------------------------------------------------- the part
 
 bool CFocalLawCU::ShowsWeld() const {
-    return GetOwner()->IsPostProcessing() && GetOwner()->IsCuKind();
+    return GetOwner()->ShowsRaysInWeld() && GetOwner()->IsCuKind();
 }
 bool CFocalLawCU::ReceivesAsItEmits() const {
     return ShowsWeld() || IsSinglePulser();

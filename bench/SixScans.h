@@ -10,7 +10,8 @@ inline void WriteSixScans(const std::function<void(const QString& path, WeldSide
         for (const float skip : {0.5f, 1.f, 1.5f}) {
             const QString path = QString("C:\\Weld %1 %2.msb").arg(side).arg(skip);
             const SampleSector sector{.skip = skip, .step = skip == 1 ? 0.5f : 1};
-            if (!WriteSampleScan(path, *MakeSampleScan({.kind = KindSector, .side = side, .mode = 4}, sector)))
+            if (!WriteSampleScan(path,
+                                 *MakeSampleScan({.kind = KindSector, .side = side, .mode = ScanMode::BScan}, sector)))
                 qFatal("The sample scan can't be written");
             choose(path, side);
         }

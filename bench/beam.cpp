@@ -78,7 +78,6 @@ void SixScans(benchmark::State& state) {
     for (const float last : {77.0f, 77.0f, 77.0f, 77.0f, 76.0f, 76.0f}) {
         ScanSetup& setup = *owned.emplace_back(MakeSetup(static_cast<int>(state.range(0))));
         setups.push_back(&setup);
-        setup.SetReviewFlag(true);
         setup.GetScanParams()->SetMinAngle(35);
         setup.GetScanParams()->SetMaxAngle(last);
         if (state.range(1) == 0) continue;

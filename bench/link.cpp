@@ -85,7 +85,7 @@ void DirectFrames(benchmark::State& state) {
     CClnSocket socket;
     Screen screen(socket);
     live.target = screen.Handle();
-    live.streamingMode = 2;
+    live.takesSamples = true;
     bool connected = false;
     socket.ConnectTo(
         QStringLiteral("127.0.0.1"), sender.GetPort(), [&](LinkStatus) { connected = true; },
@@ -113,7 +113,7 @@ void QueuedRecords(benchmark::State& state) {
     session.SetDataTargetWindow(screen.Handle());
     SetQueuedDelivery(true);
     session.GetHub().StartDelivery();
-    session.StartAcquisition(2);
+    session.StartAcquisition(Acquisition::BScans);
     const std::vector<uint8_t> payload(size_t(state.range(0)) * SamplesPerBeam * 2, 1);
     for (auto _ : state) {
         const int before = screen.frames;
@@ -157,7 +157,7 @@ void QueuedStream(benchmark::State& state) {
     session.SetDataTargetWindow(screen.Handle());
     SetQueuedDelivery(true);
     session.GetHub().StartDelivery();
-    session.StartAcquisition(2);
+    session.StartAcquisition(Acquisition::BScans);
     int received = 0;
     double memory = 0;  // after the first second
     for (auto _ : state) {

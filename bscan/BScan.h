@@ -3,8 +3,8 @@
 //
 // Changes only note what has become stale. The picture is brought up to date when somebody needs it: a paint, a touch,
 // an overlap, a report. So a view works without being shown, and ten changes cost one picture. Only a change of the
-// set-up itself goes unnoticed: ReapplyZoom draws weld and rays anew. Rays must lie in the weld's frame
-// (ScanSetup::SetReviewFlag before they are computed). Set-up, A-scan and readout strip may go before the view.
+// set-up itself goes unnoticed: ReapplyZoom draws weld and rays anew. Set-up, A-scan and
+// readout strip may go before the view.
 #pragma once
 
 #include <QPointer>

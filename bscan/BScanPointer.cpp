@@ -8,7 +8,6 @@
 namespace {
 
 constexpr int ZoomPointer = 183;
-constexpr int CScanMode = 5;  // of a set-up
 
 }  // namespace
 
@@ -23,7 +22,7 @@ void CCTLT_BScan::Notify(BScanNotice notice, LParam value) {
 }
 
 bool CCTLT_BScan::ReportsPositions() const {
-    return m_setup && m_setup->IsScanMode(CScanMode);
+    return m_setup && m_setup->IsScanMode(ScanMode::CScan);
 }
 
 SectionPosition CCTLT_BScan::InSetupUnit(SectionPosition millimetres) const {

@@ -34,13 +34,9 @@ EchoFinder::EchoFinder(ScanSetup& setup) {
     m_display = pulrec.GetIntValue(CPulrec::Display);
     if (pulrec.IsGainChangeOn() && pulrec.GetGainChangeDb() != 0) m_gainChange = pulrec.GetGainChangeDb();
 
-    // Only with this flag does each beam enter the part where its own ray does.
-    const bool wasFlagged = setup.IsPostProcessing();
-    setup.SetReviewFlag(true);
     const bool checksCoupling = setup.GetCoupling() && setup.GetCoupling()->IsEnabled();
     for (int shot = 0; shot < setup.GetShotTable().GetCount() - checksCoupling; ++shot)
         m_beams.push_back(ReadBeam(setup, shot));
-    setup.SetReviewFlag(wasFlagged);
 }
 
 EchoFinder::Beam EchoFinder::ReadBeam(const ScanSetup& setup, int shot) {

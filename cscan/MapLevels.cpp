@@ -41,11 +41,7 @@ bool MapLevels::Prepare(const ScanSetup& setup, const CScanVolume& volume) {
 }
 
 void MapLevels::BuildLinks(ScanSetup& setup, CScanVolume& volume) {
-    // Only with this flag does each beam enter the part where its own ray does.
-    const bool wasFlagged = setup.IsPostProcessing();
-    setup.SetReviewFlag(true);
     m_links.Build(&setup, &volume, true);
-    setup.SetReviewFlag(wasFlagged);
     m_linksDue = false;
 }
 

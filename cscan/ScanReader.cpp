@@ -12,7 +12,6 @@ namespace {
 constexpr int64_t MostCells = int64_t{256} << 20;  // of all set-ups
 constexpr int64_t MostInflation = 1032;            // that the compression can reach
 constexpr int InstrumentChannels = 8;
-constexpr int CScanMode = 5;
 constexpr int StreamSteps = ScanFileSteps * 4 / 5;
 
 using LineMap = std::vector<uint8_t>;
@@ -221,9 +220,8 @@ FileResult Reader::ReadSetups() {
     for (int i = 0; i < count; ++i) {
         const int side = Within(m_file.Read<int16_t>(), 1, 2);
         if (!m_file.Ok()) break;
-        const ScanSetupOptions options{.kind = m_kind, .side = side, .mode = CScanMode, .reviewCopy = true};
+        const ScanSetupOptions options{.kind = m_kind, .side = side, .mode = ScanMode::CScan, .reviewCopy = true};
         ScanSetup& setup = *m_scan.ownSetups.emplace_back(std::make_unique<ScanSetup>(options));
-        setup.SetReviewFlag(true);
         m_hub.AppendSetup(&setup);
         if (const FileResult result = ReadSetup(setup, m_scan.head.setups.emplace_back()); result != FileResult::Done)
             return result;

@@ -222,7 +222,7 @@ FileResult ReadSetup(FileReader& file, std::unique_ptr<ScanSetup>& setup) {
     if (!file.Ok()) return FileResult::Unreadable;
 
     const SendBlock silence;
-    setup = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = kind, .mode = 5, .reviewCopy = true});
+    setup = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = kind, .mode = ScanMode::CScan, .reviewCopy = true});
     if (setup->HasUnknownKind()) return FileResult::Unreadable;
     if (!PartsOf(*setup).ReadAll(file)) return file.Ok() ? FileResult::Newer : FileResult::Unreadable;
     setup->UpdateAll();

@@ -357,7 +357,7 @@ void AcquisitionHub::OnPaFrame(uint32_t code, std::span<const uint8_t> payload) 
 void AcquisitionHub::OnSamples(uint32_t code, std::span<const uint8_t> payload) {
     constexpr size_t EncoderSize = 12;
     const size_t tail = code == FrameEncoderSamples ? EncoderSize : 0;
-    if (m_paBusy || m_live->streamingMode == 0 || payload.size() <= tail || payload.size() % 2 != 0 ||
+    if (m_paBusy || !m_live->takesSamples || payload.size() <= tail || payload.size() % 2 != 0 ||
         !m_live->target.load().IsWindow()) {
         return;
     }

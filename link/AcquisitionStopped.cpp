@@ -4,7 +4,7 @@
 #include "link/InstrumentSession.h"
 
 AcquisitionStopped::AcquisitionStopped(InstrumentSession& session)
-    : m_session(session), m_mode(session.GetStreamingMode()) {
+    : m_session(session), m_acquisition(session.GetAcquisition()) {
     const AcquisitionHub& hub = session.GetHub();
     if (hub.IsConvThreadRunning() && hub.GetPulseEchoChannelCount() + hub.CountDiffractionChannels() > 0)
         m_convFlags = hub.GetConvFormatFlags();
@@ -14,7 +14,7 @@ AcquisitionStopped::AcquisitionStopped(InstrumentSession& session)
 }
 
 AcquisitionStopped::~AcquisitionStopped() {
-    m_session.StartAcquisition(m_mode);
+    m_session.StartAcquisition(m_acquisition);
     if (m_convFlags) m_session.SetConvAcquisition(*m_convFlags);
     if (IsExternalTriggerActive()) m_session.StartTriggerBox();
 }

@@ -4,6 +4,8 @@
 
 #include <optional>
 
+#include "link/DeviceCommands.h"
+
 class InstrumentSession;
 
 class AcquisitionStopped {
@@ -15,6 +17,6 @@ class AcquisitionStopped {
 
  private:
     InstrumentSession& m_session;
-    int m_mode;
+    Acquisition m_acquisition;
     std::optional<int> m_convFlags;  // of conventional channels that share the queue with the beams
 };

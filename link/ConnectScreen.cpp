@@ -39,7 +39,6 @@ constexpr int DiscoveryTimer = 1;
 constexpr int TimeOutTimer = 2;
 constexpr int PortTakenTimer = 3;
 constexpr int TimeOutMs = 10'000;
-constexpr int LiveMode = 2;
 
 const DialogItem Items[] = {
     {IdSettings, ControlKind::GroupBox},     {IdLanguageLabel, ControlKind::Text},
@@ -330,7 +329,7 @@ void CDLG_Connect::OnLinkState(bool up) {
     }
     if (up) {
         m_waitsForInstrument = true;
-        InstrumentSession::Get()->RequestInstrumentMode(LiveMode);
+        InstrumentSession::Get()->RequestInstrumentMode(InstrumentMode::Live);
         return;
     }
     ConnectionEnded();

@@ -58,6 +58,10 @@ enum ConvCommandIndex {
     ConvLinkSwitch = 38  // i32: 0 on leaving the instrument
 };
 
+// What the instrument gets ready for, and what it then sends.
+enum class InstrumentMode : int16_t { None = 0, Coupling = 1, Live = 2 };
+enum class Acquisition : uint16_t { Off = 0, OneBeam = 1, BScans = 2, CScans = 3 };  // C-scans: also encoder values
+
 // What a conventional data frame carries.
 enum ConvFormatFlag { ConvHasSamples = 1, ConvHasValue = 2, ConvHasPosition = 4 };
 

@@ -155,8 +155,8 @@ void InstrumentSession::CloseSockets() {
     m_command.Close();
     m_data.Close();
     m_up = false;
-    m_running = false;
-    m_live.streamingMode = 0;
+    m_acquisition = Acquisition::Off;
+    m_live.takesSamples = false;
     m_frameRequested = false;
     m_prf.reset();
     m_dataRate.reset();
@@ -196,12 +196,12 @@ bool InstrumentSession::SetBlocked(bool blocked) {
 
 // --- Modes
 
-void InstrumentSession::RequestInstrumentMode(int mode, int /*value*/) {
+void InstrumentSession::RequestInstrumentMode(InstrumentMode mode) {
     m_mode = mode;
-    m_live.streamingMode = m_up ? mode : 0;
+    m_live.takesSamples = m_up && mode != InstrumentMode::None;
     m_waitsForAck = true;
-    if (mode == 0) {
-        m_running = false;
+    if (mode == InstrumentMode::None) {
+        m_acquisition = Acquisition::Off;
         m_hub.EndRun();
         EndSupervision();
     }
@@ -211,7 +211,7 @@ void InstrumentSession::RequestInstrumentMode(int mode, int /*value*/) {
     }
     m_ackTimer.start();
     Send(CmdInstrumentMode, Payload().Add<int16_t>(int16_t(mode)).Bytes());
-    if (mode == 0 && IsQueuedDelivery()) {
+    if (mode == InstrumentMode::None && IsQueuedDelivery()) {
         m_hub.DrainQueues(DrainMs);
     }
 }
@@ -223,13 +223,13 @@ void InstrumentSession::ReleaseScreen() {
     }
 }
 
-void InstrumentSession::StartAcquisition(int mode) {
-    Send(CmdAcquisition, Payload().Add<uint16_t>(uint16_t(mode)).Bytes());
+void InstrumentSession::StartAcquisition(Acquisition acquisition) {
+    Send(CmdAcquisition, Payload().Add<uint16_t>(uint16_t(acquisition)).Bytes());
     if (!m_superviseTimer.isActive()) {
         m_frameRequested = false;  // an instrument that stood still may have ignored it
     }
-    m_running = true;
-    m_live.streamingMode = mode & 0xFF;
+    m_acquisition = acquisition;
+    m_live.takesSamples = true;
     m_startedFor = m_live.target;
     m_sinceFrame.start();
     m_silence.Restart();
@@ -242,8 +242,8 @@ void InstrumentSession::StartAcquisition(int mode) {
 }
 
 void InstrumentSession::StopAcquisition() {
-    m_running = false;
-    m_live.streamingMode = 0;
+    m_acquisition = Acquisition::Off;
+    m_live.takesSamples = false;
     m_frameRequested = false;
     m_hub.EndRun();
     EndSupervision();

@@ -11,6 +11,7 @@
 
 #include "link/AcquisitionHub.h"
 #include "link/ClnSocket.h"
+#include "link/DeviceCommands.h"
 #include "link/ExtTriggerBox.h"
 #include "link/LinkLoss.h"
 #include "link/LiveData.h"
@@ -71,16 +72,15 @@ class InstrumentSession : public CDeviceLink {
     Event& GetDataProcessedEvent() { return m_live.dataProcessed; }
     Event& GetConvDataProcessedEvent() { return m_live.convDataProcessed; }
 
-    // 0 ends the present mode, 1 coupling set-up, 2 going live. The data target gets WMU_DEVICE_STOPPED when the
-    // instrument has agreed, and also when it can't: no screen waits for ever.
-    void RequestInstrumentMode(int mode, int value = 0);
-    int GetInstrumentMode() const { return m_mode; }
+    // The data target gets WMU_DEVICE_STOPPED when the instrument has agreed, and also when it can't: no screen waits
+    // for ever.
+    void RequestInstrumentMode(InstrumentMode mode);
+    InstrumentMode GetInstrumentMode() const { return m_mode; }
 
-    // 1 pulser-receiver dialog, 2 live B-scan, 3 live C-scan and encoders. Asks for the first frame, unless paused.
-    void StartAcquisition(int mode);
-    void StopAcquisition();  // takes half a second, then no old frame can come any more
-    bool IsAcquisitionRunning() const { return m_running; }
-    int GetStreamingMode() const { return m_live.streamingMode; }
+    void StartAcquisition(Acquisition acquisition);  // asks for the first frame, unless paused
+    void StopAcquisition();                          // takes half a second, then no old frame can come any more
+    bool IsAcquisitionRunning() const { return m_acquisition != Acquisition::Off; }
+    Acquisition GetAcquisition() const { return m_acquisition; }
 
     void SetDataFlow(bool on);  // off: frames are neither delivered nor asked for
     bool IsDataFlowOn() const { return !m_live.paused; }
@@ -120,8 +120,8 @@ class InstrumentSession : public CDeviceLink {
     std::optional<LinkLoss> m_loss;
 
     bool m_up = false;
-    bool m_running = false;
-    int m_mode = 0;
+    InstrumentMode m_mode = InstrumentMode::None;
+    Acquisition m_acquisition = Acquisition::Off;
     bool m_waitsForAck = false;  // a mode was requested; only the next answer is passed on
     QTimer m_ackTimer;
 

@@ -7,8 +7,8 @@
 #include "platform/WindowHandle.h"
 
 struct LiveData {
-    std::atomic<WindowHandle> target;    // the window that shows live data; gets every message of the instrument
-    std::atomic<int> streamingMode = 0;  // 0: phased-array samples are dropped
+    std::atomic<WindowHandle> target;        // the window that shows live data; gets every message of the instrument
+    std::atomic<bool> takesSamples = false;  // else those of the beams are dropped
     std::atomic<bool> paused = false;
 
     // Set by the screen when it is done with a record of the queued mode.

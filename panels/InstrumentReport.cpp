@@ -9,8 +9,6 @@
 namespace {
 using Sections = std::vector<ReportSection>;
 
-constexpr int CScanMode = 5;
-
 // Ids of the values of focal law and weld.
 enum Id { IdVelocity = 1081, IdPulserMode = 1060, IdProbeDelay = 1049, IdDiameter = 1046, IdThickness = 1078 };
 constexpr int IdProbePos = 1086;
@@ -108,7 +106,7 @@ void AddGeometry(Sections& sections, const ScanSetup& setup, const ScanFacts* fa
 }
 
 void AddScanFacts(Sections& sections, const ScanSetup& setup, const ScanFacts* facts) {
-    if (!facts || !setup.IsScanMode(CScanMode)) return;
+    if (!facts || !setup.IsScanMode(ScanMode::CScan)) return;
     const bool byTime = facts->seconds != 0;
     const QString time = QString::number(facts->seconds) + u' ' + LangText(Text::Seconds);
     sections.push_back(

@@ -14,7 +14,6 @@ const std::vector<DialogItem> Items = BScanTiles::MakeItems({{CDLG_BScanPP::IdBa
 const DialogTemplate Template = {419, "", {800, 600}, Items};
 
 constexpr int IconClose = 192;
-constexpr int BScanMode = 4;
 
 const CDLG_BScanPP* holderOfWorkFolders = nullptr;
 
@@ -68,7 +67,8 @@ bool CDLG_BScanPP::OnInitDialog() {
 
 void CDLG_BScanPP::ShowSet() {
     for (const StoredScan& scan : m_set.scans) {
-        const ScanSetupOptions options{.kind = scan.kind, .side = scan.side, .mode = BScanMode, .reviewCopy = true};
+        const ScanSetupOptions options{
+            .kind = scan.kind, .side = scan.side, .mode = ScanMode::BScan, .reviewCopy = true};
         ScanSetup& setup = *m_setups.emplace_back(std::make_unique<ScanSetup>(options));
         setup.SetName(scan.path);
         m_hub.AppendSetup(&setup);

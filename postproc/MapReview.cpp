@@ -20,7 +20,6 @@
 
 namespace {
 
-constexpr int CScanMode = 5;
 constexpr float LeastGainChange = 0.099f;  // dB: one step of 0.1, whatever its rounding
 const QString AmplitudeSetting = QStringLiteral("Amplitude");
 const QString ProportionalSetting = QStringLiteral("ProportionalView");
@@ -29,8 +28,8 @@ std::unique_ptr<ScanSetup> MakeSetupFor(const QString& path) {
     int kind = KindSector;
     for (const int other : {KindCurved, KindAsymmetric})
         if (Paths::Extension(path).toLower() == QLatin1String(GetTechniqueExtension(other))) kind = other;
-    auto setup = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = kind, .mode = CScanMode, .reviewCopy = true});
-    setup->SetReviewFlag(true);
+    auto setup =
+        std::make_unique<ScanSetup>(ScanSetupOptions{.kind = kind, .mode = ScanMode::CScan, .reviewCopy = true});
     return setup;
 }
 

@@ -38,7 +38,6 @@ enum Icon {
     IconWestProbe = 234
 };
 enum Choice { ToPicker = 1, ToLive = 2, ToMenu = 3 };
-enum InstrumentMode { ModeNone = 0, ModeCoupling = 1, ModeLive = 2 };
 constexpr int KeyCodeStart = KeyCodeF1 + 7;
 const QRect NotYetPlaced(0, 0, 100, 100);
 
@@ -145,7 +144,6 @@ void CDLG_BScanPreview::AddPane(ScanSetup& setup) {
     pane.view = MakeBScanView(setup.GetScanKind());
     CCTLT_BScan& view = *pane.view;
     view.Create({}, 0, NotYetPlaced, this, IdFirstView + index);
-    setup.SetReviewFlag(true);
     view.AttachScan(&setup, 0, false, true);
     // Without its file the pane stays empty, and the set-up keeps the values that it has read before.
     view.EnableDrawing(view.LoadFromFile(setup.GetName(true)) == FileResult::Done);
@@ -219,14 +217,14 @@ void CDLG_BScanPreview::Start() {
     m_state = PreviewSetupState::GoingLive;
     StartProgress(ProgressProcessing, 2);
     StepProgress();
-    InstrumentSession::Get()->RequestInstrumentMode(ModeLive);
+    InstrumentSession::Get()->RequestInstrumentMode(InstrumentMode::Live);
 }
 
 void CDLG_BScanPreview::AskForCoupling(WeldSide side) {
     if (!RequireElements()) return;
     EnableWindow(false);
     m_state = side == SideWest ? PreviewSetupState::WestCoupling : PreviewSetupState::EastCoupling;
-    InstrumentSession::Get()->RequestInstrumentMode(ModeNone);
+    InstrumentSession::Get()->RequestInstrumentMode(InstrumentMode::None);
 }
 
 // One request at a time: a late answer to an earlier one would pass for that to the next.
@@ -238,8 +236,8 @@ void CDLG_BScanPreview::OnModeAgreed() {
         CloseProgress();
         ListExtraChannelsInHub();
         SwitchScreen(ToLive);
-    } else if (session.GetInstrumentMode() == ModeNone) {
-        session.RequestInstrumentMode(ModeCoupling);
+    } else if (session.GetInstrumentMode() == InstrumentMode::None) {
+        session.RequestInstrumentMode(InstrumentMode::Coupling);
     } else {
         Post(WMU_PREVIEW_NEXT);  // no dialog may run inside the link's handler
     }

@@ -11,8 +11,8 @@
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
-#include "screens/ScanChoice.h"
 #include "screens/BScanSaver.h"
+#include "screens/ScanChoice.h"
 #include "screens/SharedSettings.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
@@ -138,13 +138,11 @@ void BScanTiles::ShowStoredCoupling(const BScanSetData& stored) {
 }
 
 void BScanTiles::ShowScans() {
-    constexpr int BScanMode = 4;
     std::vector<CCTLT_BScan*> views;
     for (int slot = 0; slot < std::ssize(m_scans); ++slot) {
         Scan& scan = m_scans[slot];
         if (!scan.setup) continue;
-        scan.setup->SetScanMode(BScanMode);
-        scan.setup->SetReviewFlag(true);
+        scan.setup->SetScanMode(ScanMode::BScan);
         scan.view = views.emplace_back(m_list.ShowScan(scan.setup));
         m_overlap->SetSource(slot, scan.view, true);
         scan.button.SetLatched(true);

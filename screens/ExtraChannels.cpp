@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr int PulserReceiverMode = 3;
-
 std::unique_ptr<CCoupling>& CouplingOf(WeldSide side) {
     return side == SideWest ? ExtraBeams::Get().west : ExtraBeams::Get().east;
 }
@@ -65,7 +63,7 @@ std::unique_ptr<ScanSetup> DeriveCoupling(const ScanSetup& scan, const PulrecTas
     const SendBlock silence;
     auto channel = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = scan.GetScanKind(),
                                                                 .side = scan.GetSide(),
-                                                                .mode = PulserReceiverMode,
+                                                                .mode = ScanMode::Settings,
                                                                 .registerInHub = live,
                                                                 .coupling = true,
                                                                 .couplingParent = &scan});
@@ -145,7 +143,7 @@ bool CanMakeTofdPair() {
     const AcquisitionHub& hub = *AcquisitionHub::Get();
     const ScanSetup *west = FindFirstScan(hub, SideWest), *east = FindFirstScan(hub, SideEast);
     if (!west || !east) return false;
-    ScanSetup pair({.kind = west->GetScanKind(), .mode = PulserReceiverMode, .tofdPair = true});
+    ScanSetup pair({.kind = west->GetScanKind(), .mode = ScanMode::Settings, .tofdPair = true});
     pair.SetTofdSecondProbe(east->GetProbe()->Clone(&pair));
     TakeProbe(pair, *west);
     CBaseFocalLaw2D& law = *pair.GetFocalLaw();

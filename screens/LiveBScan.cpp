@@ -55,7 +55,7 @@ bool CDLG_BScan::OnInitDialog() {
     m_tiles.Open(nullptr);
     CloseProgress();
     AppState::Get().newTilesKeepGainAndGate = true;  // from now on new tiles keep the operator's gain and gate
-    GoLive(LiveBScanMode);
+    GoLive(Acquisition::BScans);
     SetTimer(LinkTimer, LinkTimerMs);
     return false;
 }

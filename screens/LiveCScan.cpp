@@ -34,7 +34,6 @@ constexpr DialogItem Items[] = {{IdAScan, ControlKind::Custom, "", 0, QRect(5, 5
 const DialogTemplate Template = {225, "", {800, 600}, Items};
 
 const QString AmplitudeSetting = QStringLiteral("Amplitude");
-constexpr int CScanMode = 5;
 constexpr int KeyCodeStart = KeyCodeF1 + 7;
 // Each look at load and memory reads a file, and the load counts in steps of 10 ms.
 constexpr int WatchPeriodMs = 500;
@@ -60,8 +59,7 @@ void AppendCouplingShot(ScanSetup& setup) {
 
 void PrepareSetup(ScanSetup& setup) {
     const SendBlock silence;  // the beams go to the instrument all at once
-    setup.SetScanMode(CScanMode);
-    setup.SetReviewFlag(true);
+    setup.SetScanMode(ScanMode::CScan);
     if (setup.GetDacMode() == CPulrec::DacOff) setup.GetPulrec()->SetDacCurve(0);
     CBaseMeasure& measure = *setup.GetMeasure();
     if (measure.GetIntValue(CBaseMeasure::aThreshold) == 0) measure.SetMeasValue(1, false);
@@ -89,7 +87,7 @@ void CDLG_CScan::DoDataExchange() {
     const std::pair<int, CWnd*> controls[] = {
         {IdAScan, &m_aScan},         {IdStrips, &m_strips},     {IdPosition, &m_position},
         {IdAmplitude, &m_amplitude}, {IdDistance, &m_distance}, {IdClose, &m_close},
-        {IdSave, &m_save},           {IdMarker, &m_marker},         {IdStart, &m_start}};
+        {IdSave, &m_save},           {IdMarker, &m_marker},     {IdStart, &m_start}};
     for (const auto& [id, control] : controls) Bind(id, *control);
 }
 
@@ -103,7 +101,7 @@ bool CDLG_CScan::OnInitDialog() {
     StartProgress(ProgressProcessing, 2 * Hub().GetSetupCount() + 1);
     OpenScan();
     CloseProgress();
-    GoLive(LiveCScanMode);
+    GoLive(Acquisition::CScans);
     LayOut();
     OnPlanChanged(CScanPlanPanel::ScanLength);
     SetTimer(WatchTimer, WatchPeriodMs);

@@ -14,7 +14,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int NoMode = 0, GoingLiveMode = 2;  // of InstrumentSession::RequestInstrumentMode
 constexpr int TriggerKey = 8;
 constexpr auto GovernorPeriod = 5000ms;
 
@@ -73,8 +72,8 @@ AcquisitionHub& CLiveScreen::Hub() {
 
 // --- Starting
 
-void CLiveScreen::GoLive(int mode) {
-    m_mode = mode;
+void CLiveScreen::GoLive(Acquisition acquisition) {
+    m_acquisition = acquisition;
     AppState::Get().currentScreen = Handle();
     if (!m_target) m_target.emplace(Handle());
     SendBeams(Hub());
@@ -83,7 +82,7 @@ void CLiveScreen::GoLive(int mode) {
     AttachConvChannels(true);
     StartGovernor();
     Session().ConfirmFrame();  // not even the first one counts unseen
-    Session().StartAcquisition(mode);
+    Session().StartAcquisition(acquisition);
     m_state = State::Live;
     Session().SetDataFlow(true);
 }
@@ -211,14 +210,14 @@ void CLiveScreen::Leave(int choice) {
     m_governor.Stop();
     StartProgress(ProgressProcessing, 2);  // the picture stands still until the answer comes, and that may be late
     StepProgress();
-    Session().RequestInstrumentMode(NoMode);
+    Session().RequestInstrumentMode(InstrumentMode::None);
 }
 
 // One request at a time: the answer to a second one could reach the next screen as an answer of its own.
 void CLiveScreen::OnModeAnswered() {
     if (m_state == State::EndingMode && m_choice == LeaveForward) {
         m_state = State::AskingForMode;
-        Session().RequestInstrumentMode(GoingLiveMode);
+        Session().RequestInstrumentMode(InstrumentMode::Live);
     } else if (m_state == State::EndingMode || m_state == State::AskingForMode) {
         m_state = State::Left;
         CloseProgress();
@@ -228,7 +227,7 @@ void CLiveScreen::OnModeAnswered() {
 
 void CLiveScreen::EnableScreen() {
     CChildDialog::EnableScreen();
-    if (m_state == State::Left) GoLive(m_mode);  // without a link that brings the "no data" sign back
+    if (m_state == State::Left) GoLive(m_acquisition);  // without a link that brings the "no data" sign back
 }
 
 void CLiveScreen::OnDestroy() {

@@ -40,7 +40,6 @@ std::unique_ptr<ScanSetup> MakeLiveScan(const QString& path, int kind, WeldSide 
     const SendBlock silence;
     auto setup = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = kind, .side = side, .registerInHub = true});
     setup->SetName(path);
-    setup->SetReviewFlag(true);
     return setup;
 }
 

@@ -179,7 +179,6 @@ void SetUpScan(ScanSetup& setup, const Starter& starter, const Sizes& sizes) {
     sector.SetMinAngle(technique.firstAngle);
     sector.SetMaxAngle(LastAngle);
     sector.SetAngleIncByValue(1);
-    setup.SetReviewFlag(true);
     setup.UpdateAll();
     ComputeShots(setup);
     SetGate(setup, sizes);

@@ -23,7 +23,7 @@ void SendSmallBeam(ScanSetup& setup) {
 }  // namespace
 
 void RunEncoderSettings(CWnd* parent) {
-    ScanSetup setup({.kind = KindInclined, .mode = 3, .registerInHub = true});
+    ScanSetup setup({.kind = KindInclined, .mode = ScanMode::Settings, .registerInHub = true});
     SendSmallBeam(setup);
     CDLG_EncSettings dialog(setup.IsInch());
     DoModalOverGrayScreen(parent, dialog);

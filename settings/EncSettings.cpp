@@ -38,7 +38,6 @@ constexpr DialogItem Items[] = {
 const DialogTemplate Template = {170, "", QSize(392, 348), Items};
 
 constexpr int LineY = 298;
-constexpr int EncoderAcquisition = 3;
 constexpr float MostTicks = 1000, TicksForZero = 0.1f;  // in a millimetre
 }  // namespace
 
@@ -66,7 +65,7 @@ bool CDLG_EncSettings::OnInitDialog() {
         ShowRatio();
         EnableButtons(m_encoderPresent);
     };
-    InstrumentSession::Get()->StartAcquisition(EncoderAcquisition);
+    InstrumentSession::Get()->StartAcquisition(Acquisition::CScans);
     Command(CmdRequestEncoderNames);
     StartFrames();
     m_list.TakeFocus();
@@ -74,7 +73,7 @@ bool CDLG_EncSettings::OnInitDialog() {
 }
 
 void CDLG_EncSettings::OnDestroy() {
-    InstrumentSession::Get()->RequestInstrumentMode(0);
+    InstrumentSession::Get()->RequestInstrumentMode(InstrumentMode::None);
     CEncoderDialog::OnDestroy();
 }
 

@@ -46,8 +46,6 @@ void CDLGT_Pulrec2D::DoDataExchange() {
 }
 
 bool CDLGT_Pulrec2D::OnInitDialog() {
-    constexpr int SettingsScanMode = 3;
-    m_setup.SetScanMode(SettingsScanMode);
     CenterWithSize(GetLayoutWidth(), GetLayoutHeight());
     SetMovable(IsPcMode());
     SetCaptureArrowKeys(true);

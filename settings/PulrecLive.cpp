@@ -5,7 +5,6 @@
 #include "settings/PulrecDialog.h"
 
 namespace {
-constexpr int OneBeamAcquisition = 1;
 constexpr float FramesPerSecond = 30;
 constexpr int LinkTimer = 1, LinkTimerMs = 500;
 }  // namespace
@@ -25,7 +24,7 @@ void CDLGT_Pulrec2D::GoLive() {
     }
     if (!IsWindow()) return;  // closed with its owner, under a message
     InstrumentSession& session = *InstrumentSession::Get();
-    session.StartAcquisition(OneBeamAcquisition);
+    session.StartAcquisition(Acquisition::OneBeam);
     session.SetDataFlow(true);  // the screen before may have left a pause
     session.SetDataRate(FramesPerSecond);
     SetTimer(LinkTimer, LinkTimerMs);
@@ -79,5 +78,5 @@ void CDLGT_Pulrec2D::StopInstrument() {
     m_pulrec.Unfreeze();
     RegistryKey key = Registry::Create(GetFreezeStateKey(m_setup, m_task.kind));
     m_pulrec.SaveFreezeState(key);
-    InstrumentSession::Get()->RequestInstrumentMode(0);
+    InstrumentSession::Get()->RequestInstrumentMode(InstrumentMode::None);
 }

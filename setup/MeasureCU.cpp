@@ -12,11 +12,11 @@ namespace {
 float EntryPoint(const ScanSetup& setup, int rayIndex) {
     const CBaseFocalLaw2D& law = *setup.GetFocalLaw();
     const RayRecord* ray = setup.GetRaysManager()->GetRay(rayIndex);
-    const bool stored = setup.IsPostProcessing() && ray && ray->PointCount() > 1;
+    const bool stored = setup.ShowsRaysInWeld() && ray && ray->PointCount() > 1;
     const auto& path = stored ? ray->points : law.GetCentreRay(CBaseFocalLaw2D::Emitting);
     const float radius = setup.ToMillimetres(law.GetDiameter().value_or(0)) / 2;
     if (path.size() < 2 || !(radius > 0)) return 0;
-    if (!setup.IsPostProcessing()) {
+    if (!setup.ShowsRaysInWeld()) {
         const float half = std::min(setup.ToMillimetres(setup.GetProbe()->GetW2()) / 2, radius);
         const float centreY = -std::sqrt(radius * radius - half * half);
         return -radius * (std::asin(half / radius) + std::atan2(path[1].x - half, path[1].y - centreY));

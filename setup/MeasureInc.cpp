@@ -8,7 +8,7 @@ namespace {
 // law's own path is that of another beam: then the stored ray counts, which lies in the frame of the weld.
 float EntryPoint(const ScanSetup& setup, int rayIndex) {
     const RayRecord* ray = setup.GetRaysManager()->GetRay(rayIndex);
-    if (!setup.IsPostProcessing() || !ray || ray->PointCount() < 2) {
+    if (!setup.ShowsRaysInWeld() || !ray || ray->PointCount() < 2) {
         const auto& path = setup.GetFocalLaw()->GetCentreRay(CBaseFocalLaw2D::Emitting);
         return path.size() > 1 ? -path[1].x : 0;
     }

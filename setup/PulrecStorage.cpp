@@ -96,7 +96,8 @@ bool CPulrec::LoadDacPoints(const RegistryKey& key) {
 void CPulrec::Write(bool withSteps, FileWriter& file) const {
     file.Write<int32_t>(withSteps);  // of the other sets; this one never stores step sizes
     WriteItems(file, false);
-    GetOwner()->GetColorRepresentation()->WriteBlock(file, GetOwner()->GetScanMode());
+    const bool withTables = GetOwner()->IsScanMode(ScanMode::BScan) || GetOwner()->IsScanMode(ScanMode::CScan);
+    GetOwner()->GetColorRepresentation()->WriteBlock(file, withTables);
     const bool fft = GetIntValue(Display) == DisplayFft;
     file.Write<int32_t>(fft);
     if (fft) {

@@ -79,7 +79,6 @@ std::unique_ptr<ScanSetup> ScanSetup::MakeTrial() const {
     ScanSetupOptions options = m_options;
     options.registerInHub = false;
     std::unique_ptr<ScanSetup> trial(new ScanSetup(options, m_unit));
-    trial->m_showsBScans = m_showsBScans;
     return trial;
 }
 

@@ -38,8 +38,8 @@ enum TofdProbe { FirstProbe, SecondProbe };  // of a pair: the one that emits, t
 
 struct ScanSetupOptions {
     int kind = KindGeneral;
-    int side = 0;                // 0 none, 1 West, 2 East
-    int mode = 0;                // 3 pulser-receiver screens, 4 B-scan, 5 C-scan
+    int side = 0;  // 0 none, 1 West, 2 East
+    ScanMode mode = ScanMode::NotShown;
     bool reviewCopy = false;     // stored data under review
     bool registerInHub = false;  // joins the program's hub; only such a set-up talks to the instrument
     bool coupling = false;       // coupling check
@@ -90,9 +90,9 @@ class ScanSetup : public CAScanSource {
     bool HasWeldGeometry() const;
     bool HasUnknownKind() const;  // a damaged file: the set-up is a general one
     int GetSide() const { return m_options.side; }
-    int GetScanMode() const override { return m_options.mode; }
-    bool IsScanMode(int mode) const { return m_options.mode == mode; }
-    void SetScanMode(int mode) { m_options.mode = mode; }
+    ScanMode GetScanMode() const override { return m_options.mode; }
+    bool IsScanMode(ScanMode mode) const { return m_options.mode == mode; }
+    void SetScanMode(ScanMode mode) { m_options.mode = mode; }
     bool IsReviewCopy() const override { return m_options.reviewCopy; }
     bool IsCoupling() const { return m_options.coupling; }
     std::optional<float> GetCouplingRange() const { return m_couplingRange; }  // none without a parent
@@ -118,9 +118,8 @@ class ScanSetup : public CAScanSource {
     // The laws are already computed: tells the settings dialog that it needn't do it again.
     void SetLawComputed() { m_lawComputed = true; }
     bool TakeLawComputed() { return std::exchange(m_lawComputed, false); }
-    // Raised by whoever shows the set-up's B-scans, live or stored: rays then lie in the weld's frame.
-    void SetReviewFlag(bool on) { m_showsBScans = on; }
-    bool IsPostProcessing() const { return m_showsBScans; }
+    // The settings dialogs show a beam from its probe, all others in the section of the weld.
+    bool ShowsRaysInWeld() const { return !IsScanMode(ScanMode::Settings); }
 
     void SetFlipped(bool on) { m_flipped = on; }
     void ToggleFlipped() { m_flipped = !m_flipped; }
@@ -171,7 +170,6 @@ class ScanSetup : public CAScanSource {
     QString m_registryKey;
     CSetupHub* m_hub = nullptr;
     bool m_lawComputed = false;
-    bool m_showsBScans = false;
     bool m_flipped = false;
     bool m_verticallyFlipped = false;
     float m_tofdValue = 0;

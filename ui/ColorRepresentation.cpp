@@ -129,8 +129,7 @@ void CColorRepresentation::LoadFromRegistry(const QString& key) {
 
 // --- Files
 
-void CColorRepresentation::WriteBlock(FileWriter& file, int scanMode) const {
-    const bool withTables = scanMode == 4 || scanMode == 5;
+void CColorRepresentation::WriteBlock(FileWriter& file, bool withTables) const {
     file.Write<uint16_t>(BlockVersion);
     file.Write<uint16_t>(withTables);
     file.Write<int32_t>(m_paletteNum);

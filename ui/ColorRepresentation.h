@@ -66,7 +66,7 @@ class CColorRepresentation {
     void LoadFromRegistry(const QString& key);
 
     // The block inside set-up and result files. The custom tables are written for the scan modes 4 and 5 only.
-    void WriteBlock(FileWriter& file, int scanMode) const;
+    void WriteBlock(FileWriter& file, bool withTables) const;
     // Reads exactly one block. False: the colours stay as they were; a cut block or one of an unknown version also sets
     // the file's error flag, unusable limits don't.
     bool ReadBlock(FileReader& file);

@@ -28,12 +28,13 @@ class Screen : public CWnd {
 
 class Source : public CAScanSource {
  public:
-    int scanMode = 4, dacMode = 0, evaluated = 0;
+    ScanMode scanMode = ScanMode::BScan;
+    int dacMode = 0, evaluated = 0;
     bool review = false;
     CAScanView* view = nullptr;  // hears the new gate, as from a measure
     QStringList drags;
 
-    int GetScanMode() const override { return scanMode; }
+    ScanMode GetScanMode() const override { return scanMode; }
     int GetDacMode() const override { return dacMode; }
     bool IsReviewCopy() const override { return review; }
     void ApplyGateDrag(int gate, float start, float width, int16_t level) override {
@@ -190,7 +191,7 @@ TEST(AScanWindow, ReviewCopyIsMeasuredAgainAndMayCloseTheWindow) {
 TEST(AScanWindow, ScreenChangesOnlyWithATraceOrWhileFrozen) {
     Screen screen;
     Source source;
-    source.scanMode = 3;
+    source.scanMode = ScanMode::Settings;
     CAScanPainter window;
     Make(window, screen, true);
     window.SetSource(&source);

@@ -11,7 +11,6 @@ class ComputeShotTest : public SetupTest {
  protected:
     static std::unique_ptr<ScanSetup> MakeSector(int kind, const Sector& sector) {
         auto setup = Make(kind);
-        setup->SetReviewFlag(true);
         setup->GetFocalLaw()->SetEmitAperture(16, true);
         setup->GetScanParams()->SetMinAngle(sector.first);
         setup->GetScanParams()->SetMaxAngle(sector.last);

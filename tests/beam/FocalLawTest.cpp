@@ -83,10 +83,6 @@ TEST_F(FocalLawTest, RayPathFollowsTheLaw) {
         }
         CBaseFocalLaw2D& law = *setup->GetFocalLaw();
         SetBeam(law, 1);
-        if (kind == KindCurved) {  // so that both lie in the weld's frame
-            setup->SetReviewFlag(true);
-            law.Recalculate();
-        }
         law.UpdateRayPath(true);
         const RayRecord* ray = setup->GetRaysManager()->GetCurrentRayRecord();
         const auto& beam = law.GetCentreRay(CBaseFocalLaw2D::Emitting);
@@ -211,13 +207,14 @@ TEST_F(FocalLawTest, TheMeasureKnowsWhereTheSoundEnters) {
     for (const int kind : AllKinds) {
         for (const int place : {0, 1}) {
             const auto setup = Make(kind);
+            setup->SetScanMode(ScanMode::Settings);
             if (setup->GetGeometry()) setup->GetGeometry()->SetProbePlate(static_cast<Plate>(place));
             CBaseFocalLaw2D& law = *setup->GetFocalLaw();
             SetBeam(law, 1);
             const CBaseMeasure& measure = *setup->GetMeasure();
             const float live = measure.GetProjection().X(0);
             EXPECT_LT(live, -5) << kind;
-            setup->SetReviewFlag(true);
+            setup->SetScanMode(ScanMode::BScan);
             law.Recalculate();
             EXPECT_NEAR(measure.GetProjection().X(0), live, 1e-3) << "no ray stored yet, kind " << kind;
             law.UpdateRayPath(true);

@@ -33,15 +33,15 @@ std::unique_ptr<ScanSetup> Fresh(int kind, bool review = true, MeasureUnit unit 
     EnterBeamMakers();
     EnterLinkMakers();
     const QScopedValueRollback units(AppState::Get().measureUnit, unit);
-    return std::make_unique<ScanSetup>(ScanSetupOptions{.kind = kind, .mode = 4, .reviewCopy = review});
+    return std::make_unique<ScanSetup>(ScanSetupOptions{.kind = kind, .mode = ScanMode::BScan, .reviewCopy = review});
 }
 
 // With every optional part of a file: a DAC curve and a coupling check.
 std::unique_ptr<ScanSetup> FullScan(int kind, bool review, int dacMode = CPulrec::DacOn,
                                     MeasureUnit unit = UnitMillimetre) {
     const int side = kind == KindAsymmetric ? 2 : 1;  // flipped, where the file can tell
-    auto setup =
-        MakeSampleScan({.kind = kind, .side = side, .mode = 4, .reviewCopy = review}, {.step = 5, .unit = unit});
+    auto setup = MakeSampleScan({.kind = kind, .side = side, .mode = ScanMode::BScan, .reviewCopy = review},
+                                {.step = 5, .unit = unit});
     CPulrec& pulrec = *setup->GetPulrec();
     pulrec.SetDacPointCount(2);
     pulrec.SetDacPoints({{{10, 30, 400}, {60, 30, 150}}}, 2);

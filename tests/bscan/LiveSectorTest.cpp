@@ -8,12 +8,13 @@ namespace {
 class LiveBench : public ViewBench {
  public:
     explicit LiveBench(InstrumentSession& session, int kind = KindSector, SampleSector sector = {}, QRect place = Place)
-        : ViewBench(MakeSampleScan({.kind = kind, .side = 1, .mode = 4, .registerInHub = true}, sector), false, place) {
+        : ViewBench(MakeSampleScan({.kind = kind, .side = 1, .mode = ScanMode::BScan, .registerInHub = true}, sector),
+                    false, place) {
         session.SetDataTargetWindow(Handle());
         session.GetHub().SendBeamCount();
         session.GetHub().SendBeamRecords();
         session.GetHub().SendBeamSampleCounts();
-        session.StartAcquisition(2);
+        session.StartAcquisition(Acquisition::BScans);
     }
     bool FramesCome() {
         const int end = m_frames + 5;

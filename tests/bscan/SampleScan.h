@@ -31,7 +31,6 @@ inline std::unique_ptr<ScanSetup> MakeSampleScan(const ScanSetupOptions& options
     setup->GetScanParams()->SetMinAngle(40);
     setup->GetScanParams()->SetMaxAngle(70);
     setup->GetScanParams()->SetAngleIncByValue(sector.step);
-    setup->SetReviewFlag(true);
     setup->UpdateAll();
     ComputeShots(*setup);
     return setup;

@@ -181,7 +181,7 @@ TEST(Techniques, MarkersAndCouplingCountFromTheProbeAndItsSurface) {
                 // A coupling channel keeps its entry in the probe's frame.
                 for (const int pair : {0, 1}) bench.view->ClearMarkerPair(pair);
                 const double entry = part.Before(bench.setup->GetRaysManager()->GetRay(0)->points[1]);
-                bench.setup->SetReviewFlag(false);
+                bench.setup->SetScanMode(ScanMode::Settings);
                 bench.setup->GetFocalLaw()->SetEmitIncidence(40, true);
                 AddCouplingCheck(*bench.setup);
                 bench.view->SetCouplingValue(static_cast<float>(10 / bench.setup->GetUnitLength()));

@@ -46,11 +46,10 @@ class TileScreen : public CWnd {
 
     ScanSetup& AddFile(const QString& path, int kind, int side) {
         const bool live = m_session != nullptr;
-        ScanSetup& setup = *setups.emplace_back(std::make_unique<ScanSetup>(
-            ScanSetupOptions{.kind = kind, .side = side, .mode = 4, .reviewCopy = !live, .registerInHub = live}));
+        ScanSetup& setup = *setups.emplace_back(std::make_unique<ScanSetup>(ScanSetupOptions{
+            .kind = kind, .side = side, .mode = ScanMode::BScan, .reviewCopy = !live, .registerInHub = live}));
         if (!live) hub.AppendSetup(&setup);
         setup.SetName(path);
-        setup.SetReviewFlag(true);
         CCTLT_BScan* view = list.ShowScan(&setup);
         if (live) {
             ComputeShots(setup);
@@ -67,7 +66,7 @@ class TileScreen : public CWnd {
     }
     ScanSetup& AddScan(int side, int kind = KindSector, const SampleSector& sector = {.step = 5}) {
         const QString path = QString("C:\\Weld %1.%2").arg(setups.size() + 1).arg(GetScanFileKind(kind).extension);
-        const auto sample = MakeSampleScan({.kind = kind, .side = side, .mode = 4}, sector);
+        const auto sample = MakeSampleScan({.kind = kind, .side = side, .mode = ScanMode::BScan}, sector);
         if (!WriteSampleScan(path, *sample)) qFatal("The sample scan can't be written");
         return AddFile(path, kind, side);
     }
@@ -187,7 +186,7 @@ class TileScreen : public CWnd {
         }
         if (mask) m_session->SetConvAcquisition(ConvHasSamples);
         if (IsQueuedDelivery()) m_session->SetDataRate(20);
-        m_session->StartAcquisition(2);
+        m_session->StartAcquisition(Acquisition::BScans);
         if (mask) SendConvCommand(ConvParamWireCode(ConvChannelMask), Payload().Add<uint64_t>(mask).Bytes());
     }
 

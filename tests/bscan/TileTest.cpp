@@ -57,7 +57,7 @@ void SaveByButton(TileScreen& screen, int tile) {
 }
 
 ScanSetup& AddScanWithDac(TileScreen& screen) {
-    const auto sample = MakeSampleScan({.kind = KindSector, .side = 2, .mode = 4}, {.step = 5});
+    const auto sample = MakeSampleScan({.kind = KindSector, .side = 2, .mode = ScanMode::BScan}, {.step = 5});
     CPulrec& pulrec = *sample->GetPulrec();
     pulrec.SetDacPointCount(2);
     pulrec.SetDacPoints({{{10, 30, 400}, {60, 30, 150}}}, 2);
@@ -288,7 +288,7 @@ TEST(TileList, StoredGainStopsAtItsLimitsAndComesBackFromASavedSet) {
 
 TEST(TileList, AScanSavedBeforeTheFirstFrameOfANewGainIsReviewedWithTheGainOfItsSamples) {
     const QString path = "C:\\Stepped.msb";
-    const auto live = MakeSampleScan({.kind = KindSector, .side = 1, .mode = 4}, {.step = 5});
+    const auto live = MakeSampleScan({.kind = KindSector, .side = 1, .mode = ScanMode::BScan}, {.step = 5});
     const float recorded = GainOf(*live);
     const OwnedWindow<CCTLT_BScan> view = MakeBScanView(KindSector);
     view->AttachScan(live.get(), live->GetShotTable().GetCount(), false, true);

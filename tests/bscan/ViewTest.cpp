@@ -8,8 +8,8 @@
 namespace {
 
 constexpr QRgb White = qRgb(255, 255, 255), Magenta = qRgb(255, 0, 255), Red = qRgb(255, 0, 0), Green = qRgb(0, 255, 0);
-constexpr ScanSetupOptions Live{.kind = KindSector, .side = 1, .mode = 4};
-constexpr ScanSetupOptions Stored{.kind = KindSector, .side = 2, .mode = 4, .reviewCopy = true};
+constexpr ScanSetupOptions Live{.kind = KindSector, .side = 1, .mode = ScanMode::BScan};
+constexpr ScanSetupOptions Stored{.kind = KindSector, .side = 2, .mode = ScanMode::BScan, .reviewCopy = true};
 constexpr int Beam = 8;
 
 QPointF OnBeam(const ViewBench& bench, double share, int beam = Beam) {
@@ -232,7 +232,7 @@ TEST(BScanView, MarkersByTapsAloneAlsoAfterASnapshotOfAnotherZoom) {
 
 TEST(BScanView, TheLineCursorLocksABeamAndReportsPositionsInCScans) {
     ScanSetupOptions options = Stored;
-    options.mode = 5;
+    options.mode = ScanMode::CScan;
     ViewBench bench(MakeSampleScan(options), false);
     UseGreys(bench);
     const QPointF reflector = ShowEchoes(bench);

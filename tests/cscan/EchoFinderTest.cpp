@@ -11,7 +11,6 @@ QByteArray ValuesOf(const ScanSetup& setup) {
     FileWriter file;
     CSerialList::Of(setup).WriteAll(true, file);
     file.Write<int32_t>(setup.GetRaysManager()->GetCurrentRay());
-    file.Write<bool>(setup.IsPostProcessing());
     return file.Bytes();
 }
 
@@ -63,11 +62,9 @@ TEST(EchoFinder, FindsWhatASteeredSetupFindsAndChangesNothing) {
             setup->GetRaysManager()->SetRayDisabled(3, true);
             const std::vector<int16_t> frame = MakeSpikyFrame(*setup, rf);
 
-            setup->SetReviewFlag(false);
             const QByteArray before = ValuesOf(*setup);
             EchoFinder finder(*setup);
             EXPECT_TRUE(ValuesOf(*setup) == before);
-            setup->SetReviewFlag(true);
 
             size_t total = 0;
             for (int beam = 0; beam < finder.GetBeamCount(); ++beam) {

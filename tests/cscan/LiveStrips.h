@@ -34,7 +34,7 @@ class LiveStrips : public CWnd {
         live.grid = MakeScanGrid(hub, options.length);
         MakeStrips(live);
         collection.Setup(live, nullptr);
-        session.StartAcquisition(3);
+        session.StartAcquisition(Acquisition::CScans);
     }
     void Start() {
         collection.PrepareScan(true);
@@ -71,8 +71,9 @@ class LiveStrips : public CWnd {
 
  private:
     void AddSetup(int side, const SampleRecordOptions& options) {
-        ScanSetup& setup = *setups.emplace_back(MakeSampleScan(
-            {.kind = options.kind, .side = side, .mode = 5, .registerInHub = true}, {.step = options.step}));
+        ScanSetup& setup = *setups.emplace_back(
+            MakeSampleScan({.kind = options.kind, .side = side, .mode = ScanMode::CScan, .registerInHub = true},
+                           {.step = options.step}));
         setup.GetFocalLaw()->SetEmitStart(1, true);  // every model has the first sixteen elements
         ComputeShots(setup);
         setup.SetName(QString("Scan %1.bsc").arg(setups.size()));

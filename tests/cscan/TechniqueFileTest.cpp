@@ -149,7 +149,7 @@ TEST(TechniqueFile, AbsurdValuesOfTheSetupAreRefusedButNotThoseJustOutsideTheirL
                           {Velocity, 1e30f}, {Diameter, -400}, {Pitch, 0},          {Range, 1e-9f}, {ProbePos, -1e7f},
                           {Skip, 2, true},   {Wall, 2, true},  {ProbePos, -3, true}};
     const CScanRecord scan = MakeSampleRecord({.kind = KindCurved, .east = 0, .length = 3, .step = 5});
-    ScanSetup setup({.kind = KindCurved, .mode = 5, .reviewCopy = true});
+    ScanSetup setup({.kind = KindCurved, .mode = ScanMode::CScan, .reviewCopy = true});
     for (const Case& c : cases) {
         CPulrecParam& item = *scan.ownSetups[0]->FindParam(c.id);
         const float sound = item.GetValue();

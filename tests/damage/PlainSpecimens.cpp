@@ -62,7 +62,7 @@ class PaletteSpecimen : public Specimen {
         CColorRepresentation colors;
         m_palette.StoreIn(colors);
         FileWriter file;
-        colors.WriteBlock(file, 4);
+        colors.WriteBlock(file, true);
         return file.Bytes();
     }
 

@@ -101,7 +101,8 @@ class SetupSpecimen : public Specimen {
 class BScanSpecimen : public Specimen {
  public:
     BScanSpecimen(int kind, bool review)
-        : m_setup({.kind = kind, .side = 1, .mode = 4, .reviewCopy = review}), m_view(MakeBScanView(kind)) {
+        : m_setup({.kind = kind, .side = 1, .mode = ScanMode::BScan, .reviewCopy = review}),
+          m_view(MakeBScanView(kind)) {
         BScanContent content;
         content.lines.assign(2, {MakeWildSamples(8), {}});
         content.lineLocked = true, content.selectedLine = 1, content.couplingValue = 10.f;
@@ -112,7 +113,6 @@ class BScanSpecimen : public Specimen {
         content.snapshots = {saved};
         whole = TakeOutput(WriteBScanFile(OutputPath, *MakeSmallScan(kind), content));
 
-        m_setup.SetReviewFlag(true);
         m_view->Create({}, 0, {0, 0, ViewSide, ViewSide}, nullptr);
         m_view->SetReviewMode(review);
         m_view->AttachScan(&m_setup, 1, false, true);
@@ -237,8 +237,7 @@ class ResultSpecimen : public Specimen {
 
 class MapSpecimen : public Specimen {
  public:
-    explicit MapSpecimen(int kind) : m_setup({.kind = kind, .mode = 5, .reviewCopy = true}) {
-        m_setup.SetReviewFlag(true);
+    explicit MapSpecimen(int kind) : m_setup({.kind = kind, .mode = ScanMode::CScan, .reviewCopy = true}) {
         MapScreen screen({.kind = kind, .unit = unit});
         TakeOutput(SaveSampleStrip(OutputPath, MakeSmallRecord({.kind = kind})));
         screen.Open(OutputPath);
@@ -374,7 +373,7 @@ void AddSetups(Specimens& to) {
     const auto add = [&](const ScanSetupOptions& options) { to.push_back(std::make_unique<SetupSpecimen>(options)); };
     for (const int kind : Kinds) add({.kind = kind, .side = 1, .reviewCopy = true, .tofdPair = true});
     add({.kind = KindSector, .side = 1, .reviewCopy = true});
-    add({.kind = KindCurved, .side = 1, .mode = 3, .coupling = true});
+    add({.kind = KindCurved, .side = 1, .mode = ScanMode::Settings, .coupling = true});
 }
 
 void AddBScans(Specimens& to) {

@@ -195,7 +195,7 @@ TEST(ConvData, ABlockThatDoesNotFitTheLayoutIsNoData) {
 
 // Any bytes from the network must be harmless.
 TEST_F(AcquisitionHubTest, TakesNoise) {
-    m_live.streamingMode = 2;
+    m_live.takesSamples = true;
     m_hub.SetDiffractionChannel(MakeChannel(0, 0), 0, {});
     int64_t sum = 0;
     m_target->onMessage = [&](const TestTarget::Message& message) {

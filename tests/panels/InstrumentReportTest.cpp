@@ -82,7 +82,7 @@ TEST(InstrumentReport, CountsElementsBehindAnExtender) {
 }
 
 TEST(InstrumentReport, TellsHowARecordedScanWasLed) {
-    const auto east = MakeSampleWeld({.kind = KindSector, .side = 2, .mode = 5});
+    const auto east = MakeSampleWeld({.kind = KindSector, .side = 2, .mode = ScanMode::CScan});
     east->GetGeometry()->Set(WeldValue::ProbePos, 12);
     AcquisitionHub hub;
     hub.AppendSetup(east.get());

@@ -104,7 +104,7 @@ TEST_P(MapReviewOf, SavedMapAndBScanOpenAsTheyWereShown) {
     EXPECT_EQ(PeakOf(second.BScan()), PeakOf(first.BScan()));
     EXPECT_TRUE(second.Map().RenderPicture(false) == first.Map().RenderPicture(false));
 
-    ScanSetup setup({.kind = kind, .mode = 4, .reviewCopy = true});
+    ScanSetup setup({.kind = kind, .mode = ScanMode::BScan, .reviewCopy = true});
     const auto view = MakeBScanView(kind);
     view->AttachScan(&setup, 1, false, false);
     ASSERT_EQ(view->LoadFromFile(bScanPath), FileResult::Done);

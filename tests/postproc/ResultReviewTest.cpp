@@ -517,7 +517,7 @@ TEST_F(ResultReview, StoredScansAndChannelsSendNothingToTheInstrument) {
     // Commands arrive in order: once one of ours is there, all before it are.
     const auto countCommands = [&] {
         const int requests = simulator.CountReceived(CmdInstrumentMode);
-        session.RequestInstrumentMode(2);
+        session.RequestInstrumentMode(InstrumentMode::Live);
         EXPECT_TRUE(QTest::qWaitFor([&] { return simulator.CountReceived(CmdInstrumentMode) > requests; }));
         return simulator.Ask("commands").toInt();
     };

@@ -132,7 +132,6 @@ class FlawPlace : public ScreenRoad, public testing::WithParamInterface<Case> {
             weld.Update(true);
             setup.GetScanParams()->SetMaxAngle(c.technique->lastAngle);
             setup.GetMeasure()->SetItemValue(CBaseMeasure::aWidth, float(250 / mm));
-            setup.SetReviewFlag(true);
             ComputeShots(setup);
             content.lines.resize(size_t(setup.GetScanParams()->GetAngleCount()));
             path.insert(path.size() - 4, QString::number(side));

@@ -53,7 +53,7 @@ class Review : public CBaseDialog {
         set = OpenBScanSet(m_path, hub);
         for (const StoredScan& scan : set.scans) {
             setups.push_back(std::make_unique<ScanSetup>(
-                ScanSetupOptions{.kind = scan.kind, .side = scan.side, .mode = 4, .reviewCopy = true}));
+                ScanSetupOptions{.kind = scan.kind, .side = scan.side, .mode = ScanMode::BScan, .reviewCopy = true}));
             setups.back()->SetName(scan.path);
             hub.AppendSetup(setups.back().get());
         }

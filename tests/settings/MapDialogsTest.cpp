@@ -29,7 +29,8 @@ class MapDialogs : public testing::Test {
 
     Host host;
     const Palette colors = MakePalette(BuildPalette(PaletteColdToHot, 255, 1, 1), {});
-    const std::unique_ptr<ScanSetup> setup = MakeSampleWeld({.kind = KindSector, .mode = 5, .reviewCopy = true});
+    const std::unique_ptr<ScanSetup> setup =
+        MakeSampleWeld({.kind = KindSector, .mode = ScanMode::CScan, .reviewCopy = true});
 };
 }  // namespace
 

@@ -28,7 +28,7 @@ class MeasureTest : public testing::Test {
 
     WithTestLaws laws;
     RecordingView view;
-    ScanSetup setup{{.mode = 3}};
+    ScanSetup setup{{.mode = ScanMode::Settings}};
     CPulrec& pulrec = *setup.GetPulrec();
     CBaseMeasure& measure = *setup.GetMeasure();
 };

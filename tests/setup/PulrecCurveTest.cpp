@@ -204,7 +204,8 @@ TEST(PulrecStorage, KeepsTheCurveInTheSettings) {
 }
 
 TEST(PulrecStorage, ReadsItsFileBlock) {
-    PulrecWorld from({.side = 1, .mode = 4, .reviewCopy = true}), to({.side = 2, .mode = 4, .reviewCopy = true});
+    PulrecWorld from({.side = 1, .mode = ScanMode::BScan, .reviewCopy = true}),
+        to({.side = 2, .mode = ScanMode::BScan, .reviewCopy = true});
     from.Pulrec().SetRange(50, true);
     from.Pulrec().SetGain(55.5f, true);
     from.Pulrec().SetItemValue(P::DacMode, P::DacOn);
@@ -251,7 +252,7 @@ TEST(PulrecStorage, ReadsOlderFileBlocks) {
             const float value = i == P::DacCurve ? 4 : i == P::DacMode ? 1 : i == P::Gain ? 61 : i == P::LowFft ? 3 : 0;
             block.Write<float>(i == P::Range ? 100 : value);
         }
-        if (version >= 2) CColorRepresentation().WriteBlock(block, 0);
+        if (version >= 2) CColorRepresentation().WriteBlock(block, false);
         if (version >= 5) block.Write<int32_t>(0);
         if (version >= 6)
             for (int i = 0; i < 3; ++i) block.Write<int32_t>(i);

@@ -81,21 +81,21 @@ void ExpectChanged(const CColorRepresentation& colors, bool tables) {
 }
 
 TEST(ColorRepresentation, BlockIsConsumedExactlyAndKeepsTablesOnlyWithSetupsThatHaveThem) {
-    for (const int mode : {3, 4, 5}) {
+    for (const bool withTables : {false, true}) {
         FileWriter out;
-        Changed().WriteBlock(out, mode);
+        Changed().WriteBlock(out, withTables);
         out.Write<uint32_t>(0xABCD1234);
         FileReader in(out.Bytes());
         CColorRepresentation colors;
         EXPECT_TRUE(colors.ReadBlock(in));
         EXPECT_EQ(in.Read<uint32_t>(), 0xABCD1234u);
-        ExpectChanged(colors, mode != 3);
+        ExpectChanged(colors, withTables);
     }
 }
 
 TEST(ColorRepresentation, BadBlocksLeaveTheOldColours) {
     FileWriter out;
-    Changed().WriteBlock(out, 4);
+    Changed().WriteBlock(out, true);
     const QByteArray good = out.Bytes();
 
     QByteArray equalLimits = good;
