@@ -100,17 +100,17 @@ bool CDLG_LargeMenu::RequireLink() {
     return false;
 }
 
-void CDLG_LargeMenu::HandOver(int choice) {
+void CDLG_LargeMenu::HandOver(ScreenNumber next) {
     if (!RequireLink()) return;
     LoadExternalTriggerActive();
     if (IsExternalTriggerActive()) {
         InstrumentSession::Get()->StartTriggerBox();
     }
-    SwitchScreen(choice);
+    SwitchScreen(next);
 }
 
 void CDLG_LargeMenu::ChooseScanFiles() {
-    HandOver(ChoiceBack);
+    HandOver(ScreenPicker);
 }
 
 void CDLG_LargeMenu::OpenSavedSet() {
@@ -131,7 +131,7 @@ void CDLG_LargeMenu::OpenSavedSet() {
     TellFileResult(this, set.result == FileResult::Done && set.channelLost ? FileResult::Unreadable : set.result);
     if (set.result != FileResult::Done) return;
     if (self.IsWindow() && HasTofdOffPlate(set)) ShowMessage(this, Text::TofdDepthsUnreliable, BoxIcon::Warning);
-    if (self.IsWindow()) HandOver(ChoiceAlternative);
+    if (self.IsWindow()) HandOver(ScreenPreview);
 }
 
 void CDLG_LargeMenu::SetUpEncoders() {
@@ -156,7 +156,7 @@ void CDLG_LargeMenu::LeaveInstrument() {
     session->GetHub().ClearDiffractionChannels();
     session->RequestInstrumentMode(InstrumentMode::None);
     session->LeaveInstrument();
-    SwitchScreen(ChoiceNext);
+    SwitchScreen(ScreenConnect);
 }
 
 bool CDLG_LargeMenu::CanClose() {

@@ -31,7 +31,7 @@ class CDLG_LargeMenu : public CChildDialog {
     void TakeTargets();
     bool RequireLink();  // false: the operator was told, and the menu has ended
     void RunDialog(void (*run)(CWnd* parent));
-    void HandOver(int choice);  // to the live screens
+    void HandOver(ScreenNumber next);  // on the way to the live screens
 
     std::vector<OwnedWindow<CLargeButton>> m_buttons;
 };

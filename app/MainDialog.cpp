@@ -80,18 +80,16 @@ void CKORVELVorlDlg::Show(const NextScreen& next) {
     }
 }
 
-void CKORVELVorlDlg::OnScreenEnded(int number, int choice) {
+void CKORVELVorlDlg::OnScreenEnded(int number, int next) {
     // Set-up dialogs send the same message with numbers of their own, and a second press may still be queued.
-    if (!m_screen || m_screen->GetScreenNumber() != number) {
+    if (!m_screen || m_screen->GetScreenNumber() != number || !IsScreen(next)) {
         return;
     }
-    const auto next = GetNextScreen(number, choice);
-    if (!next) {
-        m_screen->EnableWindow(true);
-    } else if (NeedsLink(next->number) && !m_isLinkUp()) {
+    if (NeedsLink(next) && !m_isLinkUp()) {
         RefuseLiveScreen(number);
     } else {
-        Show(*next);
+        const bool toPreview = next == ScreenPreview;
+        Show({next, toPreview && number == ScreenLargeMenu, toPreview && number == ScreenLiveBScan});
         SaveSettings();
     }
 }
@@ -108,7 +106,7 @@ void CKORVELVorlDlg::RefuseLiveScreen(int from) {
     TellLinkLoss(this);
     if (!m_screen || m_screen->GetScreenNumber() != from) return;
     // The only way out of the C-scan screen leads through the B-scan screen: nobody is locked in.
-    if (from == ScreenLiveCScan) return Show(*GetNextScreen(ScreenLiveBScan, ChoiceBack));
+    if (from == ScreenLiveCScan) return Show({.number = ScreenPreview, .fromLive = true});
     m_screen->EnableWindow(true);
     m_screen->EnableScreen();
 }

@@ -36,7 +36,7 @@ class CKORVELVorlDlg : public CBaseDialog {
  private:
     static bool IsSessionUp();
     void Show(const NextScreen& next);
-    void OnScreenEnded(int number, int choice);
+    void OnScreenEnded(int number, int next);
     void RefuseLiveScreen(int from);
     void SaveSettings();
     bool MayEnd();

@@ -12,29 +12,6 @@
 
 namespace {
 
-struct Change {
-    int from;
-    int choice;
-    NextScreen to;
-};
-
-constexpr Change Changes[] = {
-    {ScreenConnect, ChoiceBack, {ScreenLargeMenu}},  // connected
-    {ScreenConnect, ChoiceNext, {ScreenPostprocessing}},
-    {ScreenLargeMenu, ChoiceBack, {ScreenPicker}},
-    {ScreenLargeMenu, ChoiceNext, {ScreenConnect}},
-    {ScreenLargeMenu, ChoiceAlternative, {ScreenPreview, true, false}},
-    {ScreenPicker, ChoiceBack, {ScreenLargeMenu}},
-    {ScreenPicker, ChoiceNext, {ScreenPreview}},
-    {ScreenPreview, ChoiceBack, {ScreenPicker}},
-    {ScreenPreview, ChoiceNext, {ScreenLiveBScan}},
-    {ScreenPreview, ChoiceAlternative, {ScreenLargeMenu}},
-    {ScreenLiveBScan, ChoiceBack, {ScreenPreview, false, true}},
-    {ScreenLiveBScan, ChoiceNext, {ScreenLiveCScan}},
-    {ScreenLiveCScan, ChoiceBack, {ScreenLiveBScan}},
-    {ScreenPostprocessing, ChoiceBack, {ScreenConnect}},
-};
-
 template <class Screen>
 OwnedWindow<CChildDialog> Make(const NextScreen&, CWnd* parent) {
     return MakeWindow<Screen>(parent);
@@ -59,10 +36,8 @@ constexpr Maker Makers[] = {
 
 }  // namespace
 
-std::optional<NextScreen> GetNextScreen(int from, int choice) {
-    const auto* change = std::find_if(std::begin(Changes), std::end(Changes),
-                                      [&](const Change& c) { return c.from == from && c.choice == choice; });
-    return change == std::end(Changes) ? std::nullopt : std::optional(change->to);
+bool IsScreen(int number) {
+    return number > 0 && number < std::ssize(Makers);
 }
 
 bool NeedsLink(int screen) {

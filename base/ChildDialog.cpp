@@ -37,9 +37,9 @@ void CChildDialog::SetScreenTitle(const QString& title) {
     }
 }
 
-void CChildDialog::SwitchScreen(int choice) {
+void CChildDialog::SwitchScreen(ScreenNumber next) {
     CWnd* const parent = GetParentWindow();
     if (!parent) return;
     EnableWindow(false);
-    parent->Post(WMU_SWITCH_SCREEN, static_cast<WParam>(m_screenNumber), choice);
+    parent->Post(WMU_SWITCH_SCREEN, static_cast<WParam>(m_screenNumber), next);
 }

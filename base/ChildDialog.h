@@ -4,6 +4,16 @@
 
 #include "base/BaseDialog.h"
 
+enum ScreenNumber {
+    ScreenConnect = 1,
+    ScreenLargeMenu = 2,
+    ScreenPicker = 3,
+    ScreenPreview = 4,
+    ScreenLiveBScan = 5,
+    ScreenLiveCScan = 6,
+    ScreenPostprocessing = 7
+};
+
 class CChildDialog : public CBaseDialog {
  public:
     // With `keepOwnSize` the screen is only centred in its parent.
@@ -25,8 +35,8 @@ class CChildDialog : public CBaseDialog {
     // The window around the screen became active or inactive: the screen hears the keys then.
     virtual void SetActive(bool active) { TakeKeys(active); }
     void SetScreenTitle(const QString& title);  // follows the product title in the main window's caption
-    // Ends the screen: 1 back, 2 next, 3 alternative. It takes no more input until the main dialog has changed it.
-    void SwitchScreen(int choice);
+    // Ends the screen. It takes no more input until the main dialog has changed it.
+    void SwitchScreen(ScreenNumber next);
 
  protected:
     // Sizes the screen, sets fonts and texts. Screens call it first, and LayOut when their controls are ready.

@@ -23,7 +23,7 @@ enum InstrumentKey {
 
 enum WindowMessage : int {
     // Shell and screens
-    WMU_SWITCH_SCREEN = 0x8100,  // number of the screen that ends; 1 back, 2 next, 3 alternative. To the main dialog
+    WMU_SWITCH_SCREEN = 0x8100,  // numbers of the screen that ends and of the next one. To the main dialog
     WMU_KEY = 0x8101,            // an InstrumentKey; -
     WMU_EXIT_REQUEST = 0x8133,   // -; -. Posted to the main dialog: end the program
     WMU_CLOSE_DIALOG = 0x811B,   // -; -. Posted to a dialog whose owner closes: end now

@@ -32,8 +32,6 @@ enum ControlId {
     IdVersion = 1152
 };
 
-enum Choice { GoLive = 1, GoToPostprocessing = 2 };
-
 constexpr int ConnectKey = KeyCodeEnter;
 constexpr int DiscoveryTimer = 1;
 constexpr int TimeOutTimer = 2;
@@ -347,7 +345,7 @@ void CDLG_Connect::OnAcknowledged() {
     session->SetLinkScreen(nullptr);  // a loss from now on is told as on every other screen
     session->GetHub().StartDelivery();
     UiHost::EndWait();
-    SwitchScreen(GoLive);
+    SwitchScreen(ScreenLargeMenu);
 }
 
 void CDLG_Connect::OnTimeOut() {
@@ -369,7 +367,7 @@ void CDLG_Connect::OnCommand(int id, int code, CWnd* control) {
         Connect();
     } else if (code == CmdClicked && id == IdPostprocessing) {
         StoreSettings(nullptr);
-        SwitchScreen(GoToPostprocessing);
+        SwitchScreen(ScreenPostprocessing);
     } else if (code == CmdClicked && id == IdExit) {
         const InstrumentEntry* entry = GetSelectedEntry();
         StoreSettings(entry ? &entry->name : nullptr);

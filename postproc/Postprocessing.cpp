@@ -24,7 +24,6 @@ const QString FolderValue = QStringLiteral("VorlPostprocessingFolder");
 
 constexpr int Margin = 5, SmallestPane = 100;
 constexpr QSize ButtonSize(70, 40);
-constexpr int ChoiceBack = 1;
 constexpr int RefreshKey = 5;  // F5
 
 // Taps that were made while a viewer opened arrive only afterwards: they are not to open it again.
@@ -138,7 +137,7 @@ void CDLG_Postprocessing::OnTimer(int id) {
 }
 
 void CDLG_Postprocessing::OnBack() {
-    if (IsEnabledSelf()) SwitchScreen(ChoiceBack);
+    if (IsEnabledSelf()) SwitchScreen(ScreenConnect);
 }
 
 void CDLG_Postprocessing::OnCommand(int id, int code, CWnd*) {

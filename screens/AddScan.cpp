@@ -35,7 +35,6 @@ const DialogTemplate Template = {175, "", {800, 600}, Items};
 
 enum Icon { IconDelete = 177, IconReady = 181, IconBack = 182, IconClear = 202, IconNotReady = 322 };
 enum Column { NameColumn, SecondColumn, DateColumn };
-enum Choice { ToMenu = 1, ToPreview = 2 };
 
 const QString FolderSetting = QStringLiteral("VorlScansFolder");
 const QString KPatternExtension = QStringLiteral("par");
@@ -143,7 +142,7 @@ void CDLG_AddScan::OnDestroy() {
 
 void CDLG_AddScan::GoBack() {
     ClearAll();
-    SwitchScreen(ToMenu);
+    SwitchScreen(ScreenLargeMenu);
 }
 
 void CDLG_AddScan::GoOn() {
@@ -151,7 +150,7 @@ void CDLG_AddScan::GoOn() {
         ShowMessage(this, Text::ScanNotForInstrument, BoxIcon::Error);
         return;
     }
-    SwitchScreen(ToPreview);
+    SwitchScreen(ScreenPreview);
 }
 
 // --- Lists and buttons

@@ -37,7 +37,6 @@ enum Icon {
     IconEastProbe = 217,
     IconWestProbe = 234
 };
-enum Choice { ToPicker = 1, ToLive = 2, ToMenu = 3 };
 constexpr int KeyCodeStart = KeyCodeF1 + 7;
 const QRect NotYetPlaced(0, 0, 100, 100);
 
@@ -235,7 +234,7 @@ void CDLG_BScanPreview::OnModeAgreed() {
         m_state = PreviewSetupState::Idle;
         CloseProgress();
         ListExtraChannelsInHub();
-        SwitchScreen(ToLive);
+        SwitchScreen(ScreenLiveBScan);
     } else if (session.GetInstrumentMode() == InstrumentMode::None) {
         session.RequestInstrumentMode(InstrumentMode::Coupling);
     } else {
@@ -269,14 +268,14 @@ void CDLG_BScanPreview::GoBack() {
     m_hub.ClearDiffractionChannels();
     AppState::Get().newTilesKeepGainAndGate = false;
     AppState::Get().filePaletteCounts = true;
-    if (!COpenedSet::Get().IsSetOpen()) return SwitchScreen(ToPicker);
+    if (!COpenedSet::Get().IsSetOpen()) return SwitchScreen(ScreenPicker);
     SaveSettings();  // while there are scans
     m_panes.clear();
     m_channels.clear();
     m_hub.ClearPulseEchoChannels();
     m_hub.DeleteAllSetups();
     COpenedSet::Get().CloseSet();
-    SwitchScreen(ToMenu);
+    SwitchScreen(ScreenLargeMenu);
 }
 
 // --- Input

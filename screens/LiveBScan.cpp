@@ -76,7 +76,7 @@ void CDLG_BScan::LayOut() {
 
 void CDLG_BScan::GoBack() {
     m_goingBack = true;
-    Leave(LeaveBack);
+    Leave(ScreenPreview);
 }
 
 void CDLG_BScan::OnLeaving() {
@@ -159,7 +159,7 @@ WriteResult CDLG_BScan::SaveSet(const QString& path) {
 void CDLG_BScan::OnCommand(int id, int code, CWnd* control) {
     if (!IsLive() || m_tiles.OnCommand(id, code) || code != CmdClicked) return;
     if (id == IdBack) return GoBack();
-    if (id == IdNext) return Leave(LeaveForward);
+    if (id == IdNext) return Leave(ScreenLiveCScan);
     if (id == IdFreeze) return Freeze(!m_frozen);
     CLiveScreen::OnCommand(id, code, control);
 }

@@ -135,7 +135,7 @@ bool CDLG_CScan::CanClose() {
 }
 
 void CDLG_CScan::Close() {
-    if (CanClose()) Leave(LeaveBack);
+    if (CanClose()) Leave(ScreenLiveBScan);
 }
 
 void CDLG_CScan::OnLeaving() {

@@ -201,10 +201,10 @@ LResult CLiveScreen::OnMessage(int message, WParam wParam, LParam lParam) {
 
 // --- Leaving
 
-void CLiveScreen::Leave(int choice) {
+void CLiveScreen::Leave(ScreenNumber next) {
     if (!IsLive()) return;
-    if (choice == LeaveForward && !Session().IsUp()) return TellLinkLoss(this);
-    m_choice = choice;
+    if (next == ScreenLiveCScan && !Session().IsUp()) return TellLinkLoss(this);
+    m_next = next;
     m_state = State::EndingMode;
     EnableWindow(false);
     m_governor.Stop();
@@ -215,13 +215,13 @@ void CLiveScreen::Leave(int choice) {
 
 // One request at a time: the answer to a second one could reach the next screen as an answer of its own.
 void CLiveScreen::OnModeAnswered() {
-    if (m_state == State::EndingMode && m_choice == LeaveForward) {
+    if (m_state == State::EndingMode && m_next == ScreenLiveCScan) {
         m_state = State::AskingForMode;
         Session().RequestInstrumentMode(InstrumentMode::Live);
     } else if (m_state == State::EndingMode || m_state == State::AskingForMode) {
         m_state = State::Left;
         CloseProgress();
-        SwitchScreen(m_choice);
+        SwitchScreen(m_next);
     }
 }
 

@@ -53,8 +53,8 @@ class MainDialogTest : public testing::Test {
     }
     ~MainDialogTest() override { m_dialog.DestroyWindow(); }
 
-    void EndScreen(int number, int choice) {
-        m_dialog.Post(WMU_SWITCH_SCREEN, static_cast<WParam>(number), choice);
+    void EndScreen(int number, int next) {
+        m_dialog.Post(WMU_SWITCH_SCREEN, static_cast<WParam>(number), next);
         QCoreApplication::processEvents();
         QCoreApplication::processEvents();
     }
@@ -65,13 +65,8 @@ class MainDialogTest : public testing::Test {
 };
 
 TEST_F(MainDialogTest, ScreensFollowEachOtherThroughAWholeInspection) {
-    constexpr struct {
-        int choice;
-        int next;
-    } road[] = {{1, 2}, {1, 3}, {1, 2}, {3, 4}, {1, 3}, {2, 4}, {3, 2}, {1, 3}, {2, 4}, {2, 5},
-                {1, 4}, {2, 5}, {2, 6}, {1, 5}, {1, 4}, {1, 3}, {1, 2}, {2, 1}, {2, 7}, {1, 1}};
-    for (const auto& [choice, next] : road) {
-        EndScreen(Current(), choice);
+    for (const int next : {2, 3, 2, 4, 3, 4, 2, 3, 4, 5, 4, 5, 6, 5, 4, 3, 2, 1, 7, 1}) {
+        EndScreen(Current(), next);
         ASSERT_EQ(Current(), next);
     }
     // Only the large menu opens the preview on a set, only the live screen comes back to it.
@@ -86,15 +81,15 @@ TEST_F(MainDialogTest, ScreensFollowEachOtherThroughAWholeInspection) {
 TEST_F(MainDialogTest, WithoutALinkNoLiveScreenOpensAndNobodyIsLockedIn) {
     constexpr struct {
         bool linkUp;
-        int choice;
+        int asked;
         int next;
-    } road[] = {{true, 1, 2},  {true, 3, 4}, {false, 2, 4}, {true, 2, 5},
-                {false, 2, 5}, {true, 2, 6}, {false, 1, 4}, {false, 1, 3}};
+    } road[] = {{true, 2, 2},  {true, 4, 4}, {false, 5, 4}, {true, 5, 5},
+                {false, 6, 5}, {true, 6, 6}, {false, 5, 4}, {false, 3, 3}};
     BoxAnswers answers({"OK", "OK", "OK"});
-    for (const auto& [linkUp, choice, next] : road) {
+    for (const auto& [linkUp, asked, next] : road) {
         m_linkUp = linkUp;
         m_dialog.GetScreen()->EnableWindow(false);  // as a screen does that ends
-        m_dialog.Send(WMU_SWITCH_SCREEN, static_cast<WParam>(Current()), choice);
+        m_dialog.Send(WMU_SWITCH_SCREEN, static_cast<WParam>(Current()), asked);
         ASSERT_EQ(Current(), next);
         EXPECT_TRUE(m_dialog.GetScreen()->IsInputAllowed());
     }
@@ -106,22 +101,22 @@ TEST_F(MainDialogTest, SettingsThatCannotBeSavedAreToldOnceAndSavedWhenThereIsRo
         const FullDisk full(0);
         Registry::Create(AppRegistryKey).WriteText("LastComp", "told once");
         BoxAnswers answers({"OK"});
-        EndScreen(ScreenConnect, ChoiceNext);
-        EndScreen(Current(), ChoiceBack);
+        EndScreen(ScreenConnect, ScreenPostprocessing);
+        EndScreen(Current(), ScreenConnect);
         EXPECT_EQ(answers.texts.size(), 1);
         EXPECT_TRUE(answers.texts.value(0).startsWith(LangText(Text::NothingCanBeSaved)));
     }
-    EndScreen(Current(), ChoiceNext);
+    EndScreen(Current(), ScreenPostprocessing);
     const FullDisk full(0);
     EXPECT_TRUE(Registry::Flush()) << "nothing is left to write";
 }
 
 TEST_F(MainDialogTest, OnlyTheCurrentScreenCanEnd) {
-    m_dialog.Post(WMU_SWITCH_SCREEN, ScreenConnect, ChoiceBack);
-    EndScreen(ScreenConnect, ChoiceBack);  // pressed twice
+    m_dialog.Post(WMU_SWITCH_SCREEN, ScreenConnect, ScreenLargeMenu);
+    EndScreen(ScreenConnect, ScreenLargeMenu);  // pressed twice
     EXPECT_EQ(Current(), ScreenLargeMenu);
-    EndScreen(ScreenPreview, ChoiceNext);
-    EndScreen(168, ChoiceBack);
+    EndScreen(ScreenPreview, ScreenLiveBScan);
+    EndScreen(168, ScreenConnect);
     EXPECT_EQ(Current(), ScreenLargeMenu);
     EXPECT_EQ(TestScreen::made.size(), 2u);
 }
@@ -149,7 +144,7 @@ TEST_F(MainDialogTest, ViewersThatEndAreForgottenAndTheScreenIsTold) {
     first->GetDialog()->EndDialog(DialogOk);
     EXPECT_TRUE(QTest::qWaitFor([] { return TestScreen::heard == std::vector<int>{WMU_THREAD_DONE}; }));
     EXPECT_TRUE(second->GetDialog()->IsWindow());
-    EndScreen(ScreenConnect, ChoiceNext);  // closes the other one, too
+    EndScreen(ScreenConnect, ScreenPostprocessing);  // closes the other one, too
     EXPECT_TRUE(QTest::qWaitFor([] { return TestScreen::heard.size() == 2; }));
 }
 

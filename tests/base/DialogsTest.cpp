@@ -129,10 +129,10 @@ TEST(Dialogs, ActiveDialogHearsTheKeys) {
     screen.SetActive(true);
     EXPECT_TRUE(state.captureArrowKeys);
 
-    screen.SwitchScreen(2);
+    screen.SwitchScreen(ScreenPicker);
     EXPECT_FALSE(screen.IsInputAllowed());
     ASSERT_TRUE(QTest::qWaitFor([&] { return !main.messages.empty(); }));
-    EXPECT_EQ(main.messages[0], (std::array<qint64, 3>{WMU_SWITCH_SCREEN, 5, 2}));
+    EXPECT_EQ(main.messages[0], (std::array<qint64, 3>{WMU_SWITCH_SCREEN, 5, ScreenPicker}));
     screen.SetCaptureArrowKeys(false);
     screen.DestroyWindow();
     EXPECT_FALSE(state.keyTarget);

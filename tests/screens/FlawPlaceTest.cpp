@@ -270,7 +270,7 @@ TEST_P(FlawPlace, InBScanStripsAndMap) {
     ASSERT_NO_FATAL_FAILURE(Choose(SideWest));
     Show<Preview>(false, false);
     Press(Preview::IdStart);
-    ASSERT_EQ(AwaitChoice(), Next);
+    ASSERT_EQ(AwaitNextScreen(), ScreenLiveBScan);
 
     Show<Counting<CDLG_BScan>>(&frames);
     MoveTo(ScanLength / 2);
@@ -281,7 +281,7 @@ TEST_P(FlawPlace, InBScanStripsAndMap) {
     }
     frame->Render().save(TestHome::KeptFolder() + "/flaw-" + c.name.c_str() + ".png");
     Press(CDLG_BScan::IdNext);
-    ASSERT_EQ(AwaitChoice(), Next);
+    ASSERT_EQ(AwaitNextScreen(), ScreenLiveCScan);
 
     Show<Counting<CDLG_CScan>>(&frames);
     ASSERT_NO_FATAL_FAILURE(RecordByEncoder());

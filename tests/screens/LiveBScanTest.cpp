@@ -85,7 +85,7 @@ class LiveBScan : public ScreenRoad {
     }
     void GoLive() {
         Press(Preview::IdStart);
-        ASSERT_EQ(AwaitChoice(), Next);
+        ASSERT_EQ(AwaitNextScreen(), ScreenLiveBScan);
         Show<CountingScreen>();
         ASSERT_TRUE(FramesCome());
     }
@@ -141,8 +141,8 @@ TEST_P(InBothModes, BackAndStartTenTimesThenForward) {
     for (int round = 0; round < 10; ++round) {
         if (round == 7) Paths::DeleteFile(file);
         Press(CDLG_BScan::IdBack);
-        EXPECT_FALSE(frame->choice) << "not before the instrument's answer";
-        ASSERT_EQ(AwaitChoice(), Back);
+        EXPECT_FALSE(frame->next) << "not before the instrument's answer";
+        ASSERT_EQ(AwaitNextScreen(), ScreenPreview);
         SendPulserCommand(PulserCommand::Prf, Payload().Add<int16_t>(100));  // as any set-up does that is made
         Start(true);
         EXPECT_EQ(std::pair(Gain(0), Gain(1)), gains);
@@ -150,11 +150,11 @@ TEST_P(InBothModes, BackAndStartTenTimesThenForward) {
     EXPECT_EQ(simulator->GetLast(uint32_t(PulserCommand::Prf)).remove(' ').toLower(), "bc02");
 
     screen->Send(WMU_DEVICE_STOPPED);
-    EXPECT_TRUE(FramesCome() && !frame->choice) << "an answer that nobody asked for";
+    EXPECT_TRUE(FramesCome() && !frame->next) << "an answer that nobody asked for";
     const int requests = simulator->CountReceived(CmdInstrumentMode);
     screen->Send(WMU_TRIGGER_EVENT);
     screen->Send(WMU_KEY, KeyCodeEscape);
-    EXPECT_EQ(AwaitChoice(), Next);
+    EXPECT_EQ(AwaitNextScreen(), ScreenLiveCScan);
     EXPECT_EQ(simulator->CountReceived(CmdInstrumentMode), requests + 2);
     EXPECT_EQ(session->GetInstrumentMode(), 2);
 }
@@ -238,7 +238,7 @@ TEST_F(LiveBScan, ALostCouplingShowsAndALostLinkLeavesTheWayBack) {
     const BoxAnswers noLink({"OK"});
     Press(CDLG_BScan::IdNext);
     Press(CDLG_BScan::IdBack);
-    EXPECT_EQ(AwaitChoice(), Back);
+    EXPECT_EQ(AwaitNextScreen(), ScreenPreview);
 }
 
 TEST_P(InBothModes, ColoursFollowListDacAndEditor) {
@@ -268,7 +268,7 @@ TEST_P(InBothModes, ColoursFollowListDacAndEditor) {
                                 })});
         ChooseColors(PaletteTypeCount);
     }
-    EXPECT_TRUE(FramesCome() && !frame->choice);
+    EXPECT_TRUE(FramesCome() && !frame->next);
     EXPECT_TRUE(View(0).GetColorTable() == grey && View(1).GetColorTable() != grey);
     const auto overlapIsRed = [&] {
         auto& overlap = Item<CCTLT_BScanOverlap>(Tiles::IdOverlap);
@@ -279,7 +279,7 @@ TEST_P(InBothModes, ColoursFollowListDacAndEditor) {
     EXPECT_TRUE(overlapIsRed());
 
     Press(CDLG_BScan::IdBack);
-    ASSERT_EQ(AwaitChoice(), Back);
+    ASSERT_EQ(AwaitNextScreen(), ScreenPreview);
     Start(true);
     EXPECT_TRUE(View(1).GetDacMode());
     EXPECT_EQ(Item<CComboBox>(Tiles::IdColoring).GetSelection(), PaletteTypeCount);

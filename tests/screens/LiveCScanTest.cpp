@@ -45,13 +45,13 @@ class LiveCScan : public ScreenRoad {
     // From the preview on.
     void Open() {
         Press(Preview::IdStart);
-        ASSERT_EQ(AwaitChoice(), Next);
+        ASSERT_EQ(AwaitNextScreen(), ScreenLiveBScan);
         Show<CDLG_BScan>();
         GoForward();
     }
     void GoForward() {
         Press(CDLG_BScan::IdNext);
-        ASSERT_EQ(AwaitChoice(), Next);
+        ASSERT_EQ(AwaitNextScreen(), ScreenLiveCScan);
         Show<WatchedScreen>(Screen::Machine{[this] { return now; }, [this] { return freeMemory; }});
         ASSERT_TRUE(Await([&] { return MayStart() && Item<CComboBox>(Plan::IdEncoders).GetCount() > 0; }));
     }
@@ -181,7 +181,7 @@ TEST_P(RecordingInBothModes, ATimeScanStopsByItselfAndGoesOnlyWhenSavedOrGivenUp
     screen->Send(WMU_TRIGGER_EVENT);
     const BoxAnswers givingUp({"No"});
     Press(Screen::IdClose);
-    ASSERT_EQ(AwaitChoice(), Back);
+    ASSERT_EQ(AwaitNextScreen(), ScreenLiveBScan);
     Show<CDLG_BScan>();
     GoForward();
 }
@@ -362,7 +362,7 @@ TEST_F(LiveCScan, TofdRecordsAndAScansOwnCouplingBeamHaveTheirPlacesInTheFrame) 
     Show<Preview>(false, false);
     AddTofdRecord(2);
     Press(Preview::IdStart);
-    ASSERT_EQ(AwaitChoice(), Next);
+    ASSERT_EQ(AwaitNextScreen(), ScreenLiveBScan);
     Show<CDLG_BScan>();
     ScanSetup& east = *Hub().GetSetup(0);
     east.GetCoupling()->TakeFrom(east);
@@ -388,7 +388,7 @@ TEST_F(LiveCScan, LevelsAgainstTheDacCurveAreRecordedAndComeBack) {
     ChooseEastFirst("Pipe 219.1x12 mm.tkm", KindCurved);
     Show<Preview>(false, false);
     Press(Preview::IdStart);
-    ASSERT_EQ(AwaitChoice(), Next);
+    ASSERT_EQ(AwaitNextScreen(), ScreenLiveBScan);
     Show<CDLG_BScan>();
     ScanSetup& west = *Hub().GetSetup(1);
     west.GetPulrec()->SetDacPoints({{{10, 0, 300, 0}, {60, 6, 150, 0}}}, 2);
@@ -438,7 +438,7 @@ TEST_F(LiveCScan, ALostLinkAndAFullDiskCostNoLine) {
     Save("CScan");
     ExpectResultIsScan();
     Press(Screen::IdClose);
-    EXPECT_EQ(AwaitChoice(), Back);
+    EXPECT_EQ(AwaitNextScreen(), ScreenLiveBScan);
 }
 
 TEST_F(LiveCScan, AScanWithoutALineOrWithoutFramesEnds) {
@@ -484,7 +484,7 @@ TEST_F(LiveCScan, KeysSetThePlanAndTheNextScreenHasIt) {
     Item<CComboBox>(Plan::IdEncoders).Select(1);
     screen->SendCommand(Plan::IdEncoders, CmdSelectionChanged);
     Press(Screen::IdClose);
-    ASSERT_EQ(AwaitChoice(), Back);
+    ASSERT_EQ(AwaitNextScreen(), ScreenLiveBScan);
     Show<CDLG_BScan>();
     GoForward();
 
@@ -507,7 +507,7 @@ TEST_F(LiveCScan, ALengthIsKeptOnlyForItsOwnUnit) {
     };
     SetLength(100);
     Press(Screen::IdClose);
-    ASSERT_EQ(AwaitChoice(), Back);
+    ASSERT_EQ(AwaitNextScreen(), ScreenLiveBScan);
     Show<CDLG_BScan>();
     EXPECT_EQ(lengthAtNextOpening(false), 100);
     EXPECT_EQ(lengthAtNextOpening(true), 2);

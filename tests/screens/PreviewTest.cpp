@@ -39,7 +39,7 @@ TEST_F(BeforeLive, PickerOffersWhatFitsTheChoice) {
         screen->SendCommand(Picker::IdFiles, CmdDoubleClicked);
     }
     Press(Picker::IdNext);
-    EXPECT_EQ(AwaitChoice(), Next);
+    EXPECT_EQ(AwaitNextScreen(), ScreenPreview);
 
     Show<Picker>();
     EXPECT_EQ(Item<CFSTree>(Picker::IdFolders).GetItemPath(), GetScanFileKind(KindAsymmetric).GetFolder());
@@ -79,7 +79,7 @@ TEST_F(BeforeLive, StartWaitsForItsOwnAnswerAndKeepsTheValuesOfALostFile) {
     screen->Send(WMU_DEVICE_STOPPED);
     EXPECT_TRUE(screen->IsInputAllowed());
     screen->Send(WMU_TRIGGER_EVENT);
-    EXPECT_EQ(AwaitChoice(), Next);
+    EXPECT_EQ(AwaitNextScreen(), ScreenLiveBScan);
     EXPECT_EQ(Hub().GetSetup(0)->GetPulrec()->GetValue(CPulrec::Gain), 41.5);
     EXPECT_EQ(Hub().CountBeams(), 62u);
 
@@ -90,7 +90,7 @@ TEST_F(BeforeLive, StartWaitsForItsOwnAnswerAndKeepsTheValuesOfALostFile) {
     Press(Preview::IdWestOn);
     EXPECT_EQ(tooManyElements.texts, QStringList(2, LangText(Text::TooManyElements)));
     Press(Preview::IdBack);
-    EXPECT_EQ(AwaitChoice(), Back);
+    EXPECT_EQ(AwaitNextScreen(), ScreenPicker);
     EXPECT_EQ(Hub().GetSetupCount(), 2);
 }
 
@@ -229,7 +229,7 @@ TEST_P(CouplingOnPreview, IsTunedSavedAndRestored) {
     };
     ASSERT_TRUE(WriteBScanSet("C:\\Set.bsr", {Hub(), data, saveScans}));
     Press(Preview::IdBack);
-    EXPECT_EQ(AwaitChoice(), Back);
+    EXPECT_EQ(AwaitNextScreen(), ScreenPicker);
     EXPECT_FALSE(HasCoupling(SideEast));
     screen.reset();
     Hub().DeleteAllSetups();
@@ -239,7 +239,7 @@ TEST_P(CouplingOnPreview, IsTunedSavedAndRestored) {
     EXPECT_TRUE(FindByText(*screen, QString("West - ") + GetParam().file));
     EXPECT_TRUE(Item<CSmallButton>(Preview::IdEastOn).IsLatched());
     Press(Preview::IdStart);
-    EXPECT_EQ(AwaitChoice(), Next);
+    EXPECT_EQ(AwaitNextScreen(), ScreenLiveBScan);
     const std::vector<CAppendShots*> extra{ExtraBeams::Get().east.get(), ExtraBeams::Get().tofd[2].get()};
     EXPECT_EQ(Hub().GetCouplingList(), extra);
 
@@ -247,7 +247,7 @@ TEST_P(CouplingOnPreview, IsTunedSavedAndRestored) {
     TuneCoupling(Preview::IdEastOn, true);
     EXPECT_EQ(ExtraBeams::Get().east->GetSettings().emitAperture, 16);
     Press(Preview::IdBack);
-    EXPECT_EQ(AwaitChoice(), Menu);
+    EXPECT_EQ(AwaitNextScreen(), ScreenLargeMenu);
     EXPECT_EQ(Hub().GetSetupCount(), 0);
     EXPECT_FALSE(COpenedSet::Get().IsSetOpen());
 }

@@ -20,15 +20,14 @@
 
 using Picker = CDLG_AddScan;
 using Preview = CDLG_BScanPreview;
-enum Choice { Back = 1, Next = 2, Menu = 3 };
 
 class Frame : public CWnd {
  public:
-    std::optional<int> choice;
+    std::optional<int> next;  // screen
 
  protected:
     LResult OnMessage(int message, WParam, LParam lParam) override {
-        if (message == WMU_SWITCH_SCREEN) choice = static_cast<int>(lParam);
+        if (message == WMU_SWITCH_SCREEN) next = static_cast<int>(lParam);
         return 0;
     }
 };
@@ -76,9 +75,9 @@ class ScreenRoad : public testing::Test {
         ASSERT_TRUE(Item(id).IsInputAllowed()) << id;
         screen->SendCommand(id);
     }
-    int AwaitChoice() {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return frame->choice.has_value(); }, 20000));
-        return std::exchange(frame->choice, {}).value_or(0);
+    int AwaitNextScreen() {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return frame->next.has_value(); }, 20000));
+        return std::exchange(frame->next, {}).value_or(0);
     }
     void Select(const QString& name) {
         auto& files = Item<CListCtrl>(Picker::IdFiles);

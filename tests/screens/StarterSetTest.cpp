@@ -56,7 +56,7 @@ TEST_P(StarterSet, ShowsLateralWaveTipsAndBackWall) {
 
     Show<Preview>(true, false);
     Press(Preview::IdStart);
-    ASSERT_EQ(AwaitChoice(), Next);
+    ASSERT_EQ(AwaitNextScreen(), ScreenLiveBScan);
     Show<CDLG_BScan>();
     const CTofd* const live = ExtraBeams::Get().tofd[0].get();
     ASSERT_TRUE(live);
