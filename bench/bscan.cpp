@@ -17,7 +17,7 @@ const std::vector<int64_t> Kinds{KindSector, KindCurved, KindAsymmetric};
 
 struct Scan {
     explicit Scan(QSize size, int kind = KindSector)
-        : setup(MakeSampleScan({.kind = kind, .side = 1, .reviewCopy = true}, {.step = 0.2f})) {
+        : setup(MakeSampleScan({.kind = kind, .side = SideWest, .reviewCopy = true}, {.step = 0.2f})) {
         view->Create({}, 0, {{0, 0}, size + QSize(2, 2)}, nullptr);
         view->AttachScan(setup.get(), setup->GetShotTable().GetCount(), false, true);
         view->TakeDataBlock(frame, false, false);
@@ -84,7 +84,7 @@ BENCHMARK(Build)->ArgNames({"zoom", "kind"})->ArgsProduct({{1, 4}, Kinds})->Unit
 void OverlapOfSix(benchmark::State& state) {
     const auto kind = static_cast<int>(state.range(0));
     OverlapBench bench(kind, {static_cast<int>(state.range(1)), static_cast<int>(state.range(1)) * 2 / 5});
-    for (const int side : {1, 1, 1, 2, 2, 2}) {
+    for (const WeldSide side : {SideWest, SideWest, SideWest, SideEast, SideEast, SideEast}) {
         CCTLT_BScan& view = bench.Add(MakeSampleScan({.kind = kind, .side = side}), Tile);
         view.TakeDataBlock(MakeEchoFrame(*view.GetSetup(), {-12, -14}), false, false);
     }

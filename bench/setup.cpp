@@ -14,7 +14,8 @@ namespace {
 constexpr int Beams = 250, Samples = 400;
 
 std::unique_ptr<ScanSetup> MakeSetup() {
-    auto setup = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = KindSector, .side = 1, .mode = ScanMode::BScan});
+    auto setup =
+        std::make_unique<ScanSetup>(ScanSetupOptions{.kind = KindSector, .side = SideWest, .mode = ScanMode::BScan});
     setup->SetShotCount(Beams);
     for (int i = 0; i < Beams; ++i) setup->GetShotTable().SetShotSamples(i, Samples, i == Beams - 1);
     return setup;

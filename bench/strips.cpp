@@ -90,7 +90,7 @@ void NinePicturesAfterAFrame(benchmark::State& state) {
     const auto lines = MakeLines(scan);
     COverlapCScanMap west(1, scan.grid), east(2, scan.grid), both(0, scan.grid);
     for (const auto& setup : scan.ownSetups)
-        (setup->GetSide() == 1 ? west : east).AddSource(*scan.FindStrip(setup.get()));
+        (setup->GetSide() == SideWest ? west : east).AddSource(*scan.FindStrip(setup.get()));
     both.AddSource(west);
     both.AddSource(east);
     for (auto _ : state) {

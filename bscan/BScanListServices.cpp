@@ -48,18 +48,18 @@ void CCTL_BScanSCrollableList::StoreScanSettings() {
 // --- Coupling
 
 void CCTL_BScanSCrollableList::ShowCoupling(CCTL_ScanObject& tile) {
-    const Coupling& coupling = CouplingOf(tile.GetKind());
-    const auto& liveCheck = tile.GetKind() == TileKind::West ? ExtraBeams::Get().west : ExtraBeams::Get().east;
+    const WeldSide side = tile.GetScanSetup().GetSide();
+    const Coupling& coupling = m_coupling[side == SideEast];
     tile.GetCouplingDisp().ShowState(coupling.coupled, nullptr);
-    tile.GetCouplingDisp().ShowWindow(m_review ? coupling.stored : liveCheck != nullptr);
+    tile.GetCouplingDisp().ShowWindow(m_review ? coupling.stored : ExtraBeams::Get().CouplingOf(side) != nullptr);
 }
 
 // The first tile of the side raises the alarm, also while it is hidden.
-void CCTL_BScanSCrollableList::SetCoupling(TileKind side, bool coupled) {
-    CouplingOf(side).coupled = coupled;
+void CCTL_BScanSCrollableList::SetCoupled(WeldSide side, bool coupled) {
+    m_coupling[side == SideEast].coupled = coupled;
     bool first = true;
     for (const auto& tile : m_scans) {
-        if (tile->GetKind() == side)
+        if (tile->GetScanSetup().GetSide() == side)
             tile->GetCouplingDisp().ShowState(coupled, std::exchange(first, false) ? &tile->GetScanSetup() : nullptr);
     }
 }

@@ -12,6 +12,7 @@
 
 #include "bscan/BScan.h"
 #include "bscan/TileLayout.h"
+#include "setup/WeldSide.h"
 
 class AcquisitionHub;
 class CCTL_ConvScanObject;
@@ -52,12 +53,9 @@ class CCTL_BScanSCrollableList : public CWnd {
     void StoreScanSettings();
 
     // --- Coupling. Live tiles have an indicator when ExtraBeams has a check for their side.
-    void SetWestCouplingPresent(bool present) { m_west.stored = present; }
-    void SetEastCouplingPresent(bool present) { m_east.stored = present; }
-    void SetWestCoupling(bool coupled) { SetCoupling(TileKind::West, coupled); }  // a loss raises one alarm
-    void SetEastCoupling(bool coupled) { SetCoupling(TileKind::East, coupled); }
-    bool GetWestCoupling() const { return m_west.coupled; }
-    bool GetEastCoupling() const { return m_east.coupled; }
+    void SetCouplingStored(WeldSide side, bool stored) { m_coupling[side == SideEast].stored = stored; }
+    void SetCoupled(WeldSide side, bool coupled);  // a loss raises one alarm
+    bool IsCoupled(WeldSide side) const { return m_coupling[side == SideEast].coupled; }
 
     // --- Files and reports
     // "1WEST-name.msb" and so on, in the order in which the tiles were made. Stops at a failure and tells nobody.
@@ -87,8 +85,6 @@ class CCTL_BScanSCrollableList : public CWnd {
     void ScrollTo(int position);
 
     // BScanListServices.cpp
-    Coupling& CouplingOf(TileKind side) { return side == TileKind::West ? m_west : m_east; }
-    void SetCoupling(TileKind side, bool coupled);
     void ShowCoupling(CCTL_ScanObject& tile);
     void AskAndSave(CCTLT_Tile& tile);
 
@@ -103,6 +99,6 @@ class CCTL_BScanSCrollableList : public CWnd {
     bool m_justMade = false;  // the first size is not the screen's layout yet
 
     bool m_review = false;
-    Coupling m_west, m_east;
-    QString m_saveFolder;  // chosen last
+    std::array<Coupling, 2> m_coupling;  // of West and East
+    QString m_saveFolder;                // chosen last
 };

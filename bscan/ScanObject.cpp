@@ -25,7 +25,7 @@ QString CCTL_ScanObject::GetScanName() const {
 }
 
 TileKind CCTL_ScanObject::GetKind() const {
-    return m_setup->GetSide() == 1 ? TileKind::West : TileKind::East;
+    return m_setup->GetSide() == SideWest ? TileKind::West : TileKind::East;
 }
 
 QString CCTL_ScanObject::GetTitle() const {

@@ -8,6 +8,7 @@
 #include "cscan/ScanGrid.h"
 #include "platform/ByteImage.h"
 #include "platform/Color.h"
+#include "setup/WeldSide.h"
 
 class CConvPulrec;
 class ScanSetup;
@@ -25,7 +26,7 @@ class CBaseCScan {
     StripKind GetKind() const { return m_source.kind; }
     ScanSetup* GetScanSetup() const { return m_source.setup; }    // none: overlap and channel strips
     CConvPulrec* GetChannel() const { return m_source.channel; }  // none also for TOFD by phased array
-    int GetSide() const { return m_source.side; }                 // 1 West, 2 East; 0: common overlap and channels
+    WeldSide GetSide() const { return m_source.side; }            // none: common overlap and channels
     std::optional<int> GetSlot() const { return m_source.slot; }  // TOFD: 0 to 3, pulse-echo: 0 or 1
     int GetScanOffset() const;                                    // of its channel, in millimetres
     const CScanGrid& GetGrid() const { return m_grid; }
@@ -64,7 +65,7 @@ class CBaseCScan {
         StripKind kind;
         ScanSetup* setup = nullptr;
         CConvPulrec* channel = nullptr;
-        int side = 0;
+        WeldSide side = NoSide;
         std::optional<int> slot = {};
     };
     explicit CBaseCScan(const Source& source) : m_source(source) {}

@@ -1,6 +1,6 @@
 #include "cscan/OverlapCScanMap.h"
 
-COverlapCScanMap::COverlapCScanMap(int side, const CScanGrid& grid)
+COverlapCScanMap::COverlapCScanMap(WeldSide side, const CScanGrid& grid)
     : CLevelStrip({.kind = StripKind::Overlap, .side = side}) {
     Reset(grid);
 }

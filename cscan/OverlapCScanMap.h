@@ -6,7 +6,7 @@
 
 class COverlapCScanMap : public CLevelStrip {
  public:
-    COverlapCScanMap(int side, const CScanGrid& grid);  // side 0: the common one
+    COverlapCScanMap(WeldSide side, const CScanGrid& grid);  // no side: the common one
 
     void AddSource(const CLevelStrip& strip);  // of the same grid, maybe an overlap itself; not owned
 

@@ -12,7 +12,7 @@ constexpr int LeastCells = 30;  // across the weld and downwards
 constexpr int MostCells = std::numeric_limits<int16_t>::max();
 
 // With one side only, that one serves both.
-const CGeometryColl& WeldOfSide(const CSetupHub& hub, int side) {
+const CGeometryColl& WeldOfSide(const CSetupHub& hub, WeldSide side) {
     for (int i = 0; i < hub.GetSetupCount(); ++i) {
         const ScanSetup& setup = *hub.GetSetup(i);
         if (setup.GetSide() == side && setup.GetGeometry()) return *setup.GetGeometry();
@@ -82,7 +82,7 @@ CScanGrid MakeScanGrid(const CSetupHub& hub, float scanLength) {
     CScanGrid grid;
     grid.scanLength = scanLength;
     const auto fit = first->IsMavronAsym() ? FitAsymmetricWeld : FitSymmetricWeld;
-    fit(grid, *first, WeldOfSide(hub, 1), WeldOfSide(hub, 2));
+    fit(grid, *first, WeldOfSide(hub, SideWest), WeldOfSide(hub, SideEast));
     if (!(grid.indexExtent > 0) || !(grid.depthExtent > 0)) return {};
 
     grid.positionCount = CountCells(first->ToMillimetres(scanLength), 1);

@@ -218,7 +218,7 @@ FileResult Reader::ReadSetups() {
 
     const FilePaletteCounts withColors(true);  // their limits decide the levels
     for (int i = 0; i < count; ++i) {
-        const int side = Within(m_file.Read<int16_t>(), 1, 2);
+        const auto side = WeldSide(Within(m_file.Read<int16_t>(), int{SideWest}, int{SideEast}));
         if (!m_file.Ok()) break;
         const ScanSetupOptions options{.kind = m_kind, .side = side, .mode = ScanMode::CScan, .reviewCopy = true};
         ScanSetup& setup = *m_scan.ownSetups.emplace_back(std::make_unique<ScanSetup>(options));

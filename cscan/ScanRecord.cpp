@@ -68,8 +68,8 @@ void MakeStrips(CScanRecord& scan) {
 
     if (scan.IsOpened()) return;
     const auto lines = size_t(scan.grid.positionCount);
-    scan.coupling[0].assign(ExtraBeams::Get().west ? lines : 0, CouplingUnknown);
-    scan.coupling[1].assign(ExtraBeams::Get().east ? lines : 0, CouplingUnknown);
+    for (const int side : {0, 1})
+        scan.coupling[side].assign(ExtraBeams::Get().coupling[side] ? lines : 0, CouplingUnknown);
 }
 
 void ClearScan(CScanRecord& scan) {

@@ -7,7 +7,7 @@
 namespace {
 
 std::array<CCoupling*, 2> GetCouplingChecks() {
-    return {ExtraBeams::Get().west.get(), ExtraBeams::Get().east.get()};
+    return {ExtraBeams::Get().CouplingOf(SideWest).get(), ExtraBeams::Get().CouplingOf(SideEast).get()};
 }
 
 std::span<const int16_t> From(std::span<const int16_t> frame, int offset) {

@@ -35,7 +35,7 @@ WriteResult SaveStripFile(const QString& path, const CScanRecord& scan, const CB
     if (!own) return WriteResult::Failed();
     ScanSetup& setup = *own->GetScanSetup();
     CScanVolume volume = MakeScanVolume(scan.grid);
-    volume.indexStart = setup.GetSide() == 1 ? scan.grid.westIndexStart : scan.grid.eastIndexStart;
+    volume.indexStart = setup.GetSide() == SideWest ? scan.grid.westIndexStart : scan.grid.eastIndexStart;
     volume.depthStart = GetOwnDepthStart(scan.grid, setup);
 
     FileWriter file(path);

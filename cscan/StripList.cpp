@@ -15,13 +15,14 @@ QStringList ListedStrip::GetCaption() const {
 
 StripList::StripList(const CScanRecord& scan) : m_scan(scan) {
     std::vector<ListedStrip> west = ListSetups(true), east = ListSetups(false), sides;
-    if (west.size() > 1) west.insert(west.begin(), MakeOverlap(1, WestOverlapCode, LangText(Text::WestOverlap), west));
-    if (east.size() > 1) east.push_back(MakeOverlap(2, EastOverlapCode, LangText(Text::EastOverlap), east));
+    if (west.size() > 1)
+        west.insert(west.begin(), MakeOverlap(SideWest, WestOverlapCode, LangText(Text::WestOverlap), west));
+    if (east.size() > 1) east.push_back(MakeOverlap(SideEast, EastOverlapCode, LangText(Text::EastOverlap), east));
     if (!west.empty()) sides.push_back(west.front());
     if (!east.empty()) sides.push_back(east.back());
 
     m_strips = west;
-    m_strips.push_back(MakeOverlap(0, OverlapCode, LangText(Text::Overlap), sides));
+    m_strips.push_back(MakeOverlap(NoSide, OverlapCode, LangText(Text::Overlap), sides));
     m_strips.insert(m_strips.end(), east.begin(), east.end());
     ListChannels();
 }
@@ -30,7 +31,7 @@ std::vector<ListedStrip> StripList::ListSetups(bool west) const {
     std::vector<ListedStrip> listed;
     int code = west ? FirstWestCode : FirstEastCode;
     for (const auto& strip : m_scan.strips) {
-        if (strip->GetKind() != StripKind::Setup || (strip->GetSide() == 1) != west) continue;
+        if (strip->GetKind() != StripKind::Setup || (strip->GetSide() == SideWest) != west) continue;
         listed.push_back({strip.get(), code < FirstPulseEchoCode ? std::optional(code) : std::nullopt,
                           LangText(west ? Text::West : Text::East),
                           GetShownName(strip->GetScanSetup()->GetName(false))});
@@ -40,7 +41,8 @@ std::vector<ListedStrip> StripList::ListSetups(bool west) const {
     return listed;
 }
 
-ListedStrip StripList::MakeOverlap(int side, int code, const QString& title, const std::vector<ListedStrip>& sources) {
+ListedStrip StripList::MakeOverlap(WeldSide side, int code, const QString& title,
+                                   const std::vector<ListedStrip>& sources) {
     COverlapCScanMap& overlap = *m_overlaps.emplace_back(std::make_unique<COverlapCScanMap>(side, m_scan.grid));
     for (const ListedStrip& source : sources) overlap.AddSource(source.Levels());
     return {&overlap, code, title};

@@ -64,7 +64,7 @@ class StripList {
 
  private:
     std::vector<ListedStrip> ListSetups(bool west) const;
-    ListedStrip MakeOverlap(int side, int code, const QString& title, const std::vector<ListedStrip>& sources);
+    ListedStrip MakeOverlap(WeldSide side, int code, const QString& title, const std::vector<ListedStrip>& sources);
     void ListChannels();
     QString GetShownName(const QString& fileName) const;
 

@@ -60,7 +60,7 @@ void CTechniqueCScanMap::ForgetProjections() {
 // West is at the left of every strip.
 std::optional<int> CTechniqueCScanMap::FindIndexCell(float place) const {
     const CScanGrid& grid = GetGrid();
-    const bool isWest = GetSide() == 1;
+    const bool isWest = GetSide() == SideWest;
     const float start = isWest ? grid.westIndexStart : grid.eastIndexStart;
     if (!(place >= start && place <= start + grid.indexExtent)) return std::nullopt;
     const int cell = CScanVolume::CellAt((place - start) / grid.indexCellSize, grid.indexCellCount);

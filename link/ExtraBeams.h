@@ -7,10 +7,13 @@
 
 #include "link/Coupling.h"
 #include "link/Tofd.h"
+#include "setup/ScanSetup.h"
 
 struct ExtraBeams {
-    std::unique_ptr<CCoupling> west, east;       // none: no coupling check on that side
-    std::array<std::unique_ptr<CTofd>, 4> tofd;  // phased-array TOFD records by channel
+    std::array<std::unique_ptr<CCoupling>, 2> coupling;  // of West and East; none: no check there
+    std::array<std::unique_ptr<CTofd>, 4> tofd;          // phased-array TOFD records by channel
+
+    std::unique_ptr<CCoupling>& CouplingOf(WeldSide side) { return coupling[side == SideEast]; }
 
     static ExtraBeams& Get() {
         static ExtraBeams beams;

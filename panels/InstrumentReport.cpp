@@ -72,7 +72,7 @@ QStringList ApertureLines(const ScanSetup& setup, const ApertureIds& ids, bool l
     return lines << WithIds(law, {ids.focalDepth});
 }
 
-QString ProbePositionOfSide(const AcquisitionHub& hub, int side, Text name) {
+QString ProbePositionOfSide(const AcquisitionHub& hub, WeldSide side, Text name) {
     QString head = LangText(name) + u' ';
     for (int i = 0; i < hub.GetSetupCount(); ++i) {
         const ScanSetup& setup = *hub.GetSetup(i);
@@ -88,7 +88,8 @@ void AddGeometry(Sections& sections, const ScanSetup& setup, const ScanFacts* fa
     QStringList lines;
     if (setup.IsCuKind()) lines << WithIds(*setup.GetFocalLaw(), {IdDiameter, IdThickness});
     if (facts && facts->hub)
-        lines << ProbePositionOfSide(*facts->hub, 1, Text::West) << ProbePositionOfSide(*facts->hub, 2, Text::East);
+        lines << ProbePositionOfSide(*facts->hub, SideWest, Text::West)
+              << ProbePositionOfSide(*facts->hub, SideEast, Text::East);
     else
         lines << WithIds(*weld, {IdProbePos});
     lines << (setup.IsMavronAsym() ? ValueLines(*weld, AsymmetricWeldIds, true)

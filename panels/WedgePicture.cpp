@@ -28,7 +28,7 @@ QImage DrawWedgePicture(const ScanSetup& setup, QSize size) {
     const float h1 = setup.ToMillimetres(probe.GetH1()), h2 = setup.ToMillimetres(probe.GetH2());
     const float w1 = setup.ToMillimetres(probe.GetW1()), w2 = setup.ToMillimetres(probe.GetW2());
     const int width = size.width(), height = size.height();
-    const bool west = setup.GetSide() == 1;
+    const bool west = setup.GetSide() == SideWest;
     CViewTransformer view;
     view.Set(1.2f * w2, 1.2f * h1, width, height, west ? width - width / 12 : width / 12, height - height / 12,
              west ? -1 : 1, -1);

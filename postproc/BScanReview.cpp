@@ -25,7 +25,7 @@ const std::vector<int16_t> ParamIds{ParamId::Gain, ParamId::ASwitch, ParamId::AS
                                     ParamId::AThreshold};
 
 std::unique_ptr<ScanSetup> MakeSetupFor(const QString& path) {
-    ScanSetupOptions options{.kind = KindSector, .side = 1, .mode = ScanMode::BScan, .reviewCopy = true};
+    ScanSetupOptions options{.kind = KindSector, .side = SideWest, .mode = ScanMode::BScan, .reviewCopy = true};
     for (const int kind : {KindCurved, KindAsymmetric})
         if (Paths::Extension(path).toLower() == GetScanFileKind(kind).extension) options.kind = kind;
     auto setup = std::make_unique<ScanSetup>(options);

@@ -85,7 +85,7 @@ bool CDLG_BScanPreview::OnInitDialog() {
     CChildDialog::OnInitDialog();
     if (m_fromSet) {
         for (const StoredScan& scan : FindOpenedScans())
-            std::ignore = MakeLiveScan(scan.path, scan.kind, WeldSide(scan.side)).release();  // now the hub's
+            std::ignore = MakeLiveScan(scan.path, scan.kind, scan.side).release();  // now the hub's
     }
     m_hub.ClearCouplingList();  // the live screen's; START lists them again
     StartProgress(m_fromSet ? ProgressLoading : ProgressProcessing, m_hub.GetSetupCount() + 1);

@@ -40,7 +40,7 @@ std::array<std::unique_ptr<CTofd>, 4>& TofdRecordsOf(CScanRecord& scan) {
 }
 
 const CCoupling* LiveCoupling(size_t side) {
-    return (side == 0 ? ExtraBeams::Get().west : ExtraBeams::Get().east).get();
+    return ExtraBeams::Get().coupling[side].get();
 }
 
 // An A-scan must fit the gain that is saved beside it. That of a pulse-echo channel follows the operator's steps; a
@@ -147,8 +147,8 @@ bool BScanSaver::IsCoupledAtMarker(size_t side) const {
 WriteResult BScanSaver::WriteScans(const QString& folder) const {
     for (int n = 0; n < m_scan.hub->GetSetupCount(); ++n) {
         const ScanSetup& setup = *m_scan.hub->GetSetup(n);
-        const QString name =
-            GetScanFileKind(setup.GetScanKind()).NameInSet(n + 1, setup.GetSide() == 1, m_views.GetScanName(setup));
+        const QString name = GetScanFileKind(setup.GetScanKind())
+                                 .NameInSet(n + 1, setup.GetSide() == SideWest, m_views.GetScanName(setup));
         const float gain = setup.GetPulrec()->GetValue(CPulrec::Gain);
         if (WriteResult result = m_views.GetScanView(n)->SaveToFile(Paths::Join(folder, name), gain, nullptr); !result)
             return result;

@@ -34,7 +34,7 @@ QString InLoadedFolder(const QString& name) {
 // Where the set-up files of the set's coupling channels, and of its TOFD records, lie while it is open.
 QStringList ListWorkFiles(const BScanSetData& data, bool withTofd) {
     QStringList paths;
-    for (const int side : {1, 2})
+    for (const WeldSide side : BothSides)
         if (!data.sides[side - 1].coupling.isEmpty()) paths << GetCouplingFilePath(side);
     for (int slot = 0; withTofd && slot < std::ssize(data.tofd); ++slot)
         if (data.tofd[slot]) paths << GetTofdFilePath(slot);
@@ -47,7 +47,7 @@ std::vector<StoredScan> FindAllScans() {
     std::vector<StoredScan> scans;
     for (const int kind : WeldKinds) {
         for (const QString& name : Paths::FindFiles(CWorkFolders::GetLoadedFolder(), GetScanFileKind(kind).extension))
-            scans.push_back({InLoadedFolder(name), kind, name.mid(1, 4).toUpper() == u"WEST" ? 1 : 2});
+            scans.push_back({InLoadedFolder(name), kind, name.mid(1, 4).toUpper() == u"WEST" ? SideWest : SideEast});
     }
     std::ranges::sort(scans, {}, &StoredScan::path);  // the number has one digit
     return scans;
@@ -133,8 +133,7 @@ void TakeWorkFiles(const BScanSetData& data) {
         if (Paths::FileExists(unpacked)) Paths::MoveFile(unpacked, path);
     }
     COpenedSet& opened = COpenedSet::Get();
-    opened.SetWestPresent(Paths::FileExists(GetCouplingFilePath(1)));
-    opened.SetEastPresent(Paths::FileExists(GetCouplingFilePath(2)));
+    for (const WeldSide side : BothSides) opened.SetCouplingSet(Paths::FileExists(GetCouplingFilePath(side)), side);
     for (int slot = 0; slot < COpenedSet::TofdSlots; ++slot)
         opened.SetTofdSlot(Paths::FileExists(GetTofdFilePath(slot)), slot);
 }

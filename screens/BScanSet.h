@@ -7,6 +7,7 @@
 
 #include "base/FileResult.h"
 #include "screens/BScanSetData.h"
+#include "setup/WeldSide.h"
 
 class AcquisitionHub;
 
@@ -15,7 +16,7 @@ inline constexpr int MostScansPerSide = 3;
 struct StoredScan {
     QString path;  // in the folder of the opened set
     int kind;      // a SCAN_KIND
-    int side;      // 1 West, 2 East
+    WeldSide side;
 };
 
 struct LoadedBScanSet {

@@ -130,11 +130,11 @@ void BScanTiles::CreateViews(const BScanSetData* stored) {
 }
 
 void BScanTiles::ShowStoredCoupling(const BScanSetData& stored) {
-    const auto& [west, east] = stored.sides;
-    m_list.SetWestCouplingPresent(west.state.has_value());
-    m_list.SetEastCouplingPresent(east.state.has_value());
-    m_list.SetWestCoupling(west.state == 1);
-    m_list.SetEastCoupling(east.state == 1);
+    for (const WeldSide side : BothSides) {
+        const std::optional<int>& state = stored.sides[side - 1].state;
+        m_list.SetCouplingStored(side, state.has_value());
+        m_list.SetCoupled(side, state == 1);
+    }
 }
 
 void BScanTiles::ShowScans() {

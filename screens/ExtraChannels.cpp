@@ -14,7 +14,7 @@
 namespace {
 
 std::unique_ptr<CCoupling>& CouplingOf(WeldSide side) {
-    return side == SideWest ? ExtraBeams::Get().west : ExtraBeams::Get().east;
+    return ExtraBeams::Get().CouplingOf(side);
 }
 
 PulrecTask MakeTask(const ScanSetup& scan) {
@@ -185,10 +185,7 @@ bool HasCoupling(WeldSide side) {
 void SwitchCouplingOff(WeldSide side) {
     CouplingOf(side).reset();
     Paths::DeleteFile(GetCouplingFilePath(side));
-    if (side == SideWest)
-        COpenedSet::Get().SetWestPresent(false);
-    else
-        COpenedSet::Get().SetEastPresent(false);
+    COpenedSet::Get().SetCouplingSet(false, side);
 }
 
 void TuneCoupling(CWnd* parent, WeldSide side) {

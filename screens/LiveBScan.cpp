@@ -103,10 +103,11 @@ void CDLG_BScan::OnFrame(INCOMING_DATA& frame) {
 }
 
 void CDLG_BScan::TakeExtraBeams(INCOMING_DATA& frame) {
-    const ExtraBeams& beams = ExtraBeams::Get();
+    ExtraBeams& beams = ExtraBeams::Get();
     CCTL_BScanSCrollableList& list = m_tiles.GetList();
-    if (beams.west && beams.west->IsEnabled()) list.SetWestCoupling(beams.west->Check(Slice(frame, *beams.west)));
-    if (beams.east && beams.east->IsEnabled()) list.SetEastCoupling(beams.east->Check(Slice(frame, *beams.east)));
+    for (const WeldSide side : BothSides)
+        if (CCoupling* check = beams.CouplingOf(side).get(); check && check->IsEnabled())
+            list.SetCoupled(side, check->Check(Slice(frame, *check)));
 
     if (Hub().CountDiffractionChannels() > 0) return;
     for (const auto& record : beams.tofd) {
@@ -146,8 +147,8 @@ void CDLG_BScan::Freeze(bool frozen) {
 WriteResult CDLG_BScan::SaveSet(const QString& path) {
     ExtraBeams& beams = ExtraBeams::Get();
     BScanSetData data;
-    data.sides = {DescribeCoupling(beams.west.get(), m_tiles.GetList().GetWestCoupling()),
-                  DescribeCoupling(beams.east.get(), m_tiles.GetList().GetEastCoupling())};
+    for (const WeldSide side : BothSides)
+        data.sides[side - 1] = DescribeCoupling(beams.CouplingOf(side).get(), m_tiles.GetList().IsCoupled(side));
     data.tofd.swap(beams.tofd);  // lent; no frame is handled meanwhile
     WriteResult result = m_tiles.WriteSet(path, data);
     data.tofd.swap(beams.tofd);

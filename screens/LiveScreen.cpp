@@ -77,7 +77,7 @@ void CLiveScreen::GoLive(Acquisition acquisition) {
     AppState::Get().currentScreen = Handle();
     if (!m_target) m_target.emplace(Handle());
     SendBeams(Hub());
-    for (CCoupling* coupling : {ExtraBeams::Get().west.get(), ExtraBeams::Get().east.get()})
+    for (const auto& coupling : ExtraBeams::Get().coupling)
         if (coupling && coupling->IsEnabled()) coupling->ApplySettings();
     AttachConvChannels(true);
     StartGovernor();

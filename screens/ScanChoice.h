@@ -9,12 +9,10 @@
 #include <vector>
 
 #include "base/FileResult.h"
+#include "setup/WeldSide.h"
 
 class AcquisitionHub;
 class ScanSetup;
-
-enum WeldSide : int { SideWest = 1, SideEast = 2 };  // as ScanSetup::GetSide
-inline constexpr WeldSide BothSides[] = {SideWest, SideEast};
 
 std::vector<ScanSetup*> ListScans(const AcquisitionHub& hub, WeldSide side);  // in the hub's order
 std::vector<ScanSetup*> ListScansWestFirst(const AcquisitionHub& hub);

@@ -61,7 +61,7 @@ struct Starter {
 
     double ThicknessOf(Plate plate) const { return plate == Plate::West ? west : east; }
     double Thickness() const { return ThicknessOf(probePlate); }
-    int Side() const { return probePlate == Plate::West ? 1 : 2; }
+    WeldSide Side() const { return probePlate == Plate::West ? SideWest : SideEast; }
     QString ScanName() const { return west == east ? name : name + (probePlate == Plate::West ? " West" : " East"); }
 };
 
@@ -221,7 +221,7 @@ WriteResult WriteTofdSet(const QString& path, int kind, const Starter& onWest, c
     const DeviceUpdatesOff silence;
     Starter onEast = onWest;
     onEast.probePlate = Plate::East;
-    ScanSetup west({.kind = kind, .side = 1}), east({.kind = kind, .side = 2});
+    ScanSetup west({.kind = kind, .side = SideWest}), east({.kind = kind, .side = SideEast});
     SetUpScan(west, onWest, sizes);
     SetUpScan(east, onEast, sizes);
     BScanSetData data;

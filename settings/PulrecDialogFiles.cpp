@@ -30,10 +30,8 @@ bool TakeSetMark(const ScanSetup& setup, int tofdSlot) {
     if (!set.IsSetOpen() || set.GetSetVersion() < 2) return false;
     if (setup.IsTofdPair() && set.IsTofdSlotSet(tofdSlot))
         set.SetTofdSlot(false, tofdSlot);
-    else if (setup.IsCoupling() && setup.GetSide() == 1 && set.IsWestPresent())
-        set.SetWestPresent(false);
-    else if (setup.IsCoupling() && setup.GetSide() == 2 && set.IsEastPresent())
-        set.SetEastPresent(false);
+    else if (setup.IsCoupling() && set.IsCouplingSet(setup.GetSide()))
+        set.SetCouplingSet(false, setup.GetSide());
     else
         return false;
     return true;

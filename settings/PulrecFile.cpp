@@ -188,7 +188,7 @@ Text DescribeUnreadableFile(const QString& path) {
     return untagged ? Text::WrongOrCorruptFile : Text::DataDamaged;
 }
 
-QString GetCouplingFilePath(int side) {
+QString GetCouplingFilePath(WeldSide side) {
     const QLatin1String sideName(side == 1 ? "West" : side == 2 ? "East" : "");
     return CWorkFolders::GetAppendedShotsFolder() + sideName + QStringLiteral("CouplingTempFile.tcp");
 }

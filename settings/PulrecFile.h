@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "base/FileResult.h"
+#include "setup/WeldSide.h"
 
 class ScanSetup;
 
@@ -25,5 +26,5 @@ FileResult ReadPulrecFile(ScanSetup& setup, const QString& path);
 Text DescribeUnreadableFile(const QString& path);
 
 // The work files in which accepted channels wait for a set to be saved. Sides: 1 West, 2 East.
-QString GetCouplingFilePath(int side);
+QString GetCouplingFilePath(WeldSide side);
 QString GetTofdFilePath(int slot);

@@ -12,7 +12,7 @@ int RunPulrecDialog(CWnd* parent, ScanSetup& setup, const PulrecTask& task) {
 OwnedWindow<CBaseDialog> MakePulrecReview(const QString& path) {
     const QString extension = Paths::Extension(path).toLower();
     const bool pipe = extension == u"prt" || extension == u"ptc";
-    ScanSetupOptions options{.kind = KindSector, .side = 1, .mode = ScanMode::Settings, .reviewCopy = true};
+    ScanSetupOptions options{.kind = KindSector, .side = SideWest, .mode = ScanMode::Settings, .reviewCopy = true};
     if (pipe) options.kind = KindCurved;
     if (extension == u"pta") options.kind = KindAsymmetric;
     options.tofdPair = extension == u"ptc" || extension == u"ptf" || extension == u"pta";

@@ -13,8 +13,7 @@ void COpenedSet::CloseSet() {
     m_open = false;
     m_path.clear();
     m_version = 0;
-    m_westPresent = false;
-    m_eastPresent = false;
+    m_coupling.fill(false);
     m_tofdSlots.fill(false);
     CWorkFolders::RemoveSaveFolder();
     CWorkFolders::ClearLoadedFolder();

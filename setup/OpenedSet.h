@@ -6,6 +6,8 @@
 #include <QString>
 #include <array>
 
+#include "setup/WeldSide.h"
+
 class COpenedSet {
  public:
     static constexpr int TofdSlots = 4;
@@ -27,10 +29,8 @@ class COpenedSet {
     QString GetShownName(const QString& nameOrPath) const;
 
     // What the set brought for the coupling of each side and for the TOFD channels: until the operator changes it.
-    bool IsWestPresent() const { return m_westPresent; }
-    void SetWestPresent(bool present) { m_westPresent = present; }
-    bool IsEastPresent() const { return m_eastPresent; }
-    void SetEastPresent(bool present) { m_eastPresent = present; }
+    bool IsCouplingSet(WeldSide side) const { return m_coupling[side == SideEast]; }
+    void SetCouplingSet(bool set, WeldSide side) { m_coupling[side == SideEast] = set; }
     bool IsTofdSlotSet(int slot) const;  // other slots than 0 to 3: never
     void SetTofdSlot(bool set, int slot);
 
@@ -40,7 +40,6 @@ class COpenedSet {
     bool m_open = false;
     QString m_path;
     int m_version = 0;
-    bool m_westPresent = false;
-    bool m_eastPresent = false;
+    std::array<bool, 2> m_coupling{};  // of West and East
     std::array<bool, TofdSlots> m_tofdSlots{};
 };

@@ -225,7 +225,7 @@ void CPulrec::UpdateTiming() {
     const BEAM_RECORD::Groups& straight = BEAM_RECORD::StraightGroups;
     const BEAM_RECORD::Groups& other =
         InstrumentInfo::Get().elementGroups ? BEAM_RECORD::CrossedGroups : BEAM_RECORD::SwappedGroups;
-    const bool west = setup.GetSide() == 1;
+    const bool west = setup.GetSide() == SideWest;
     const bool pair = setup.IsTofdPair();  // transmits on one side and listens on the other
     m_record.SetElements(law.GetReceiveDelays(), west && !pair ? straight : other, law.GetEmitDelays(),
                          west || pair ? straight : other, GetValue(PulseWidth));

@@ -275,7 +275,8 @@ QString ScanSetup::GetBaseRegistryKey() const {
     const KindInfo& kind = KindOrGeneral(m_options.kind);
     QString key = QStringLiteral("Software\\KORVELVORL\\") + QLatin1String(kind.registryName);
     if (kind.numbered && IsTofdPair() && m_options.section >= 0) key += QString::number(m_options.section);
-    if (IsCoupling()) key += GetSide() == 1 ? QStringLiteral("\\Coupling\\WEST") : QStringLiteral("\\Coupling\\EAST");
+    if (IsCoupling())
+        key += GetSide() == SideWest ? QStringLiteral("\\Coupling\\WEST") : QStringLiteral("\\Coupling\\EAST");
     return key;
 }
 
@@ -307,7 +308,7 @@ void ScanSetup::LoadFromRegistry() {
         for (CParamCollection* part : InLoadingOrder())
             if (part && part != m_probe.get()) part->LoadFromRegistry(*key);
     }
-    if (IsReviewCopy() && GetSide() != 0) m_flipped = GetSide() == 1;
+    if (IsReviewCopy() && GetSide() != 0) m_flipped = GetSide() == SideWest;
     UpdateAll();
 }
 

@@ -20,6 +20,7 @@
 #include "setup/RaysManager.h"
 #include "setup/ScanParamsSector.h"
 #include "setup/ShotTable.h"
+#include "setup/WeldSide.h"
 
 class CColorRepresentation;
 class CCoupling;
@@ -38,7 +39,7 @@ enum TofdProbe { FirstProbe, SecondProbe };  // of a pair: the one that emits, t
 
 struct ScanSetupOptions {
     int kind = KindGeneral;
-    int side = 0;  // 0 none, 1 West, 2 East
+    WeldSide side = NoSide;
     ScanMode mode = ScanMode::NotShown;
     bool reviewCopy = false;     // stored data under review
     bool registerInHub = false;  // joins the program's hub; only such a set-up talks to the instrument
@@ -89,7 +90,7 @@ class ScanSetup : public CAScanSource {
     bool IsSectorKind() const { return IsKind(KindShotSector) || IsKind(KindSector); }
     bool HasWeldGeometry() const;
     bool HasUnknownKind() const;  // a damaged file: the set-up is a general one
-    int GetSide() const { return m_options.side; }
+    WeldSide GetSide() const { return m_options.side; }
     ScanMode GetScanMode() const override { return m_options.mode; }
     bool IsScanMode(ScanMode mode) const { return m_options.mode == mode; }
     void SetScanMode(ScanMode mode) { m_options.mode = mode; }
@@ -123,7 +124,7 @@ class ScanSetup : public CAScanSource {
 
     void SetFlipped(bool on) { m_flipped = on; }
     void ToggleFlipped() { m_flipped = !m_flipped; }
-    bool IsFlippedForSide() const { return IsReviewCopy() ? m_flipped : GetSide() == 1; }
+    bool IsFlippedForSide() const { return IsReviewCopy() ? m_flipped : GetSide() == SideWest; }
     void SetVerticallyFlipped(bool on) { m_verticallyFlipped = on; }
     bool IsVerticallyFlipped() const { return m_verticallyFlipped; }
 

@@ -39,7 +39,7 @@ std::unique_ptr<ScanSetup> Fresh(int kind, bool review = true, MeasureUnit unit 
 // With every optional part of a file: a DAC curve and a coupling check.
 std::unique_ptr<ScanSetup> FullScan(int kind, bool review, int dacMode = CPulrec::DacOn,
                                     MeasureUnit unit = UnitMillimetre) {
-    const int side = kind == KindAsymmetric ? 2 : 1;  // flipped, where the file can tell
+    const WeldSide side = kind == KindAsymmetric ? SideEast : SideWest;  // flipped, where the file can tell
     auto setup = MakeSampleScan({.kind = kind, .side = side, .mode = ScanMode::BScan, .reviewCopy = review},
                                 {.step = 5, .unit = unit});
     CPulrec& pulrec = *setup->GetPulrec();
@@ -169,7 +169,7 @@ TEST(BScanFile, OlderVersionsAndTheLayoutToTheByte) {
                           {KindCurved, "TKYMAV", 4, 3, true}, {KindCurved, "TKYMAV", 5, 3, false, true}};
     for (const Case& c : cases) {
         SCOPED_TRACE(testing::Message() << c.tag << c.version);
-        const auto source = MakeSampleScan({.kind = c.kind, .side = 1}, {.step = 5});
+        const auto source = MakeSampleScan({.kind = c.kind, .side = SideWest}, {.step = 5});
         const QByteArray bytes = HandMade(*source, c.tag, c.version, c.slots, c.extras);
         const auto setup = Fresh(c.kind);
         BScanContent content;
@@ -325,7 +325,7 @@ TEST(BScanFile, TheProbePlaceOfAnAsymmetricWeld) {
 TEST(BScanFile, TheViewStateOfACScan) {
     for (const int kind : Kinds) {
         for (const bool review : {false, true}) {
-            ViewBench from(MakeSampleScan({.kind = kind, .side = 1, .reviewCopy = review}, {.step = 5}));
+            ViewBench from(MakeSampleScan({.kind = kind, .side = SideWest, .reviewCopy = review}, {.step = 5}));
             from.Tap(PointOnRay(*from.setup->GetRaysManager()->GetRay(2), 0.4));
             from.view->SetDacMode(true);
             from.view->SetFilterLevel(80);
@@ -334,7 +334,7 @@ TEST(BScanFile, TheViewStateOfACScan) {
             from.view->WriteViewState(written);
             EXPECT_EQ(written.Bytes().size(), 18 + (kind == KindAsymmetric ? 0 : 4) + (review ? 6 : 0));
 
-            ViewBench to(MakeSampleScan({.kind = kind, .side = 2, .reviewCopy = true}, {.step = 5}));
+            ViewBench to(MakeSampleScan({.kind = kind, .side = SideEast, .reviewCopy = true}, {.step = 5}));
             to.view->SetSkipFilter(2);
             FileReader cut(written.Bytes().chopped(1)), file(written.Bytes());
             EXPECT_FALSE(to.view->ReadViewState(cut) || to.setup->IsFlippedForSide() || to.view->GetDacMode());

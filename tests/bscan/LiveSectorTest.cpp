@@ -8,8 +8,9 @@ namespace {
 class LiveBench : public ViewBench {
  public:
     explicit LiveBench(InstrumentSession& session, int kind = KindSector, SampleSector sector = {}, QRect place = Place)
-        : ViewBench(MakeSampleScan({.kind = kind, .side = 1, .mode = ScanMode::BScan, .registerInHub = true}, sector),
-                    false, place) {
+        : ViewBench(
+              MakeSampleScan({.kind = kind, .side = SideWest, .mode = ScanMode::BScan, .registerInHub = true}, sector),
+              false, place) {
         session.SetDataTargetWindow(Handle());
         session.GetHub().SendBeamCount();
         session.GetHub().SendBeamRecords();

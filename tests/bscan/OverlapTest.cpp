@@ -62,8 +62,8 @@ TEST(Overlap, TheStrongestEnabledSourceColoursAPixel) {
     for (const int kind : {KindSector, KindCurved, KindAsymmetric}) {
         SCOPED_TRACE(kind);
         OverlapBench bench(kind);
-        CCTLT_BScan &west = bench.Add(MakeSampleScan({.kind = kind, .side = 1})),
-                    &east = bench.Add(MakeSampleScan({.kind = kind, .side = 2}));
+        CCTLT_BScan &west = bench.Add(MakeSampleScan({.kind = kind, .side = SideWest})),
+                    &east = bench.Add(MakeSampleScan({.kind = kind, .side = SideEast}));
         const double centre = kind == KindSector ? -18 : 0;
         west.TakeDataBlock(MakeEchoFrame(*west.GetSetup(), {centre + (kind == KindAsymmetric ? -6 : 6), -14}), false,
                            false);
@@ -99,7 +99,7 @@ TEST(Overlap, TheStrongestEnabledSourceColoursAPixel) {
 
 TEST(Overlap, AnEchoStaysInItsPlaceWhateverItsViewShows) {
     OverlapBench bench(KindSector);
-    CCTLT_BScan& view = bench.Add(MakeSampleScan({.kind = KindSector, .side = 1, .reviewCopy = true}));
+    CCTLT_BScan& view = bench.Add(MakeSampleScan({.kind = KindSector, .side = SideWest, .reviewCopy = true}));
     const RayRecord& ray = *view.GetSetup()->GetRaysManager()->GetRay(8);
     const QPointF reflector = PointOnRay(ray, 0.3);
     view.SetPaintMode(false);
@@ -119,7 +119,7 @@ TEST(Overlap, AnEchoStaysInItsPlaceWhateverItsViewShows) {
     view.SetZoom(4, false);
     expectInPlace("zoomed, and scrolled away");
 
-    auto other = MakeSampleScan({.kind = KindSector, .side = 2});
+    auto other = MakeSampleScan({.kind = KindSector, .side = SideEast});
     other->GetGeometry()->Set(WeldValue::Width, 60);
     other->GetGeometry()->Set(WeldValue::CapOffset, 9);
     bench.Add(std::move(other));
@@ -128,7 +128,7 @@ TEST(Overlap, AnEchoStaysInItsPlaceWhateverItsViewShows) {
 
 TEST(Overlap, ColoursAndSizes) {
     OverlapBench bench(KindSector);
-    CCTLT_BScan& view = bench.Add(MakeSampleScan({.kind = KindSector, .side = 1}));
+    CCTLT_BScan& view = bench.Add(MakeSampleScan({.kind = KindSector, .side = SideWest}));
     Flood(view, 1023);
     const QPointF inside(3, -19);
     bench.overlap->SetColorTable(nullptr);

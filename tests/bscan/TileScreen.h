@@ -44,7 +44,7 @@ class TileScreen : public CWnd {
     }
     ~TileScreen() override { DestroyWindow(); }
 
-    ScanSetup& AddFile(const QString& path, int kind, int side) {
+    ScanSetup& AddFile(const QString& path, int kind, WeldSide side) {
         const bool live = m_session != nullptr;
         ScanSetup& setup = *setups.emplace_back(std::make_unique<ScanSetup>(ScanSetupOptions{
             .kind = kind, .side = side, .mode = ScanMode::BScan, .reviewCopy = !live, .registerInHub = live}));
@@ -64,7 +64,7 @@ class TileScreen : public CWnd {
         overlap->SetSource(static_cast<int>(setups.size()) - 1, view, true);
         return setup;
     }
-    ScanSetup& AddScan(int side, int kind = KindSector, const SampleSector& sector = {.step = 5}) {
+    ScanSetup& AddScan(WeldSide side, int kind = KindSector, const SampleSector& sector = {.step = 5}) {
         const QString path = QString("C:\\Weld %1.%2").arg(setups.size() + 1).arg(GetScanFileKind(kind).extension);
         const auto sample = MakeSampleScan({.kind = kind, .side = side, .mode = ScanMode::BScan}, sector);
         if (!WriteSampleScan(path, *sample)) qFatal("The sample scan can't be written");
@@ -72,7 +72,7 @@ class TileScreen : public CWnd {
     }
     // Three on each side, with 246 beams in all.
     void AddSixScans(int kind) {
-        for (const int side : {1, 2}) {
+        for (const WeldSide side : BothSides) {
             AddScan(side, kind, {.skip = 0.5f, .step = 1});
             AddScan(side, kind, {.skip = 1, .step = 0.5f});
             AddScan(side, kind, {.skip = 1.5f, .step = 1});

@@ -57,7 +57,7 @@ void SaveByButton(TileScreen& screen, int tile) {
 }
 
 ScanSetup& AddScanWithDac(TileScreen& screen) {
-    const auto sample = MakeSampleScan({.kind = KindSector, .side = 2, .mode = ScanMode::BScan}, {.step = 5});
+    const auto sample = MakeSampleScan({.kind = KindSector, .side = SideEast, .mode = ScanMode::BScan}, {.step = 5});
     CPulrec& pulrec = *sample->GetPulrec();
     pulrec.SetDacPointCount(2);
     pulrec.SetDacPoints({{{10, 30, 400}, {60, 30, 150}}}, 2);
@@ -65,7 +65,7 @@ ScanSetup& AddScanWithDac(TileScreen& screen) {
     pulrec.ForceItemValue(CPulrec::DacMode, CPulrec::DacOn);
     ComputeShots(*sample);
     EXPECT_TRUE(WriteSampleScan("C:\\dac.msb", *sample));
-    return screen.AddFile("C:\\dac.msb", KindSector, 2);
+    return screen.AddFile("C:\\dac.msb", KindSector, SideEast);
 }
 
 }  // namespace
@@ -86,8 +86,8 @@ TEST(TileLayout, ColumnsRowsAndHeight) {
 
 TEST(TileList, ScrollsHidesAndFollowsItsSize) {
     TileScreen screen(nullptr);
-    ScanSetup& west = screen.AddScan(1);
-    screen.AddScan(2);
+    ScanSetup& west = screen.AddScan(SideWest);
+    screen.AddScan(SideEast);
     screen.Start();
     screen.list.MoveWindow(0, 0, 447, 424);
     const auto top = [&](int tile) { return screen.Tile(tile).RectInParent().top(); };
@@ -136,9 +136,9 @@ TEST(TileList, ScrollsHidesAndFollowsItsSize) {
 TEST(TileList, EachTileGetsItsOwnPartOfAFrame) {
     InstrumentSession session;
     TileScreen screen(&session);
-    const auto withoutTile = MakeSampleScan({.kind = KindSector, .side = 1, .registerInHub = true}, {.step = 2});
-    ScanSetup& first = screen.AddScan(2);
-    ScanSetup& second = screen.AddScan(1, KindSector, {.skip = 0.5f, .step = 2});
+    const auto withoutTile = MakeSampleScan({.kind = KindSector, .side = SideWest, .registerInHub = true}, {.step = 2});
+    ScanSetup& first = screen.AddScan(SideEast);
+    ScanSetup& second = screen.AddScan(SideWest, KindSector, {.skip = 0.5f, .step = 2});
     screen.Start();
     const int skipped = withoutTile->GetShotTable().GetTotalSamples();
     const int middle = skipped + first.GetShotTable().GetTotalSamples();
@@ -167,9 +167,9 @@ TEST(TileList, LiveGainReachesTheInstrumentAndALostCouplingRaisesOneAlarm) {
     InstrumentSession session;
     ASSERT_TRUE(ConnectFirstInstrument(session));
     TileScreen screen(&session);
-    ExtraBeams::Get().west = std::make_unique<CCoupling>(nullptr);
-    for (const int side : {1, 1, 2}) screen.AddScan(side);
-    ExtraBeams::Get().west.reset();
+    ExtraBeams::Get().CouplingOf(SideWest) = std::make_unique<CCoupling>(nullptr);
+    for (const WeldSide side : {SideWest, SideWest, SideEast}) screen.AddScan(side);
+    ExtraBeams::Get().CouplingOf(SideWest).reset();
     ScanSetup& changed = *screen.setups[1];
     CGainCorrTable& corrections = changed.GetGainCorrTable();
     corrections.SetType(CGainCorrTable::Angle80);
@@ -196,7 +196,7 @@ TEST(TileList, LiveGainReachesTheInstrumentAndALostCouplingRaisesOneAlarm) {
     EXPECT_TRUE(screen.Part(0, CCTLT_Tile::IdCoupling).IsShownSelf());
     EXPECT_FALSE(screen.Part(2, CCTLT_Tile::IdCoupling).IsShownSelf());
     screen.list.HideScan(screen.setups[0].get());
-    for (const bool coupled : {true, false, false}) screen.list.SetWestCoupling(coupled);
+    for (const bool coupled : {true, false, false}) screen.list.SetCoupled(SideWest, coupled);
     ASSERT_TRUE(Comes(screen.frames));
     EXPECT_EQ(instrument.CountReceived(CmdCouplingLost), 1);
     EXPECT_EQ(screen.Part(1, CCTLT_Tile::IdCoupling).Render().pixel(5, 5), qRgb(255, 0, 0));
@@ -214,7 +214,7 @@ TEST(TileList, ConventionalTilesRunFreezeAndOutliveAGainChange) {
     InstrumentSession session;
     ASSERT_TRUE(ConnectFirstInstrument(session));
     TileScreen screen(&session);
-    ScanSetup& setup = screen.AddScan(1);
+    ScanSetup& setup = screen.AddScan(SideWest);
     setup.GetFocalLaw()->SetEmitStart(1, true);  // this model has the first sixteen elements only
     ComputeShots(setup);
     screen.AddChannel(0);
@@ -247,8 +247,8 @@ TEST(TileList, StoredGainStopsAtItsLimitsAndComesBackFromASavedSet) {
     const QString folder = "C:\\save\\";
     ASSERT_TRUE(Paths::CreateFolder(folder));
     TileScreen screen(nullptr);
-    ScanSetup& setup = screen.AddScan(2);
-    screen.AddScan(1, KindCurved).SetName("C:\\no extension");
+    ScanSetup& setup = screen.AddScan(SideEast);
+    screen.AddScan(SideWest, KindCurved).SetName("C:\\no extension");
     screen.Start();
     const float recorded = GainOf(setup);
     const Samples samples = SamplesOf(screen.View(0)), neighbour = SamplesOf(screen.View(1));
@@ -270,7 +270,7 @@ TEST(TileList, StoredGainStopsAtItsLimitsAndComesBackFromASavedSet) {
 
     COpenedSet::Get().SetSetOpen();
     TileScreen again(nullptr);
-    ScanSetup& read = again.AddFile(folder + names[0], KindSector, 2);
+    ScanSetup& read = again.AddFile(folder + names[0], KindSector, SideEast);
     again.Start();
     EXPECT_EQ(again.Part(0, CCTLT_Tile::IdCaption).GetText(), "East - Weld 1.msb");
     EXPECT_EQ(GainOf(read), recorded + 6);
@@ -288,7 +288,7 @@ TEST(TileList, StoredGainStopsAtItsLimitsAndComesBackFromASavedSet) {
 
 TEST(TileList, AScanSavedBeforeTheFirstFrameOfANewGainIsReviewedWithTheGainOfItsSamples) {
     const QString path = "C:\\Stepped.msb";
-    const auto live = MakeSampleScan({.kind = KindSector, .side = 1, .mode = ScanMode::BScan}, {.step = 5});
+    const auto live = MakeSampleScan({.kind = KindSector, .side = SideWest, .mode = ScanMode::BScan}, {.step = 5});
     const float recorded = GainOf(*live);
     const OwnedWindow<CCTLT_BScan> view = MakeBScanView(KindSector);
     view->AttachScan(live.get(), live->GetShotTable().GetCount(), false, true);
@@ -297,7 +297,7 @@ TEST(TileList, AScanSavedBeforeTheFirstFrameOfANewGainIsReviewedWithTheGainOfIts
     ASSERT_TRUE(view->SaveToFile(path, recorded, nullptr));
 
     TileScreen screen(nullptr);
-    const ScanSetup& read = screen.AddFile(path, KindSector, 1);
+    const ScanSetup& read = screen.AddFile(path, KindSector, SideWest);
     screen.Start();
     EXPECT_EQ(GainOf(read), recorded);
     EXPECT_EQ(SamplesOf(screen.View(0)), SamplesOf(*view));
@@ -305,7 +305,7 @@ TEST(TileList, AScanSavedBeforeTheFirstFrameOfANewGainIsReviewedWithTheGainOfIts
 
 TEST(TileList, SaveButtonProposesNamesAndTellsAFailure) {
     TileScreen screen(nullptr, {800, 600}, WndTopLevel | WndVisible);
-    screen.AddScan(1);
+    screen.AddScan(SideWest);
     screen.AddChannel(0);
     screen.Start();
     for (const int tile : {0, 0, 1}) SaveByButton(screen, tile);
@@ -322,7 +322,7 @@ TEST(TileList, SaveButtonProposesNamesAndTellsAFailure) {
 
 TEST(TileList, ReadoutsFollowFlankAndGateAndGoWithTheirTile) {
     TileScreen screen(nullptr, {800, 600}, WndTopLevel | WndVisible);
-    ScanSetup& setup = screen.AddScan(1);
+    ScanSetup& setup = screen.AddScan(SideWest);
     screen.Start();
     screen.View(0).SetSelectedLine(3);
     screen.View(0).RefreshSelectedLine();
@@ -355,7 +355,7 @@ TEST(TileList, ReadoutsFollowFlankAndGateAndGoWithTheirTile) {
 
 TEST(TileList, PrintsTheLegendsOfItsPalettes) {
     TileScreen screen(nullptr);
-    screen.AddScan(1);
+    screen.AddScan(SideWest);
     AddScanWithDac(screen);
     screen.Start();
     screen.View(1).SetDacMode(true);
@@ -375,8 +375,8 @@ TEST(TileList, PrintsTheLegendsOfItsPalettes) {
 TEST(TileList, EachShownTilePrintsOnePage) {
     for (const QSize size : {QSize(640, 480), QSize(800, 600)}) {
         TileScreen screen(nullptr, size);
-        screen.AddScan(1);
-        screen.list.HideScan(&screen.AddScan(1));
+        screen.AddScan(SideWest);
+        screen.list.HideScan(&screen.AddScan(SideWest));
         AddScanWithDac(screen);
         screen.AddChannel(0).TakeData(Samples(400, 200), false);
         screen.Start();

@@ -8,8 +8,8 @@
 namespace {
 
 constexpr QRgb White = qRgb(255, 255, 255), Magenta = qRgb(255, 0, 255), Red = qRgb(255, 0, 0), Green = qRgb(0, 255, 0);
-constexpr ScanSetupOptions Live{.kind = KindSector, .side = 1, .mode = ScanMode::BScan};
-constexpr ScanSetupOptions Stored{.kind = KindSector, .side = 2, .mode = ScanMode::BScan, .reviewCopy = true};
+constexpr ScanSetupOptions Live{.kind = KindSector, .side = SideWest, .mode = ScanMode::BScan};
+constexpr ScanSetupOptions Stored{.kind = KindSector, .side = SideEast, .mode = ScanMode::BScan, .reviewCopy = true};
 constexpr int Beam = 8;
 
 QPointF OnBeam(const ViewBench& bench, double share, int beam = Beam) {
@@ -34,7 +34,7 @@ int CountOf(ViewBench& bench, QRgb color) {
 }  // namespace
 
 TEST(SectorView, AnEchoLandsAtItsDepthOnEveryLeg) {
-    for (const int side : {1, 2}) {
+    for (const WeldSide side : BothSides) {
         for (const float skip : {0.5f, 1.0f, 1.5f, 2.0f, 2.5f, 3.0f}) {
             SCOPED_TRACE(testing::Message() << "side " << side << ", skip " << skip);
             // So flat a window shows all six legs; from so far away the beam misses cap and root, where it would end.
@@ -72,7 +72,7 @@ TEST(SectorView, AnEchoLandsAtItsDepthOnEveryLeg) {
 TEST(SectorView, EchoesStayInsidePlateCapAndRoot) {
     struct Scene {
         const char* name;
-        int side;
+        WeldSide side;
         QRect place;
         SampleSector sector;
     };

@@ -74,7 +74,7 @@ TEST_P(CellLinkField, NoGapsStayBetweenTheBeams) {
     const Weld& weld = GetParam();
     EnterBeamMakers();
     AppState::Get().measureUnit = weld.unit;
-    ScanSetup setup({.kind = weld.kind, .side = 1, .mode = ScanMode::BScan});
+    ScanSetup setup({.kind = weld.kind, .side = SideWest, .mode = ScanMode::BScan});
     setup.GetGeometry()->SetProbePlate(static_cast<Plate>(weld.probePlace));
     setup.GetGeometry()->Set(WeldValue::Width, 10 / setup.ToMillimetres(1));  // narrower than the root
     setup.GetGeometry()->Set(WeldValue::CapWidth, 35, Plate::East);           // wider than the West one

@@ -84,7 +84,7 @@ TEST(EchoFinder, FindsWhatASteeredSetupFindsAndChangesNothing) {
 }
 
 TEST(EchoFinder, SkipsShareTheBeamAndTheCouplingShotTakesNoPart) {
-    const auto setup = MakeSampleSetup(1);
+    const auto setup = MakeSampleSetup(SideWest);
     const int shots = setup->GetShotTable().GetCount();
     const auto frame = MakeFrame(*setup, [](int, double share) {
         return std::abs(share - 0.3) < 0.01 ? 200 : std::abs(share - 0.8) < 0.01 ? 300 : 0;
@@ -104,7 +104,7 @@ TEST(EchoFinder, SkipsShareTheBeamAndTheCouplingShotTakesNoPart) {
 }
 
 TEST(EchoFinder, LevelsStayInTheirByte) {
-    const auto setup = MakeSampleSetup(1);
+    const auto setup = MakeSampleSetup(SideWest);
     std::array<int16_t, AScanSamples> curve;
     curve.fill(0);
     curve[399] = 200;

@@ -22,7 +22,7 @@ class LiveStrips : public CWnd {
         AcquisitionHub& hub = session.GetHub();
         session.SetDataTargetWindow(Handle());
         session.SetBlocked(true);  // until the beams suit the instrument
-        for (int i = 0; i < options.west + options.east; ++i) AddSetup(i < options.west ? 1 : 2, options);
+        for (int i = 0; i < options.west + options.east; ++i) AddSetup(i < options.west ? SideWest : SideEast, options);
         if (options.coupling) AddCouplingChecks();
         session.SetBlocked(false);
         hub.SendBeamCount();
@@ -70,7 +70,7 @@ class LiveStrips : public CWnd {
     }
 
  private:
-    void AddSetup(int side, const SampleRecordOptions& options) {
+    void AddSetup(WeldSide side, const SampleRecordOptions& options) {
         ScanSetup& setup = *setups.emplace_back(
             MakeSampleScan({.kind = options.kind, .side = side, .mode = ScanMode::CScan, .registerInHub = true},
                            {.step = options.step}));
@@ -82,10 +82,10 @@ class LiveStrips : public CWnd {
         setup.GetMeasure()->SetItem(CBaseMeasure::aThreshold, 20, true);
     }
     void AddCouplingChecks() {
-        for (auto* check : {&ExtraBeams::Get().west, &ExtraBeams::Get().east}) {
-            *check = std::make_unique<CCoupling>(setups[0].get());
-            (*check)->TakeFrom(*setups[0]);
-            m_session->GetHub().AppendCoupling(check->get());
+        for (auto& check : ExtraBeams::Get().coupling) {
+            check = std::make_unique<CCoupling>(setups[0].get());
+            check->TakeFrom(*setups[0]);
+            m_session->GetHub().AppendCoupling(check.get());
         }
     }
     void AddChannels(const SampleRecordOptions& options) {

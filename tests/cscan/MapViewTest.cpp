@@ -86,7 +86,7 @@ TEST(MapColors, TheFilterKeepsTheChosenLevelThroughChangesOfThePalette) {
     EXPECT_EQ(colors.GetFiltered()[2], Grey);
     EXPECT_EQ(colors.GetFiltered()[Background], White);
 
-    const auto setup = MakeSampleSetup(1);
+    const auto setup = MakeSampleSetup(SideWest);
     setup->GetColorRepresentation()->SetLinearCustomTable({Rgb(1, 2, 3)}, 1);
     setup->GetColorRepresentation()->SetDacCustomTable({Rgb(4, 5, 6)}, 1);
     colors.SetCustom(true);

@@ -116,7 +116,7 @@ struct HandMade {
     }
 
     QByteArray Make() const {
-        const auto setup = MakeSampleSetup(2, {.step = 5});
+        const auto setup = MakeSampleSetup(SideEast, {.step = 5});
         FileWriter stream, archive, file;
         for (const int value : {100, 200})
             for (int i = 0; i < setup->GetShotTable().GetTotalSamples(); ++i) stream.Write<int16_t>(int16_t(value));
@@ -241,7 +241,7 @@ TEST(ScanFile, SilentChannelsShiftNothing) {
 TEST(ScanFile, ALiveScanTakesRecordsAndTracksFromTheExtraBeams) {
     const CScanRecord owner = MakeSampleRecord({.length = 8, .step = 5, .recorded = false});
     ExtraBeams::Get().tofd[2] = MakeSampleTofdRecord();
-    ExtraBeams::Get().east = std::make_unique<CCoupling>(owner.ownSetups[1].get());
+    ExtraBeams::Get().CouplingOf(SideEast) = std::make_unique<CCoupling>(owner.ownSetups[1].get());
     CScanRecord live;
     live.hub = owner.hub;
     live.grid = owner.grid;

@@ -26,7 +26,7 @@ TEST(ScanGrid, BothSidesSeeAFlawInTheSamePlace) {
                 const CScanVolume volume = scan.FindStrip(setup.get())->GetCellVolume();
                 const auto strongest = std::ranges::min_element(volume.cells);
                 const int cell = int(strongest - volume.cells.begin());
-                EXPECT_NEAR(*strongest, setup->GetSide() == 1 ? 98 : 137, 25);
+                EXPECT_NEAR(*strongest, setup->GetSide() == SideWest ? 98 : 137, 25);
                 EXPECT_EQ(cell / grid.depthCellCount / grid.indexCellCount, SampleFlaw::FirstLine);
                 EXPECT_NEAR(cell / grid.depthCellCount % grid.indexCellCount,
                             (place - grid.westIndexStart) / grid.indexCellSize, 2);
@@ -49,7 +49,7 @@ TEST(ScanGrid, HoldsTheTopOfTheHigherPlateForTheProbesOfBothSides) {
             }
             const CScanGrid grid = MakeScanGrid(*scan.hub, 50);
             for (const auto& setup : scan.ownSetups) {
-                const bool isLower = (setup->GetSide() == 2) == (highLow > 0);
+                const bool isLower = (setup->GetSide() == SideEast) == (highLow > 0);
                 EXPECT_FLOAT_EQ(GetOwnDepthStart(grid, *setup), -(isLower ? 6 : 0) - std::max(cap, 0.f));
             }
         }

@@ -36,7 +36,7 @@ void AddDacCurve(ScanSetup& setup) {
 }
 
 std::unique_ptr<ScanSetup> MakeSmallScan(int kind) {
-    auto setup = MakeSampleSetup(1, {.kind = kind, .unit = AppState::Get().measureUnit, .step = 5});
+    auto setup = MakeSampleSetup(SideWest, {.kind = kind, .unit = AppState::Get().measureUnit, .step = 5});
     AddDacCurve(*setup);
     KeepTwoBeams(*setup);
     AddCouplingCheck(*setup);
@@ -101,7 +101,7 @@ class SetupSpecimen : public Specimen {
 class BScanSpecimen : public Specimen {
  public:
     BScanSpecimen(int kind, bool review)
-        : m_setup({.kind = kind, .side = 1, .mode = ScanMode::BScan, .reviewCopy = review}),
+        : m_setup({.kind = kind, .side = SideWest, .mode = ScanMode::BScan, .reviewCopy = review}),
           m_view(MakeBScanView(kind)) {
         BScanContent content;
         content.lines.assign(2, {MakeWildSamples(8), {}});
@@ -371,9 +371,9 @@ class TofdSpecimen : public Specimen {
 
 void AddSetups(Specimens& to) {
     const auto add = [&](const ScanSetupOptions& options) { to.push_back(std::make_unique<SetupSpecimen>(options)); };
-    for (const int kind : Kinds) add({.kind = kind, .side = 1, .reviewCopy = true, .tofdPair = true});
-    add({.kind = KindSector, .side = 1, .reviewCopy = true});
-    add({.kind = KindCurved, .side = 1, .mode = ScanMode::Settings, .coupling = true});
+    for (const int kind : Kinds) add({.kind = kind, .side = SideWest, .reviewCopy = true, .tofdPair = true});
+    add({.kind = KindSector, .side = SideWest, .reviewCopy = true});
+    add({.kind = KindCurved, .side = SideWest, .mode = ScanMode::Settings, .coupling = true});
 }
 
 void AddBScans(Specimens& to) {

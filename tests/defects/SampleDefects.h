@@ -23,7 +23,7 @@ struct SampleDefects {
     static constexpr uint8_t NearLevel = 40, FarLevel = 120;
 
     explicit SampleDefects(int positions = 150, MeasureUnit unit = UnitMillimetre)
-        : setup(MakeSampleSetup(1, {.unit = unit})),
+        : setup(MakeSampleSetup(SideWest, {.unit = unit})),
           volume(MakeEmptyVolume(positions, 60, 30, float(1 / setup->GetUnitLength()))) {
         FillBox(volume, Near, NearLevel);
         FillBox(volume, Far, FarLevel);

@@ -22,7 +22,7 @@ FilterScale SomeScale() {
 }
 
 std::shared_ptr<ScanSetup> MakeStoredScan() {
-    auto setup = MakeSampleWeld({.kind = KindSector, .side = 1, .mode = ScanMode::CScan, .reviewCopy = true});
+    auto setup = MakeSampleWeld({.kind = KindSector, .side = SideWest, .mode = ScanMode::CScan, .reviewCopy = true});
     setup->SetName("C:\\Sample weld.msc");
     setup->GetPulrec()->SetGain(RecordedGain, false);
     CGainCorrTable& table = setup->GetGainCorrTable();

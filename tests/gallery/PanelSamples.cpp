@@ -83,7 +83,7 @@ class PanelsDialog : public CDialogNC {
  private:
     void ChooseWeld(int kind) {
         m_panel.DestroyWindow();
-        m_setup = MakeSampleWeld({.kind = kind, .side = kind == KindCurved ? 2 : 1, .mode = ScanMode::CScan});
+        m_setup = MakeSampleWeld({.kind = kind, .side = kind == KindCurved ? SideEast : SideWest, .mode = ScanMode::CScan});
         CGainCorrTable& table = m_setup->GetGainCorrTable();
         for (int i = 0; i < table.GetCount(); ++i) table.SetAt(i, 15.f * float(i) / float(table.GetCount()) - 4);
         m_picture = DrawWeldPicture(*m_setup, PictureRect.size());

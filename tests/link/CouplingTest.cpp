@@ -15,7 +15,7 @@ class Coupling : public testing::Test {
  protected:
     Coupling() {
         EnterLinkMakers();
-        m_setup = std::make_unique<ScanSetup>(ScanSetupOptions{.side = 1, .mode = ScanMode::BScan});
+        m_setup = std::make_unique<ScanSetup>(ScanSetupOptions{.side = SideWest, .mode = ScanMode::BScan});
         m_setup->GetPulrec()->SetDisplayDelay(0, true);
         CBaseMeasure& measure = *m_setup->GetMeasure();
         measure.SetItemValue(CBaseMeasure::aStart, 25);
@@ -137,7 +137,7 @@ TEST_F(Coupling, TheAlarmGoesOutOnceForEachLoss) {
         return std::count_if(link.commands.begin(), link.commands.end(),
                              [](const auto& command) { return command.code == CmdCouplingLost; });
     };
-    const ScanSetup review({.side = 1, .mode = ScanMode::BScan, .reviewCopy = true});
+    const ScanSetup review({.side = SideWest, .mode = ScanMode::BScan, .reviewCopy = true});
     struct Case {
         bool coupled;
         const ScanSetup* setup;

@@ -60,7 +60,7 @@ TEST_F(PanelDialogs, FitTheSmallScreenAndChangeNothing) {
     AddChannel();
     for (int slot = 0; slot < 4; ++slot) AddChannel(slot);
     for (const int kind : {KindSector, KindCurved, KindAsymmetric}) {
-        const auto setup = MakeSampleWeld({.kind = kind, .side = 1, .registerInHub = true});
+        const auto setup = MakeSampleWeld({.kind = kind, .side = SideWest, .registerInHub = true});
         setup->GetMeasure()->SetItemValue(CBaseMeasure::MeasMode, 3);
         const QByteArray before = AllValues(*setup);
         link.commands.clear();

@@ -82,7 +82,7 @@ TEST(InstrumentReport, CountsElementsBehindAnExtender) {
 }
 
 TEST(InstrumentReport, TellsHowARecordedScanWasLed) {
-    const auto east = MakeSampleWeld({.kind = KindSector, .side = 2, .mode = ScanMode::CScan});
+    const auto east = MakeSampleWeld({.kind = KindSector, .side = SideEast, .mode = ScanMode::CScan});
     east->GetGeometry()->Set(WeldValue::ProbePos, 12);
     AcquisitionHub hub;
     hub.AppendSetup(east.get());
@@ -162,7 +162,7 @@ TEST(SetupPictures, TheGainCurveLiesOnItsScale) {
 }
 
 TEST(SetupPictures, TheWedgePointsLeftOnTheWestSide) {
-    for (const int side : {1, 2}) {
+    for (const WeldSide side : BothSides) {
         const QImage picture = DrawWedgePicture(*MakeSampleWeld({.kind = KindSector, .side = side}), {342, 239});
         const auto isWedge = [&](int x) { return picture.pixel(x, 100) == qRgb(224, 224, 224); };
         EXPECT_EQ(isWedge(300), side == 1);  // its high end

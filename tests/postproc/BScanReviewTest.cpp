@@ -322,7 +322,7 @@ TEST(BScanReview, OnlyChosenColoursReachTheNextInspection) {
         setup.GetColorRepresentation()->SetPaletteNum(4);
         setup.GetColorRepresentation()->SetNumOfColors(7);
     });
-    const auto next = [] { return *ScanSetup({.kind = KindSector, .side = 1}).GetColorRepresentation(); };
+    const auto next = [] { return *ScanSetup({.kind = KindSector, .side = SideWest}).GetColorRepresentation(); };
     const CColorRepresentation before = next();
     const FilePaletteCounts asAfterAnInspection(false);
     EXPECT_EQ(ScanReview(path).Get<CComboBox>(IdColoring).GetSelection(), 4);
@@ -338,7 +338,7 @@ TEST(BScanReview, OnlyChosenColoursReachTheNextInspection) {
 
 TEST(BScanReview, AChosenPaletteReplacesTheOwnColoursOfTheDisplayThatWasShownThen) {
     const QString path = WriteScanFile("Weld", KindSector, AddDacCurve);
-    const QString key = ScanSetup({.kind = KindSector, .side = 1}).GetBaseRegistryKey();
+    const QString key = ScanSetup({.kind = KindSector, .side = SideWest}).GetBaseRegistryKey();
     CColorRepresentation own;
     own.SetLinearCustomFlag(true);
     own.SetDacCustomFlag(true);

@@ -16,7 +16,7 @@ CPulrecParam& ValueOf(CDialog& dialog, int which) {
 const std::vector<int16_t> Samples(SampleChannelLength, 30);
 
 TEST(RegionEditor, GateOfASetupReachesToTheEndOfItsBeam) {
-    const auto setup = MakeSampleSetup(1);
+    const auto setup = MakeSampleSetup(SideWest);
     const float range = setup->GetPulrec()->GetValue(CPulrec::Range);
     const Operator hand({Do([&](CDialog& dialog) {
                              ValueOf(dialog, Start).SetValue(range + 1);

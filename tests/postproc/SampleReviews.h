@@ -14,7 +14,7 @@
 inline QString WriteScanFile(const QString& name, int kind, const std::function<void(ScanSetup&)>& change = {},
                              const SampleSector& sector = {}) {
     const QString path = "C:\\" + name + '.' + GetScanFileKind(kind).extension;
-    const auto setup = MakeSampleScan({.kind = kind, .side = 1, .mode = ScanMode::BScan}, sector);
+    const auto setup = MakeSampleScan({.kind = kind, .side = SideWest, .mode = ScanMode::BScan}, sector);
     setup->GetPulrec()->SetGain(30, true);
     setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1, true);
     if (change) change(*setup);

@@ -164,7 +164,7 @@ TEST_P(InBothModes, EveryBeamOfTheFrameReachesItsOwner) {
     ChooseEastFirst();
     Show<Preview>(false, false);
     AddTofdRecord(2);
-    auto& east = ExtraBeams::Get().east = std::make_unique<CCoupling>(Hub().GetSetup(0));
+    auto& east = ExtraBeams::Get().CouplingOf(SideEast) = std::make_unique<CCoupling>(Hub().GetSetup(0));
     east->TakeFrom(*Hub().GetSetup(0));
     GoLive();
 
@@ -224,13 +224,13 @@ TEST_F(LiveBScan, ALostCouplingShowsAndALostLinkLeavesTheWayBack) {
     const float range = tuned.GetPulrec()->GetValue(CPulrec::Range);
     tuned.GetMeasure()->SetItemValue(CBaseMeasure::aStart, 0.7f * range);  // around the simulator's coupling echo
     tuned.GetMeasure()->SetItemValue(CBaseMeasure::aWidth, 0.1f * range);
-    auto& west = ExtraBeams::Get().west = std::make_unique<CCoupling>(&tuned);
+    auto& west = ExtraBeams::Get().CouplingOf(SideWest) = std::make_unique<CCoupling>(&tuned);
     west->TakeFrom(tuned);
     GoLive();
     auto& list = Item<CCTL_BScanSCrollableList>(Tiles::IdList);
-    EXPECT_TRUE(list.GetWestCoupling());
+    EXPECT_TRUE(list.IsCoupled(SideWest));
     simulator->Ask("coupling lost");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !list.GetWestCoupling(); }, 30000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !list.IsCoupled(SideWest); }, 30000));
 
     simulator.reset();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !session->IsUp(); }, 30000));
@@ -294,7 +294,7 @@ TEST_P(InBothModes, ColoursFollowListDacAndEditor) {
 
 TEST(OverviewReport, OnlyReviewsLeaveOutAProbeWithoutAName) {
     for (const bool review : {false, true}) {
-        const ScanSetup setup({.kind = KindSector, .side = 1, .reviewCopy = review});
+        const ScanSetup setup({.kind = KindSector, .side = SideWest, .reviewCopy = review});
         ASSERT_TRUE(setup.GetProbe()->GetName().isEmpty());
         CPrinter printer({});
         PrintSharedSettings(printer, &setup, nullptr, setup);

@@ -306,7 +306,7 @@ TEST_F(LiveCScan, ChannelsAndCouplingComeBackFromResultAndSet) {
     const float range = tuned.GetPulrec()->GetValue(CPulrec::Range);
     tuned.GetMeasure()->SetItemValue(CBaseMeasure::aStart, 0.7f * range);  // around the simulator's coupling echo
     tuned.GetMeasure()->SetItemValue(CBaseMeasure::aWidth, 0.1f * range);
-    (ExtraBeams::Get().west = std::make_unique<CCoupling>(&tuned))->TakeFrom(tuned);
+    (ExtraBeams::Get().CouplingOf(SideWest) = std::make_unique<CCoupling>(&tuned))->TakeFrom(tuned);
     {
         const Operator offsets({Do([](CDialog& dialog) { dialog.OnOK(); })});
         Open();
@@ -314,7 +314,7 @@ TEST_F(LiveCScan, ChannelsAndCouplingComeBackFromResultAndSet) {
     RecordHalf();
     ASSERT_TRUE(Grows(Live().convBlocks));
     simulator->Ask("coupling lost");
-    ASSERT_TRUE(Await([] { return !ExtraBeams::Get().west->GetResult(); }));
+    ASSERT_TRUE(Await([] { return !ExtraBeams::Get().CouplingOf(SideWest)->GetResult(); }));
     ASSERT_TRUE(After(2, "L = 35 mm") && Grows(Live().convBlocks) && After(3, "L = 50 mm"));
     const CScanRecord& scan = Live().GetScan();
     for (size_t strip = 0; strip < 5; ++strip) EXPECT_EQ(CountLines(strip), 50) << strip;

@@ -149,7 +149,7 @@ TEST_F(BeforeLive, ChannelsScrollIntoViewAndNeverShareANumber) {
 
 TEST_F(BeforeLive, PropertiesAreThoseOfTheBeamThatIsSelected) {
     Connect();
-    ScanSetup stored({.kind = KindSector, .side = 1});
+    ScanSetup stored({.kind = KindSector, .side = SideWest});
     BScanContent content;
     ASSERT_EQ(ReadBScanFile(StarterPath("Plate 20 mm.msb"), stored, content), FileResult::Done);
     content.selectedLine = 5;
@@ -180,7 +180,7 @@ TEST_F(BeforeLive, ACouplingCheckBeginsOneElementBeforeTheProbesEnd) {
     Show<Preview>(false, false);
     TuneCoupling(Preview::IdWestOn, true);
     ASSERT_TRUE(HasCoupling(SideWest));
-    EXPECT_EQ(ExtraBeams::Get().west->GetSettings().emitStart, 8);
+    EXPECT_EQ(ExtraBeams::Get().CouplingOf(SideWest)->GetSettings().emitStart, 8);
 }
 
 struct CouplingCase {
@@ -203,13 +203,13 @@ TEST_P(CouplingOnPreview, IsTunedSavedAndRestored) {
     TuneCoupling(Preview::IdWestOn, true);
     TuneCoupling(Preview::IdEastOn, true);
     ASSERT_TRUE(HasCoupling(SideWest) && HasCoupling(SideEast));
-    const CCoupling::Settings first = ExtraBeams::Get().east->GetSettings();
+    const CCoupling::Settings first = ExtraBeams::Get().CouplingOf(SideEast)->GetSettings();
     const float wall = FindFirstScan(Hub(), SideEast)->GetFocalLaw()->GetThickness();
     EXPECT_EQ(first.emitAperture, 16);
     EXPECT_GE(first.range, wall);
     EXPECT_NEAR(first.gates[0].start + first.gates[0].width / 2, wall, 1);
     TuneCoupling(Preview::IdEastOn, true);
-    EXPECT_EQ(ExtraBeams::Get().east->GetSettings().range, first.range);
+    EXPECT_EQ(ExtraBeams::Get().CouplingOf(SideEast)->GetSettings().range, first.range);
     TuneCoupling(Preview::IdWestOn, false);
     EXPECT_TRUE(Item<CSmallButton>(Preview::IdWestOff).IsLatched() && !Paths::FileExists(GetCouplingFilePath(1)));
     ASSERT_EQ(Hub().GetSetupCount(), 2);
@@ -217,7 +217,7 @@ TEST_P(CouplingOnPreview, IsTunedSavedAndRestored) {
 
     BScanSetData data;
     FileWriter record;
-    ExtraBeams::Get().east->SaveRecord(record);
+    ExtraBeams::Get().CouplingOf(SideEast)->SaveRecord(record);
     data.sides[1].coupling = record.Bytes();
     data.tofd[2] = std::make_unique<CTofd>();
     const auto saveScans = [&](const QString& folder) {
@@ -240,12 +240,13 @@ TEST_P(CouplingOnPreview, IsTunedSavedAndRestored) {
     EXPECT_TRUE(Item<CSmallButton>(Preview::IdEastOn).IsLatched());
     Press(Preview::IdStart);
     EXPECT_EQ(AwaitNextScreen(), ScreenLiveBScan);
-    const std::vector<CAppendShots*> extra{ExtraBeams::Get().east.get(), ExtraBeams::Get().tofd[2].get()};
+    const std::vector<CAppendShots*> extra{ExtraBeams::Get().CouplingOf(SideEast).get(),
+                                           ExtraBeams::Get().tofd[2].get()};
     EXPECT_EQ(Hub().GetCouplingList(), extra);
 
     Show<Preview>(false, true);
     TuneCoupling(Preview::IdEastOn, true);
-    EXPECT_EQ(ExtraBeams::Get().east->GetSettings().emitAperture, 16);
+    EXPECT_EQ(ExtraBeams::Get().CouplingOf(SideEast)->GetSettings().emitAperture, 16);
     Press(Preview::IdBack);
     EXPECT_EQ(AwaitNextScreen(), ScreenLargeMenu);
     EXPECT_EQ(Hub().GetSetupCount(), 0);

@@ -24,7 +24,7 @@ inline QString StarterPath(const QString& name, int kind = KindSector) {
 // A copy of a plate's starter with other values.
 template <class Change>
 QString WriteChangedStarter(const QString& name, const Change& change) {
-    ScanSetup setup({.kind = KindSector, .side = 1});
+    ScanSetup setup({.kind = KindSector, .side = SideWest});
     BScanContent content;
     EXPECT_EQ(ReadBScanFile(StarterPath("Plate 20 mm.msb"), setup, content), FileResult::Done);
     change(setup);

@@ -37,12 +37,12 @@ TEST(ProbePicture, MatchesTheStoredOnes) {
     const auto check = [](const char* name, ScanSetup& setup, QSize size = {465, 285}) {
         EXPECT_TRUE(MatchesGolden(PictureOf(setup, size), KVORL_TEST_DATA, QStringLiteral("Probe") + name));
     };
-    const auto plate = MakeBeam({.kind = KindSector, .side = 2});
+    const auto plate = MakeBeam({.kind = KindSector, .side = SideEast});
     check("Plate", *plate);
     plate->GetFocalLaw()->SetUSVelocity(300, true);
     check("NotFeasible", *plate, {245, 180});
 
-    const auto west = MakeBeam({.kind = KindSector, .side = 1});
+    const auto west = MakeBeam({.kind = KindSector, .side = SideWest});
     west->GetFocalLaw()->SetPulserMode(1, true);
     west->GetFocalLaw()->SetRcvStart(30, true);
     check("MirroredDual", *west);

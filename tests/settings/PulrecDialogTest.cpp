@@ -298,7 +298,7 @@ TEST_F(LiveDialog, WhatAnOpenedSetBroughtIsRestoredOnce) {
         }
         setup->GetPulrec()->SetGain(51, true);
         ASSERT_TRUE(WritePulrecFile(*setup, pair ? GetTofdFilePath(2) : GetCouplingFilePath(1), CPulrec::FreezeLive));
-        pair ? set.SetTofdSlot(true, 2) : set.SetWestPresent(true);
+        pair ? set.SetTofdSlot(true, 2) : set.SetCouplingSet(true, SideWest);
         for (const float expected : {51.0f, 20.0f}) {
             setup->GetPulrec()->SetGain(20, true);
             CDLGT_Pulrec2D restored(*setup, {.kind = SectorSetupKind, .tofdSlot = 2});

@@ -192,7 +192,7 @@ TEST_F(PulrecFileTest, TheStraightBeamOfAFileOfTheFirstVersionStaysStraight) {
     bytes[10] = 1;   // the version
     bytes.chop(20);  // the coupling flag and the slots behind it
     Store(bytes);
-    ScanSetup review({.kind = KindSector, .side = 1, .reviewCopy = true});
+    ScanSetup review({.kind = KindSector, .side = SideWest, .reviewCopy = true});
     ASSERT_EQ(ReadPulrecFile(review, Path), FileResult::Done);
     EXPECT_EQ(review.GetFocalLaw()->GetEmitIncidence(), 0);
 }
@@ -209,8 +209,8 @@ TEST_F(PulrecFileTest, AFullDiskLeavesTheOldFile) {
 }
 
 TEST_F(PulrecFileTest, ChannelsTakePulserAndPartFromTheScans) {
-    const auto west = MakeSampleWeld({.kind = KindAsymmetric, .side = 1}),
-               east = MakeSampleWeld({.kind = KindAsymmetric, .side = 2});
+    const auto west = MakeSampleWeld({.kind = KindAsymmetric, .side = SideWest}),
+               east = MakeSampleWeld({.kind = KindAsymmetric, .side = SideEast});
     west->GetPulrec()->SetPrf(333);
     west->GetPulrec()->SetFrequencyMax(9);
     east->GetGeometry()->SetProbePlate(Plate::East);
@@ -218,7 +218,7 @@ TEST_F(PulrecFileTest, ChannelsTakePulserAndPartFromTheScans) {
     east->GetGeometry()->Set(WeldValue::ProbePos, 12);
     const PulrecTask task{.west = west.get(), .east = east.get()};
 
-    for (const int side : {1, 2}) {
+    for (const WeldSide side : BothSides) {
         ScanSetup coupling({.kind = KindAsymmetric, .side = side, .coupling = true});
         TakeCouplingSettings(coupling, task);
         EXPECT_EQ(coupling.GetPulrec()->GetValue(CPulrec::Prf), 333);

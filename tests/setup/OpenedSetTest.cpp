@@ -14,8 +14,7 @@ TEST(OpenedSet, ClosingLeavesNothingOfIt) {
     set.SetSetPath("C:\\Sets\\Line 7.bsr");
     set.SetSetVersion(6);
     set.SetSetOpen();
-    set.SetWestPresent(true);
-    set.SetEastPresent(true);
+    for (const WeldSide side : BothSides) set.SetCouplingSet(true, side);
     for (const int slot : {-1, 0, 3, 4}) set.SetTofdSlot(true, slot);
 
     EXPECT_EQ(set.GetSetFileName(), "Line 7.bsr");
@@ -24,7 +23,7 @@ TEST(OpenedSet, ClosingLeavesNothingOfIt) {
         EXPECT_EQ(set.IsTofdSlotSet(slot), marked) << slot;
 
     set.CloseSet();
-    EXPECT_FALSE(set.IsSetOpen() || set.IsWestPresent() || set.IsEastPresent() || set.IsTofdSlotSet(0));
+    EXPECT_FALSE(set.IsSetOpen() || set.IsCouplingSet(SideWest) || set.IsCouplingSet(SideEast) || set.IsTofdSlotSet(0));
     EXPECT_EQ(set.GetSetFileName(), "");
     EXPECT_EQ(set.GetSetVersion(), 0);
     EXPECT_EQ(set.GetShownName("C:\\Setups\\1WEST-Root.msb"), "1WEST-Root.msb");

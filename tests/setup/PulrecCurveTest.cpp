@@ -204,8 +204,8 @@ TEST(PulrecStorage, KeepsTheCurveInTheSettings) {
 }
 
 TEST(PulrecStorage, ReadsItsFileBlock) {
-    PulrecWorld from({.side = 1, .mode = ScanMode::BScan, .reviewCopy = true}),
-        to({.side = 2, .mode = ScanMode::BScan, .reviewCopy = true});
+    PulrecWorld from({.side = SideWest, .mode = ScanMode::BScan, .reviewCopy = true}),
+        to({.side = SideEast, .mode = ScanMode::BScan, .reviewCopy = true});
     from.Pulrec().SetRange(50, true);
     from.Pulrec().SetGain(55.5f, true);
     from.Pulrec().SetItemValue(P::DacMode, P::DacOn);
@@ -332,11 +332,11 @@ TEST(PulrecStorage, ReadsItsDacBlock) {
 // All live set-ups look alike; a stored scan keeps the colours that it was saved with.
 TEST(PulrecStorage, SharesTheFirstSetupsPalette) {
     PulrecWorld world;
-    ScanSetup second({.side = 2, .registerInHub = true});
-    ScanSetup review({.side = 2, .reviewCopy = true});
+    ScanSetup second({.side = SideEast, .registerInHub = true});
+    ScanSetup review({.side = SideEast, .reviewCopy = true});
     world.setup->GetColorRepresentation()->SetNumOfColors(10);
     const QByteArray block = [&] {
-        const ScanSetup stored({.side = 2, .reviewCopy = true});
+        const ScanSetup stored({.side = SideEast, .reviewCopy = true});
         stored.GetColorRepresentation()->SetNumOfColors(20);
         return BlockOf(*stored.GetPulrec());
     }();

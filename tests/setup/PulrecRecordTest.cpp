@@ -21,17 +21,17 @@ struct GroupSwitch {
 TEST(BeamRecord, PutsElementsIntoTheirSlots) {
     struct Case {
         const char* name;
-        int side;
+        WeldSide side;
         bool pair, crossed;
         std::array<int, 4> receive, emit;  // groups of 16 elements, by slot
     };
     const Case cases[] = {
         {"West", 1, false, false, {3, 2, 1, 0}, {3, 2, 1, 0}},
         {"East", 2, false, false, {3, 2, 0, 1}, {3, 2, 0, 1}},
-        {"East, crossed groups", 2, false, true, {1, 0, 3, 2}, {1, 0, 3, 2}},
+        {"East, crossed groups", 2, false, true, {SideWest, 0, 3, 2}, {SideWest, 0, 3, 2}},
         {"West, crossed groups", 1, false, true, {3, 2, 1, 0}, {3, 2, 1, 0}},
         {"TOFD pair", 1, true, false, {3, 2, 0, 1}, {3, 2, 1, 0}},
-        {"TOFD pair, crossed groups", 2, true, true, {1, 0, 3, 2}, {3, 2, 1, 0}},
+        {"TOFD pair, crossed groups", 2, true, true, {SideWest, 0, 3, 2}, {3, 2, 1, 0}},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
@@ -79,7 +79,7 @@ TEST(BeamRecord, CodesGain) {
         {40.1f, 1, 30, 2}, {65, 1, 30, 129}, {70, 1, 175, 78},    {100, 1, 175, 230},
     };
     for (const bool pair : {false, true}) {
-        PulrecWorld world({.side = 1, .tofdPair = pair});
+        PulrecWorld world({.side = SideWest, .tofdPair = pair});
         for (const Case& c : cases) {
             SCOPED_TRACE(c.dB);
             world.Pulrec().SetGain(c.dB, true);
@@ -184,7 +184,7 @@ TEST(PulrecCommands, FollowTheChangesOfALiveSetup) {
 
     // Among several set-ups the display is that of the set-up's own part of a frame.
     PulrecWorld world;
-    const ScanSetup second({.side = 2, .registerInHub = true});
+    const ScanSetup second({.side = SideEast, .registerInHub = true});
     world.link.Take();
     world.Pulrec().SetDisplay(CPulrec::DisplayPosHalf, true, true);
     EXPECT_EQ(world.link.Take(), "1036 20030000000000000100, 1035 0100200300000100");
@@ -207,7 +207,7 @@ TEST(PulrecCommands, StayWithinWhatTheInstrumentCanDo) {
 
 TEST(PulrecCommands, AreNotSentForStoredData) {
     PulrecLink link;
-    ScanSetup setup({.side = 1, .reviewCopy = true, .registerInHub = true});
+    ScanSetup setup({.side = SideWest, .reviewCopy = true, .registerInHub = true});
     CPulrec& pulrec = *setup.GetPulrec();
     for (int item = 0; item < CPulrec::ItemCount; ++item) pulrec.Increase(item);
     pulrec.StepFreezeMode();
