@@ -58,8 +58,9 @@ QString AllowTriggerBox() {
         return {};
     }
     if (ReadLines(BoxRuleFile).value_or(QStringList()).contains(BoxRule)) return {};
+    const QString unbroken = QString(BoxRule).replace(u'}', QStringLiteral("}\u2060"));  // lines may end only at blanks
     return QStringLiteral("For an external trigger box, an administrator has to add this line to %1:\n%2")
-        .arg(BoxRuleFile, BoxRule);
+        .arg(BoxRuleFile, unbroken);
 }
 
 }  // namespace
