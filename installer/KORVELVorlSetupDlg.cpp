@@ -1,9 +1,9 @@
 #include "installer/KORVELVorlSetupDlg.h"
 
-#include "installer/Firewall.h"
 #include "installer/Installation.h"
 #include "installer/Removal.h"
 #include "installer/SetupBoxes.h"
+#include "installer/SystemRules.h"
 #include "ui/Icons.h"
 
 namespace {
@@ -65,7 +65,7 @@ bool CKORVELVorlSetupDlg::OnInitDialog() {
 void CKORVELVorlSetupDlg::LayoutControls(QSize logo) {
     const int width = ClientRect().width(), height = ClientRect().height(), top = logo.height();
     m_logo.MoveWindow({QPoint(0, 0), logo});
-    m_status.MoveWindow(20, top + 20, width - 40, 40);
+    m_status.MoveWindow(20, top + 20, width - 40, height - top - 85);  // at the end it has the room of the next two
     m_stage.MoveWindow(30, top + 80, width - 60, 20);
     m_progress.MoveWindow(30, top + 100, width - 60, 20);
     m_install.MoveWindow(width / 2 - 170, height - 45, 120, 35);
@@ -114,7 +114,7 @@ void CKORVELVorlSetupDlg::OnInstall() {
     Enter(State::Installing, QStringLiteral("Installation in progress..."));
     const QString failure = Install(*m_script, m_payload, [this](const QString& stage) { StepProgress(stage); });
     if (failure.isEmpty()) {
-        return Enter(State::Finished, (QStringLiteral("Successfully installed\n") + OpenFirewall()).trimmed());
+        return Enter(State::Finished, (QStringLiteral("Successfully installed\n") + AddSystemRules()).trimmed());
     }
     Enter(State::Ready, HasPreviousVersion(*m_script)
                             ? QStringLiteral("Not installed. The previous version is unchanged.")

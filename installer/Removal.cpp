@@ -4,11 +4,11 @@
 #include <QFileInfo>
 #include <algorithm>
 
-#include "installer/Firewall.h"
 #include "installer/Obstacles.h"
 #include "installer/Places.h"
 #include "installer/SetupFiles.h"
 #include "installer/SetupLog.h"
+#include "installer/SystemRules.h"
 #include "platform/Paths.h"
 
 namespace {
@@ -63,7 +63,7 @@ QString Remove(const InstalledProduct& product) {
     failure = DeleteShortcuts(log.value_or(SetupLog()).shortcuts << product.menuEntry, product.folder);
     if (log) DeleteEmptyFolders(product.folder);
     if (!Places::AreForEverybody()) QDir().rmdir(Paths::ToNative(Places::ProgramFiles()));  // only an empty one goes
-    if (FindInstalled().empty()) CloseFirewall();
+    if (FindInstalled().empty()) RemoveSystemRules();
     return failure;
 }
 

@@ -36,7 +36,7 @@ CExtTriggerBox::~CExtTriggerBox() {
 void CExtTriggerBox::LoadSettings() {
     m_logic = GetTriggerLogicSetting();
     m_minDuration = GetTriggerMinDurationSetting();
-    m_connected = false;  // last: the greeting that follows carries the settings
+    m_connection = UsbState::Missing;  // last: the greeting that follows carries the settings
 }
 
 void CExtTriggerBox::StartPoller() {
@@ -65,15 +65,16 @@ void CExtTriggerBox::Run(Worker& worker, const std::shared_ptr<Worker>& before) 
     auto nextCheck = Clock::now() + ConnectionPeriod;
     auto nextPoll = Clock::now() + PollPeriod;
     auto nextMessage = Clock::now() + MessagePeriod;
+    const auto isOpen = [this] { return m_connection == UsbState::Open; };
     std::unique_lock lock(worker.mutex);
-    while (!worker.changed.wait_until(lock, m_connected ? std::min(nextCheck, nextPoll) : nextCheck,
+    while (!worker.changed.wait_until(lock, isOpen() ? std::min(nextCheck, nextPoll) : nextCheck,
                                       [&] { return worker.stop; })) {
         lock.unlock();
         if (Clock::now() >= nextCheck) {
             nextCheck = Clock::now() + ConnectionPeriod;
             CheckConnection();
         }
-        if (m_connected && Clock::now() >= nextPoll) {
+        if (isOpen() && Clock::now() >= nextPoll) {
             nextPoll = Clock::now() + PollPeriod;
             const WindowHandle target = m_live.target;
             if (PollCounter() > 0 && target.IsWindow() && Clock::now() >= nextMessage) {
@@ -88,9 +89,9 @@ void CExtTriggerBox::Run(Worker& worker, const std::shared_ptr<Worker>& before) 
 }
 
 void CExtTriggerBox::CheckConnection() {
-    const bool open = m_link.EnsureOpen();
+    const UsbState found = m_link.EnsureOpen();
     // Set before the greeting, so that settings loaded meanwhile ask for another one.
-    if (!m_connected.exchange(open) && open) {
+    if (m_connection.exchange(found) != UsbState::Open && found == UsbState::Open) {
         // The box expects this greeting; what it answers isn't needed.
         std::array<uint8_t, 4> info{};
         std::array<uint8_t, 6> inputs{};

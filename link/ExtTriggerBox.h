@@ -13,7 +13,7 @@ struct LiveData;
 
 class CExtTriggerBox {
  public:
-    explicit CExtTriggerBox(LiveData& live, std::unique_ptr<CUsbDriver> driver = LoadUsbLibrary());
+    explicit CExtTriggerBox(LiveData& live, std::unique_ptr<CUsbDriver> driver = MakeUsbDriver());
     ~CExtTriggerBox();
     CExtTriggerBox(const CExtTriggerBox&) = delete;
     CExtTriggerBox& operator=(const CExtTriggerBox&) = delete;
@@ -26,7 +26,7 @@ class CExtTriggerBox {
     bool SetLogic(int logic);
     bool SetMinDuration(int milliseconds);
 
-    bool IsConnected() const { return m_connected; }
+    UsbState GetConnection() const { return m_connection; }
     int GetInputState() const { return m_inputLevel; }  // 1 high
 
  private:
@@ -48,7 +48,7 @@ class CExtTriggerBox {
     MCUSB m_link;
     std::atomic<int> m_logic = 1;
     std::atomic<int> m_minDuration = 200;
-    std::atomic<bool> m_connected = false;
+    std::atomic<UsbState> m_connection = UsbState::Missing;
     std::atomic<int> m_inputLevel = 0;
     bool m_running = false;
     std::shared_ptr<Worker> m_worker;  // the last one started

@@ -1,5 +1,5 @@
-// The way to the external trigger box: two one-way pipes of a USB library that is loaded at run time and may be
-// missing. Used by MCUSB; tests put a box of their own behind it.
+// The way to the external trigger box: a USB device that takes a request and gives a reply. Used by MCUSB; tests put a
+// box of their own behind it.
 #pragma once
 
 #include <cstdint>
@@ -16,11 +16,13 @@ class CUsbPipe {
     virtual bool IsGone() const = 0;  // the last failure was the device's absence
 };
 
+enum class UsbState { Missing, Forbidden, Open };  // forbidden: this user hasn't the right to open it
+
 class CUsbDriver {
  public:
     virtual ~CUsbDriver() = default;
-    virtual std::unique_ptr<CUsbPipe> Open(bool forReading) = 0;  // none: no box
+    virtual UsbState Open(std::unique_ptr<CUsbPipe>& pipe) = 0;  // sets the pipe only when it is open
 };
 
-// The real library; without it no pipe ever opens.
-std::unique_ptr<CUsbDriver> LoadUsbLibrary();
+// Looks for a real box. Has to outlive the pipes that it opens.
+std::unique_ptr<CUsbDriver> MakeUsbDriver();

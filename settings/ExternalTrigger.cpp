@@ -26,6 +26,17 @@ constexpr int LogicParam = 2, DurationParam = 3;
 constexpr int StatusTimer = 0, StatusPeriodMs = 200;
 constexpr WParam KeyCodeF8 = KeyCodeF1 + 7;
 
+Text NameOf(UsbState connection) {
+    switch (connection) {
+        case UsbState::Open:
+            return Text::Connected;
+        case UsbState::Forbidden:
+            return Text::NoPermission;
+        default:
+            return Text::Disconnected;
+    }
+}
+
 void ShowLine(CStatic& line, const QString& text) {
     if (text != line.GetText()) line.SetText(text);
 }
@@ -107,7 +118,7 @@ void CDLG_ExternalTrigger::OnTimer(int id) {
 void CDLG_ExternalTrigger::ShowStatus() {
     const CExtTriggerBox& box = InstrumentSession::Get()->GetTriggerBox();
     const auto named = [](Text name, const QString& value) { return LangText(name) + QStringLiteral(": ") + value; };
-    ShowLine(m_connectionLine, LangText(box.IsConnected() ? Text::Connected : Text::Disconnected));
+    ShowLine(m_connectionLine, LangText(NameOf(box.GetConnection())));
     ShowLine(m_levelLine, named(Text::LogicStatus, LangText(box.GetInputState() == 1 ? Text::High : Text::Low)));
     ShowLine(m_eventsLine, named(Text::EventsCounter, QString::number(m_events)));
 }

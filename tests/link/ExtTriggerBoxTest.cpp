@@ -63,9 +63,10 @@ class FakePipe : public CUsbPipe {
 class FakeDriver : public CUsbDriver {
  public:
     explicit FakeDriver(FakeBox& box) : m_box(box) {}
-    std::unique_ptr<CUsbPipe> Open(bool) override {
+    UsbState Open(std::unique_ptr<CUsbPipe>& pipe) override {
         std::lock_guard lock(m_box.mutex);
-        return m_box.present ? std::make_unique<FakePipe>(m_box) : nullptr;
+        if (m_box.present) pipe = std::make_unique<FakePipe>(m_box);
+        return m_box.present ? UsbState::Open : UsbState::Missing;
     }
 
  private:
@@ -88,7 +89,7 @@ TEST(ExtTriggerBox, FindsTheBoxReportsPulsesAndSurvivesItsRemoval) {
     box.StartPoller();  // still one worker
     fake.Set(true, 0);
     ASSERT_TRUE(QTest::qWaitFor([&] { return fake.Count(7) > 0; }));
-    EXPECT_TRUE(box.IsConnected());
+    EXPECT_EQ(box.GetConnection(), UsbState::Open);
     EXPECT_EQ(box.GetInputState(), 1);
     {
         std::lock_guard lock(fake.mutex);
@@ -106,7 +107,7 @@ TEST(ExtTriggerBox, FindsTheBoxReportsPulsesAndSurvivesItsRemoval) {
     EXPECT_LT(target->Count(WMU_TRIGGER_EVENT), 4);  // not one for each poll
 
     fake.Set(false, 3);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !box.IsConnected(); }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return box.GetConnection() == UsbState::Missing; }));
     fake.Set(true, 0);
     ASSERT_TRUE(QTest::qWaitFor([&] { return fake.Count(1) == 2; }));  // greeted again
 

@@ -1,0 +1,75 @@
+#include "installer/SystemRules.h"
+
+#include <QFileInfo>
+#include <QProcess>
+
+#include "installer/Places.h"
+#include "installer/SetupFiles.h"
+
+namespace {
+
+constexpr QLatin1String AnswerPort("11027/udp");  // of link/InstrumentFinder.cpp
+
+// Gives the trigger box of link/UsbPipe.cpp to the user at the desktop. Rules from 73 on would come too late.
+constexpr QLatin1String BoxRuleFile("/etc/udev/rules.d/70-kvorlqorn.rules");
+constexpr QLatin1String BoxRule(R"(SUBSYSTEM=="usb", ATTR{idVendor}=="04d8", ATTR{idProduct}=="fe0d", TAG+="uaccess")");
+
+bool RunSystemTool(const QString& tool, const QStringList& arguments) {
+    if (!Places::AreForEverybody() || !QFileInfo(tool).isExecutable()) return false;
+    QProcess process;
+    process.start(tool, arguments);
+    process.closeWriteChannel();
+    return process.waitForFinished() && process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0;
+}
+
+bool TellUfw(const QStringList& arguments) {
+    return RunSystemTool(QStringLiteral("/usr/sbin/ufw"), arguments);
+}
+
+// It keeps its rules twice: those in force, and those for its next start.
+void TellFirewalld(const QString& option) {
+    const QString tool = QStringLiteral("/usr/bin/firewall-cmd");
+    RunSystemTool(tool, {option});
+    RunSystemTool(tool, {QStringLiteral("--permanent"), option});
+}
+
+bool IsUfwOn() {
+    return ReadLines(QStringLiteral("/etc/ufw/ufw.conf")).value_or(QStringList()).contains(u"ENABLED=yes");
+}
+
+QString OpenFirewall() {
+    TellFirewalld(QStringLiteral("--add-port=") + AnswerPort);
+    if (TellUfw({QStringLiteral("allow"), AnswerPort}) || !IsUfwOn()) return {};
+    return QStringLiteral("If no instrument appears: sudo ufw allow ") + AnswerPort;
+}
+
+void CloseFirewall() {
+    TellFirewalld(QStringLiteral("--remove-port=") + AnswerPort);
+    TellUfw({QStringLiteral("delete"), QStringLiteral("allow"), AnswerPort});
+}
+
+QString AllowTriggerBox() {
+    if (Places::AreForEverybody() && WriteText(BoxRuleFile, BoxRule + u'\n').isEmpty()) {
+        // A box that is plugged in already gets its new rights, too.
+        const QString tool = QStringLiteral("/usr/bin/udevadm");
+        RunSystemTool(tool, {QStringLiteral("control"), QStringLiteral("--reload")});
+        RunSystemTool(tool, {QStringLiteral("trigger"), QStringLiteral("--attr-match=idVendor=04d8"),
+                             QStringLiteral("--attr-match=idProduct=fe0d")});
+        return {};
+    }
+    if (ReadLines(BoxRuleFile).value_or(QStringList()).contains(BoxRule)) return {};
+    const QString unbroken = QString(BoxRule).replace(u'}', QStringLiteral("}\u2060"));  // lines may end only at blanks
+    return QStringLiteral("For an external trigger box, an administrator has to add this line to %1:\n%2")
+        .arg(BoxRuleFile, unbroken);
+}
+
+}  // namespace
+
+QString AddSystemRules() {
+    return (OpenFirewall() + u'\n' + AllowTriggerBox()).trimmed();
+}
+
+void RemoveSystemRules() {
+    CloseFirewall();
+    if (Places::AreForEverybody()) DeleteOne(BoxRuleFile);
+}
