@@ -26,12 +26,12 @@ TEST(BeamRecord, PutsElementsIntoTheirSlots) {
         std::array<int, 4> receive, emit;  // groups of 16 elements, by slot
     };
     const Case cases[] = {
-        {"West", 1, false, false, {3, 2, 1, 0}, {3, 2, 1, 0}},
-        {"East", 2, false, false, {3, 2, 0, 1}, {3, 2, 0, 1}},
-        {"East, crossed groups", 2, false, true, {SideWest, 0, 3, 2}, {SideWest, 0, 3, 2}},
-        {"West, crossed groups", 1, false, true, {3, 2, 1, 0}, {3, 2, 1, 0}},
-        {"TOFD pair", 1, true, false, {3, 2, 0, 1}, {3, 2, 1, 0}},
-        {"TOFD pair, crossed groups", 2, true, true, {SideWest, 0, 3, 2}, {3, 2, 1, 0}},
+        {"West", SideWest, false, false, {3, 2, 1, 0}, {3, 2, 1, 0}},
+        {"East", SideEast, false, false, {3, 2, 0, 1}, {3, 2, 0, 1}},
+        {"East, crossed groups", SideEast, false, true, {1, 0, 3, 2}, {1, 0, 3, 2}},
+        {"West, crossed groups", SideWest, false, true, {3, 2, 1, 0}, {3, 2, 1, 0}},
+        {"TOFD pair", SideWest, true, false, {3, 2, 0, 1}, {3, 2, 1, 0}},
+        {"TOFD pair, crossed groups", SideEast, true, true, {1, 0, 3, 2}, {3, 2, 1, 0}},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
