@@ -1,6 +1,8 @@
 #include "link/ConnectScreen.h"
 
 #include <QCoreApplication>
+#include <QScopedValueRollback>
+#include <algorithm>
 
 #include "base/AppState.h"
 #include "base/InstrumentInfo.h"
@@ -36,6 +38,8 @@ constexpr int ConnectKey = KeyCodeEnter;
 constexpr int DiscoveryTimer = 1;
 constexpr int TimeOutTimer = 2;
 constexpr int PortTakenTimer = 3;
+constexpr int TouchTimer = 4;
+constexpr int TouchCheckMs = 100;
 constexpr int TimeOutMs = 10'000;
 
 const DialogItem Items[] = {
@@ -65,6 +69,12 @@ constexpr TextOfControl ControlTexts[] = {
     {IdPostprocessing, Text::Postprocessing},
     {IdExit, Text::Exit},
 };
+
+// With its address where the name doesn't tell; in front, as long names are cut.
+QString GetUniqueName(const InstrumentEntry& entry, const std::vector<InstrumentEntry>& all) {
+    const bool isUnique = std::ranges::count(all, entry.name, &InstrumentEntry::name) == 1;
+    return isUnique && !entry.name.isEmpty() ? entry.name : (entry.address + "  " + entry.name).trimmed();
+}
 
 }  // namespace
 
@@ -96,9 +106,16 @@ bool CDLG_Connect::OnInitDialog() {
     m_instruments.AddColumn({}, 120, Qt::AlignCenter);
     m_instruments.AddColumn({}, 120, Qt::AlignCenter);
     m_instruments.ItemChanged = [this](int row, ListChange change) {
-        m_selectedId = change == ListChange::Gained ? m_finder->GetEntries().at(static_cast<size_t>(row)).id : 0;
-        UpdateConnectButton();
+        if (m_filling) {
+            return;
+        }
+        if (change == ListChange::Gained) {
+            OperatorChooses(row);
+        } else {
+            Choose(nullptr);
+        }
     };
+    m_instruments.RowTouched = [this](int row) { OperatorChooses(row); };
 
     CChildDialog::OnInitDialog();
     InstrumentSession* session = InstrumentSession::Get();
@@ -228,7 +245,7 @@ void CDLG_Connect::ChangeLanguage() {
     LanguageDatabase().SelectLanguage(m_languages.GetSelectedText());
     LanguageDatabase().SaveLanguage();  // a unit chosen meanwhile isn't final yet
     LoadTexts();
-    m_finder->Clear();
+    ShowInstruments();
     EnableWindow(true);
     Invalidate();
 }
@@ -236,39 +253,63 @@ void CDLG_Connect::ChangeLanguage() {
 // --- Instruments
 
 void CDLG_Connect::ShowInstruments() {
-    const std::vector<InstrumentEntry>& entries = m_finder->GetEntries();
-    while (m_instruments.GetCount() > static_cast<int>(entries.size())) {
-        m_instruments.DeleteItem(m_instruments.GetCount() - 1);
+    // Where one vanishes, those below move up: not under a finger, nor under the second one of a double touch.
+    if (UiHost::IsTouched()) {
+        UpdateConnectButton();
+        SetTimer(TouchTimer, TouchCheckMs);
+        return;
     }
-    int selected = -1;
-    int arrivedLast = -1;  // the instrument of the last time, when it has just answered
-    for (int i = 0; i < static_cast<int>(entries.size()); ++i) {
-        const InstrumentEntry& entry = entries[static_cast<size_t>(i)];
-        if (i == m_instruments.GetCount()) {
-            m_instruments.AddItem({});
-            arrivedLast = entry.name == m_lastInstrument ? i : arrivedLast;
-        }
-        m_instruments.SetItemText(i, 0, entry.name);
-        m_instruments.SetItemText(i, 1, entry.GetModelText());
-        m_instruments.SetItemText(i, 2, LangText(entry.isBusy ? Text::Busy : Text::Idle));
-        if (entry.id == m_selectedId) {
-            selected = i;
-        }
+    KillTimer(TouchTimer);
+    m_shown = m_finder->GetEntries();
+    FillRows();
+
+    const auto last = std::ranges::find(m_shown, m_lastInstrument, &InstrumentEntry::name);
+    const bool lastArrived = !m_lastInstrument.isEmpty() && last != m_shown.end() && last->id > m_newestId;
+    m_newestId = m_shown.empty() ? m_newestId : m_shown.back().id;
+    if (lastArrived && !m_operatorHasChosen) {
+        Choose(&*last);
+    } else if (m_chosen) {
+        Choose(FindChosen(m_shown));
+    } else if (m_lastInstrument.isEmpty()) {
+        ChooseFirst();
     }
-    // Whoever answers first is chosen, but the instrument of the last time gets one search cycle to answer before
-    // others.
-    if (arrivedLast >= 0) {
-        selected = arrivedLast;
-    } else if (selected < 0 && m_lastInstrument.isEmpty() && !entries.empty()) {
-        selected = 0;
-    }
-    SelectInstrument(selected);
 }
 
-void CDLG_Connect::SelectInstrument(int row) {
-    m_instruments.Select(row);  // tells ItemChanged, unless the row is selected already
-    m_selectedId = row < 0 ? 0 : m_finder->GetEntries()[static_cast<size_t>(row)].id;
+void CDLG_Connect::FillRows() {
+    const QScopedValueRollback filling(m_filling, true);
+    const int count = static_cast<int>(m_shown.size());
+    while (m_instruments.GetCount() > count) {
+        m_instruments.DeleteItem(m_instruments.GetCount() - 1);
+    }
+    while (m_instruments.GetCount() < count) {
+        m_instruments.AddItem({});
+    }
+    for (int row = 0; row < count; ++row) {
+        const InstrumentEntry& entry = m_shown[static_cast<size_t>(row)];
+        m_instruments.SetItemText(row, 0, GetUniqueName(entry, m_shown));
+        m_instruments.SetItemText(row, 1, entry.GetModelText());
+        m_instruments.SetItemText(row, 2, LangText(entry.isBusy ? Text::Busy : Text::Idle));
+    }
+}
+
+// Who answers first is chosen, but not in place of another that has vanished: nobody would notice.
+void CDLG_Connect::ChooseFirst() {
+    if (!m_hasChosen && !m_shown.empty()) {
+        Choose(&m_shown.front());
+    }
+}
+
+void CDLG_Connect::Choose(const InstrumentEntry* shown) {
+    const QScopedValueRollback filling(m_filling, true);
+    m_instruments.Select(shown ? std::optional(static_cast<int>(shown - m_shown.data())) : std::nullopt);
+    m_chosen = shown ? std::optional(*shown) : std::nullopt;
+    m_hasChosen |= m_chosen.has_value();
     UpdateConnectButton();
+}
+
+void CDLG_Connect::OperatorChooses(int row) {
+    m_operatorHasChosen = true;
+    Choose(&m_shown.at(static_cast<size_t>(row)));
 }
 
 void CDLG_Connect::TellPortTaken() {
@@ -280,25 +321,30 @@ void CDLG_Connect::TellPortTaken() {
 
 void CDLG_Connect::SearchAgain() {
     m_finder->Cycle();
-    if (!m_instruments.GetSelection() && m_instruments.GetCount() > 0) {
-        SelectInstrument(m_instruments.FindText(m_lastInstrument).value_or(0));
-    }
+    ChooseFirst();  // the instrument of the last time had one cycle to answer before others
 }
 
-const InstrumentEntry* CDLG_Connect::GetSelectedEntry() const {
-    const std::optional<int> row = m_instruments.GetSelection();
-    return row && *row < std::ssize(m_finder->GetEntries()) ? &m_finder->GetEntries()[size_t(*row)] : nullptr;
+// Another instrument may have taken over the address, and with it the entry.
+const InstrumentEntry* CDLG_Connect::FindChosen(const std::vector<InstrumentEntry>& entries) const {
+    const auto found = std::ranges::find_if(entries, [this](const InstrumentEntry& entry) {
+        return m_chosen && entry.id == m_chosen->id && entry.name == m_chosen->name;
+    });
+    return found == entries.end() ? nullptr : &*found;
+}
+
+const InstrumentEntry* CDLG_Connect::GetChosenEntry() const {
+    return m_finder ? FindChosen(m_finder->GetEntries()) : nullptr;
 }
 
 void CDLG_Connect::UpdateConnectButton() {
-    const InstrumentEntry* entry = m_finder ? GetSelectedEntry() : nullptr;
+    const InstrumentEntry* entry = GetChosenEntry();
     m_connect.EnableWindow(entry && !entry->isBusy);
 }
 
 // --- Connecting
 
 void CDLG_Connect::Connect() {
-    const InstrumentEntry* selected = GetSelectedEntry();
+    const InstrumentEntry* selected = GetChosenEntry();
     if (!selected || m_connecting) {
         return;
     }
@@ -369,7 +415,7 @@ void CDLG_Connect::OnCommand(int id, int code, CWnd* control) {
         StoreSettings(nullptr);
         SwitchScreen(ScreenPostprocessing);
     } else if (code == CmdClicked && id == IdExit) {
-        const InstrumentEntry* entry = GetSelectedEntry();
+        const InstrumentEntry* entry = GetChosenEntry();
         StoreSettings(entry ? &entry->name : nullptr);
         GetParentWindow()->Post(WMU_EXIT_REQUEST);
     } else {
@@ -386,6 +432,8 @@ void CDLG_Connect::OnTimer(int id) {
     } else if (id == PortTakenTimer) {
         KillTimer(PortTakenTimer);
         TellPortTaken();
+    } else if (id == TouchTimer) {
+        ShowInstruments();
     }
 }
 

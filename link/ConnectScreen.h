@@ -3,6 +3,8 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <vector>
 
 #include "base/AppState.h"
 #include "base/ChildDialog.h"
@@ -41,10 +43,14 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     void ChangeLanguage();
 
     void ShowInstruments();
-    void SelectInstrument(int row);
+    void FillRows();
+    void ChooseFirst();
+    void Choose(const InstrumentEntry* shown);  // of m_shown, or none
+    void OperatorChooses(int row);
+    const InstrumentEntry* FindChosen(const std::vector<InstrumentEntry>& entries) const;
+    const InstrumentEntry* GetChosenEntry() const;  // as it is now; none: it has vanished
     void TellPortTaken();
     void SearchAgain();
-    const InstrumentEntry* GetSelectedEntry() const;
     void UpdateConnectButton();
 
     void Connect();
@@ -61,8 +67,13 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     CSmallButton m_exit;
 
     std::unique_ptr<InstrumentFinder> m_finder;
-    int m_selectedId = 0;  // the list is refilled by the search; the choice stays with its instrument; 0: none
-    QString m_lastInstrument;
+    QString m_lastInstrument;              // connected the last time; empty: none, or one without a name
+    std::vector<InstrumentEntry> m_shown;  // one for each row; the search may know more already
+    int m_newestId = 0;                    // of those that were ever shown
+    std::optional<InstrumentEntry> m_chosen;
+    bool m_hasChosen = false;          // somebody has, at some time
+    bool m_operatorHasChosen = false;  // from then on nobody else does
+    bool m_filling = false;            // the list is changed by the screen
     bool m_connecting = false;
     bool m_waitsForInstrument = false;
 };

@@ -114,11 +114,6 @@ void InstrumentFinder::Cycle() {
     }
 }
 
-void InstrumentFinder::Clear() {
-    m_entries.clear();
-    m_onChange();
-}
-
 void InstrumentFinder::OnMessage(const CUDPSocket::Sender& from, int32_t type, std::span<const uint8_t> payload) {
     const auto* model =
         std::find_if(std::begin(ModelPorts), std::end(ModelPorts), [&](const auto& m) { return m.port == from.port; });
@@ -152,7 +147,8 @@ void InstrumentFinder::OnMessage(const CUDPSocket::Sender& from, int32_t type, s
 
 InstrumentEntry* InstrumentFinder::Find(const InstrumentEntry& reply) {
     const auto found = std::find_if(m_entries.begin(), m_entries.end(), [&](const InstrumentEntry& entry) {
-        return entry.address == reply.address || (m_options.onInstrument && entry.name == reply.name);
+        const bool hasItsName = !reply.name.isEmpty() && entry.name == reply.name;
+        return entry.address == reply.address || (m_options.onInstrument && hasItsName);
     });
     return found == m_entries.end() ? nullptr : &*found;
 }

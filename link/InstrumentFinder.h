@@ -39,7 +39,6 @@ class InstrumentFinder {
 
     bool Open();   // and asks for the first time; false: from another port than instruments expect
     void Cycle();  // to be called every CycleMs
-    void Clear();
 
     const std::vector<InstrumentEntry>& GetEntries() const { return m_entries; }
 

@@ -6,6 +6,8 @@
 #include <QScrollBar>
 #include <QTreeWidget>
 
+#include "platform/StillRows.h"
+
 namespace {
 constexpr int DataRole = Qt::UserRole, CheckRole = Qt::UserRole + 1;
 }
@@ -71,6 +73,9 @@ class CListCtrl::Tree : public QTreeWidget {
 CListCtrl::CListCtrl(bool checkBoxes) : m_tree(new Tree(*this)), m_checkBoxes(checkBoxes) {
     SetInner(m_tree, m_tree->viewport());
     QObject::connect(m_tree, &QTreeWidget::itemDoubleClicked, this, [this] { NotifyParent(CmdDoubleClicked); });
+    QObject::connect(m_tree, &QTreeWidget::itemClicked, this, [this](QTreeWidgetItem* item) {
+        if (RowTouched) Notify([&] { RowTouched(RowOf(item)); });
+    });
     QObject::connect(m_tree->header(), &QHeaderView::sectionClicked, this, [this](int column) {
         if (ColumnClicked) Notify([&] { ColumnClicked(column); });
     });
@@ -89,6 +94,10 @@ void CListCtrl::SetCheckBoxes(bool on) {
 }
 void CListCtrl::SetGridLines(bool on) {
     m_tree->SetGridLines(on);
+}
+
+void CListCtrl::KeepRowsInPlace() {
+    ::KeepRowsInPlace(*m_tree);
 }
 
 void CListCtrl::AddColumn(const QString& title, int width, Qt::Alignment alignment) {

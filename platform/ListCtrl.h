@@ -18,10 +18,12 @@ class CListCtrl : public CQtControl {
     explicit CListCtrl(bool checkBoxes = false);
 
     std::function<void(int row, ListChange change)> ItemChanged;
+    std::function<void(int row)> RowTouched;  // also the selected one
     std::function<void(int column)> ColumnClicked;
 
     void SetCheckBoxes(bool on);  // in front of column 0; before rows are added
     void SetGridLines(bool on);
+    void KeepRowsInPlace();  // see StillRows.h
 
     void AddColumn(const QString& title, int width, Qt::Alignment alignment = Qt::AlignLeft);
     void MakePlainList();  // instead: one column without a heading, as wide as the list

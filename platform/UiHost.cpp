@@ -79,6 +79,10 @@ CWnd* UiHost::ModalWindow() {
     return WindowManager::ModalWindow();
 }
 
+bool UiHost::IsTouched() {
+    return WindowManager::Instance().IsTouched();
+}
+
 void UiHost::BeginWait() {
     WindowManager::Instance().SetWait(true);
 }

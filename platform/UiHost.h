@@ -24,6 +24,9 @@ class UiHost {
     static CWnd* ActiveWindow();  // the active top-level window, or none
     static CWnd* ModalWindow();   // the innermost modal window, or none
 
+    // A finger is down, or was until just now, so that another touch would make it a double one.
+    static bool IsTouched();
+
     // Program-wide, not counted: the last one who ends it switches it off for certain.
     static void BeginWait();
     static void EndWait();

@@ -47,6 +47,7 @@ class WindowManager final : public QObject {
     void ReleaseCapture(const CWnd* window);
     void CancelPointer(const CWnd* inside);  // presses, capture and confinement inside a window; none: everywhere
     QPoint PointerPos() const;               // on the screen
+    bool IsTouched() const { return !m_touchEnds.hasExpired(); }
     void PlacePointer(CWnd* window, QPoint screenPoint);
 
     // --- Wait cursor: off while a modal window asks something
@@ -100,6 +101,7 @@ class WindowManager final : public QObject {
     WindowHandle m_capture;
     WindowHandle m_pressed;          // got a press and waits for the release
     QPointer<QWidget> m_innerPress;  // the same for Qt's own widgets
+    QDeadlineTimer m_touchEnds;      // of any window; see UiHost::IsTouched
     QPoint m_pointer;                // last position that an event or the program gave
     bool m_pointerKnown = false;     // false: the pointer has left our windows, only the system knows
     bool m_forwarding = false;

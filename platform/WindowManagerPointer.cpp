@@ -1,9 +1,12 @@
 // The pointer: who gets a press, capture and confinement.
+#include <QStyleHints>
 #include <QWindow>
 
 #include "platform/WindowManager.h"
 
 namespace {
+
+constexpr int LongestTouch = 5000;  // ms; the end of a touch whose window has gone is told to nobody
 
 bool IsFirstPress(const QMouseEvent& event) {
     const bool press = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
@@ -157,6 +160,8 @@ bool WindowManager::FilterMouse(QWidget* receiver, QMouseEvent& event) {
     const QEvent::Type type = m_fingers.TakeDoubleTap() ? QEvent::MouseButtonDblClick : event.type();
     const QPoint point = m_pointer = event.globalPosition().toPoint();
     m_pointerKnown = true;
+    if (IsFirstPress(event)) m_touchEnds.setRemainingTime(LongestTouch);
+    if (IsLastRelease(event)) m_touchEnds.setRemainingTime(QGuiApplication::styleHints()->mouseDoubleClickInterval());
 
     CWnd* const window = WindowOf(receiver);
     const bool endsInnerPress = IsLastRelease(event) && std::exchange(m_innerPress, nullptr) == receiver;

@@ -6,6 +6,8 @@
 #include <QTreeWidget>
 
 #include "platform/Paths.h"
+#include "platform/StillRows.h"
+#include "platform/UiHost.h"
 #include "ui/Icons.h"
 #include "ui/NameOrder.h"
 
@@ -71,6 +73,7 @@ CFSTree::CFSTree() : m_tree(new QTreeWidget) {
     m_tree->setExpandsOnDoubleClick(false);
     m_tree->setIconSize(IconSize);
     m_tree->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
+    KeepRowsInPlace(*m_tree);
     SetInner(m_tree, m_tree->viewport());
 
     QObject::connect(m_tree, &QTreeWidget::itemExpanded, this, [this](QTreeWidgetItem* item) {
@@ -117,7 +120,15 @@ void CFSTree::Remove(QTreeWidgetItem* item) {
 }
 
 bool CFSTree::eventFilter(QObject* object, QEvent* event) {
-    if (event->type() == QEvent::MouseButtonPress) m_pathAtTouch = GetItemPath();
+    if (event->type() == QEvent::MouseButtonPress) {
+        m_pathAtTouch = GetItemPath();
+        m_followsChoice = false;
+    }
+    // A scroll bar comes late, and would cover the last row in sight.
+    if (event->type() == QEvent::Resize && object == m_tree->viewport() && m_followsChoice) {
+        const auto& resize = static_cast<const QResizeEvent&>(*event);
+        if (resize.size().height() < resize.oldSize().height()) ShowChoice();
+    }
     return CQtControl::eventFilter(object, event);
 }
 
@@ -128,7 +139,7 @@ void CFSTree::OnAttach() {
 }
 
 void CFSTree::OnTimer(int id) {
-    if (id != PlacesTimer || !isVisible()) return;
+    if (id != PlacesTimer || !isVisible() || UiHost::IsTouched()) return;  // no row goes from under a finger
     if (IsChoiceGone()) return Refresh();
     ReadPlaces();
     TellChoice();
@@ -217,6 +228,11 @@ bool CFSTree::SelectPath(const QString& path) {
     if (!item) return false;
     for (QTreeWidgetItem* above = item->parent(); above; above = above->parent()) above->setExpanded(true);
     m_tree->setCurrentItem(item, 0, QItemSelectionModel::ClearAndSelect);
-    m_tree->scrollToItem(item);
+    ShowChoice();
     return true;
+}
+
+void CFSTree::ShowChoice() {
+    m_followsChoice = true;
+    if (m_chosen) m_tree->scrollToItem(m_chosen);
 }

@@ -17,6 +17,7 @@ class CFSTree : public CQtControl {
     QString GetItemPath() const;
     // Opens the tree up to the folder and selects it. False, and the selection stays: there is no such folder here.
     bool SelectPath(const QString& path);
+    void ShowChoice();  // scrolls to it; it stays in sight when the tree shrinks, until a row is touched
     void ExpandChoice();
     void Refresh();  // folders came or went
 
@@ -40,4 +41,5 @@ class CFSTree : public CQtControl {
     QTreeWidgetItem* m_chosen = nullptr;
     QString m_toldPath;     // the last one that the parent heard of
     QString m_pathAtTouch;  // selected when the finger came down
+    bool m_followsChoice = false;
 };

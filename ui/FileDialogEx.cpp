@@ -9,6 +9,7 @@
 #include "base/MessageBox.h"
 #include "base/Messages.h"
 #include "platform/Paths.h"
+#include "platform/UiHost.h"
 #include "ui/DialogKeys.h"
 #include "ui/EncName.h"
 #include "ui/FingerStyle.h"
@@ -37,6 +38,8 @@ constexpr int ButtonWidth = 90;
 constexpr int DateWidth = 130;
 constexpr int LeastTreeWidth = 300, SmallTreePoints = 9;  // the names of our folders differ only near their ends
 constexpr double LabelPoints = 9;
+constexpr int KeyboardTimer = 1;
+constexpr int KeyboardStep = 500;  // ms
 
 // The extensions in the patterns of a filter: every second part between the bars.
 QStringList ExtensionsOf(const QString& filter) {
@@ -92,6 +95,7 @@ bool CFileDialogEx::OnInitDialog() {
     m_keyboard.SetTarget(m_name);
     m_files.AddColumn(LangText(Text::FileName), 200);
     m_files.AddColumn(LangText(Text::Date), DateWidth);
+    m_files.KeepRowsInPlace();
     m_files.ItemChanged = [this](int row, ListChange change) {
         if (change == ListChange::Gained) ShowName(m_files.GetItemText(row, 0));
     };
@@ -112,29 +116,27 @@ bool CFileDialogEx::OnInitDialog() {
     return false;
 }
 
-// The keyboard takes its room from the lists, from below: what was touched stays where it is.
 void CFileDialogEx::LayOut() {
     const QSize client = ClientRect().size();
-    const int keyboardHeight = m_keyboardShown ? CVirtualKB::Size.height() + Margin : 0;
-    const int rowTop = client.height() - keyboardHeight - RowHeight - Margin;
-    const int listHeight = rowTop - 2 * Margin;
+    const int keyboardTop = client.height() - CVirtualKB::Size.height() - Margin;
+    const int listTop = RowHeight + 2 * Margin;
+    const int listHeight = (m_keyboardHasRoom ? keyboardTop : client.height()) - Margin - listTop;
     const int treeWidth = std::max(client.width() * 2 / 5, LeastTreeWidth);
-    m_folders.MoveWindow(Margin, Margin, treeWidth, listHeight);
-    const QRect files(treeWidth + 2 * Margin, Margin, client.width() - treeWidth - 3 * Margin, listHeight);
+    m_folders.MoveWindow(Margin, listTop, treeWidth, listHeight);
+    const QRect files(treeWidth + 2 * Margin, listTop, client.width() - treeWidth - 3 * Margin, listHeight);
     m_files.MoveWindow(files);
     m_files.SetColumnWidth(0, files.width() - DateWidth - ListScrollBarWidth - 2);
 
     int right = client.width() - Margin;
     for (CSmallButton* button : {&m_cancel, &m_ok, &m_newFolder}) {
         if (!button->IsShownSelf()) continue;
-        button->MoveWindow(right - ButtonWidth, rowTop, ButtonWidth, RowHeight);
+        button->MoveWindow(right - ButtonWidth, Margin, ButtonWidth, RowHeight);
         right -= ButtonWidth + Margin;
     }
     const int labelWidth =
         QFontMetrics(TouchStyle::Font(LabelPoints)).horizontalAdvance(LangText(Text::FileName)) + Margin;
-    m_name.MoveWindow(Margin + labelWidth, rowTop + 5, right - Margin - labelWidth, RowHeight - 10);
-    m_keyboard.MoveWindow(
-        QRect(QPoint((client.width() - CVirtualKB::Size.width()) / 2, rowTop + RowHeight + Margin), CVirtualKB::Size));
+    m_name.MoveWindow(Margin + labelWidth, Margin + 5, right - Margin - labelWidth, RowHeight - 10);
+    m_keyboard.MoveWindow(QRect({(client.width() - CVirtualKB::Size.width()) / 2, keyboardTop}, CVirtualKB::Size));
     Invalidate();
 }
 
@@ -152,19 +154,34 @@ void CFileDialogEx::OnPaint(QPainter& painter) {
                      LangText(Text::FileName));
 }
 
-void CFileDialogEx::ShowKeyboard(bool show) {
-    if (show == m_keyboardShown) return;
-    m_keyboardShown = show;
-    m_keyboard.ShowWindow(show);
+void CFileDialogEx::ShowKeyboard() {
+    KillTimer(KeyboardTimer);
+    m_keyboard.ShowWindow(true);
+    if (std::exchange(m_keyboardHasRoom, true)) return;
+    LayOut();
+    m_folders.ShowChoice();
+}
+
+// Once the touch that ended the typing is over, and can't become a double one. The room stays empty for another moment:
+// a finger that is on its way to a key would choose a folder there.
+void CFileDialogEx::OnTimer(int id) {
+    if (id != KeyboardTimer || UiHost::IsTouched()) return;
+    if (m_keyboard.IsShownSelf()) return m_keyboard.ShowWindow(false);
+    KillTimer(KeyboardTimer);
+    m_keyboardHasRoom = false;
     LayOut();
 }
 
 void CFileDialogEx::BeginTyping() {
-    ShowKeyboard(true);
+    ShowKeyboard();
     // The first key replaces a proposed name. Later, because the touch that brought the focus still places the caret.
     QTimer::singleShot(0, this, [this] {
         if (m_name.GetText() == m_proposedName) m_name.SelectAll();
     });
+}
+
+void CFileDialogEx::EndTyping() {
+    if (m_keyboardHasRoom) SetTimer(KeyboardTimer, KeyboardStep);
 }
 
 void CFileDialogEx::FolderChanged() {
@@ -281,7 +298,7 @@ void CFileDialogEx::OnCommand(int id, int code, CWnd* control) {
     if (id == IdFiles && code == CmdDoubleClicked) return OnOK();
     if (id == IdName && code == CmdTextChanged) return NameChanged();
     if (id == IdName && code == CmdFocusGot) return BeginTyping();
-    if ((id == IdFolders || id == IdFiles) && code == CmdFocusGot) return ShowKeyboard(false);
+    if ((id == IdFolders || id == IdFiles) && code == CmdFocusGot) return EndTyping();
     if (id == IdNewFolder && code == CmdClicked) return AddFolder();
     CDialogNC::OnCommand(id, code, control);
 }

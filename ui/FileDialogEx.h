@@ -1,5 +1,6 @@
 // Asks for a file to open or to save, on any screen size and by finger alone: folders at the left, the files of the
-// wanted kind at the right, an on-screen keyboard while the name is being typed.
+// wanted kind at the right, an on-screen keyboard while the name is being typed. Nothing moves when that comes and
+// goes: it only covers the lower end of both lists.
 #pragma once
 
 #include "base/DialogNC.h"
@@ -32,6 +33,7 @@ class CFileDialogEx : public CDialogNC {
     void OnSize(int width, int height) override;
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id, int code, CWnd* control) override;
+    void OnTimer(int id) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     void OnOK() override;
 
@@ -43,8 +45,9 @@ class CFileDialogEx : public CDialogNC {
     };
 
     void LayOut();
-    void ShowKeyboard(bool show);
+    void ShowKeyboard();
     void BeginTyping();
+    void EndTyping();
     void FolderChanged();
     void FillFiles();
     void SortFiles();
@@ -61,7 +64,7 @@ class CFileDialogEx : public CDialogNC {
     QStringList m_extensions;
     QString m_proposedName;
     QString m_path;
-    bool m_keyboardShown = false;
+    bool m_keyboardHasRoom = false;
     QList<ListedFile> m_listed;  // the rows' data point into it
     Column m_sortColumn = NameColumn;
     bool m_reversed = false;

@@ -2,6 +2,7 @@
 
 #include <QMessageBox>
 #include <QTest>
+#include <QTreeWidget>
 #include <QUdpSocket>
 
 #include "base/InstrumentInfo.h"
@@ -34,7 +35,7 @@ class Answerer {
         EXPECT_TRUE(m_socket.bind(QHostAddress(QLatin1String(address)), 11026));
     }
     void Answer(bool busy = false) {
-        const auto nameSize = int16_t(m_name.size() * 2);
+        const auto nameSize = int16_t((m_name.size() + 1) * 2);  // with its final zero
         const int32_t head[] = {0x2000, nameSize + 3};
         QByteArray message(reinterpret_cast<const char*>(head), sizeof(head));
         message.append(reinterpret_cast<const char*>(&nameSize), sizeof(nameSize));
@@ -140,10 +141,9 @@ TEST_F(ConnectScreen, SelectsWhoAnswersFirst) {
 
     // A touch beside the rows selects none.
     Get<CTouchList>(Instruments).Select(std::nullopt);
-    EXPECT_FALSE(CanConnect());
     m_screen->PassSearchCycle();
-    EXPECT_EQ(GetSelected(), "B");
-    EXPECT_TRUE(CanConnect());
+    EXPECT_EQ(GetSelected(), "");
+    EXPECT_FALSE(CanConnect());
 }
 
 TEST_F(ConnectScreen, PrefersTheInstrumentOfTheLastTime) {
@@ -159,6 +159,63 @@ TEST_F(ConnectScreen, PrefersTheInstrumentOfTheLastTime) {
     b.Answer();
     ASSERT_TRUE(WaitForRows(2));
     EXPECT_EQ(GetSelected(), "B");
+}
+
+// Connect goes to what was chosen, or nowhere.
+TEST_F(ConnectScreen, NoInstrumentTakesThePlaceOfTheChosenOne) {
+    struct Case {
+        const char* name;
+        const char* last;  // connected the last time
+        const char16_t *chosen, *other;
+        bool touched;
+        const char* selected;  // once the other one has answered, too
+    };
+    const Case cases[] = {
+        {"the one of the last time", "B", u"A", u"B", true, "A"},
+        {"its namesake", "A", u"A", u"A", false, "127.0.0.2  A"},
+        {"one without a name", "", u"A", u"", false, "A"},
+        {"both without a name", "", u"", u"", false, "127.0.0.2"},
+    };
+    m_parent->MoveWindow({0, 0, 800, 600});
+    m_parent->ShowWindow(true);
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        Registry::Create(AppRegistryKey).WriteText("LastComp", c.last);
+        Open();
+        Answerer chosen("127.0.0.2", c.chosen), other("127.0.0.3", c.other);
+        chosen.Answer();
+        ASSERT_TRUE(WaitForRows(1));
+        m_screen->PassSearchCycle();
+        auto* rows = Get<CTouchList>(Instruments).findChild<QTreeWidget*>();
+        if (c.touched) QTest::mouseClick(rows->viewport(), Qt::LeftButton, {}, {50, 10});
+        other.Answer();
+        ASSERT_TRUE(WaitForRows(2));
+        EXPECT_EQ(GetSelected(), c.selected);
+
+        for (int cycle = 0; cycle < 3; ++cycle) m_screen->PassSearchCycle();
+        other.Answer(true);
+        auto& list = Get<CTouchList>(Instruments);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return list.GetItemText(list.GetCount() - 1, 2) == LangText(Text::Busy); }));
+        m_screen->PassSearchCycle();
+        ASSERT_TRUE(WaitForRows(1));
+        m_screen->PassSearchCycle();
+        EXPECT_EQ(list.GetSelection(), std::nullopt);
+        EXPECT_FALSE(CanConnect());
+    }
+}
+
+TEST_F(ConnectScreen, DropsTheChoiceWhenAnotherInstrumentHasItsAddress) {
+    Open();
+    {
+        Answerer a("127.0.0.2", u"A");
+        a.Answer();
+        ASSERT_TRUE(WaitForRows(1));
+    }
+    EXPECT_TRUE(CanConnect());
+    Answerer b("127.0.0.2", u"B");
+    b.Answer();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !CanConnect(); }));
+    EXPECT_EQ(GetSelected(), "");
 }
 
 // Values of the old unit would be read in the new one, whichever way the operator leaves the screen.
