@@ -252,7 +252,7 @@ void CDLG_Connect::ShowInstruments() {
             arrivedLast = entry.name == m_lastInstrument ? i : arrivedLast;
         }
         m_instruments.SetItemText(i, 0, entry.name);
-        m_instruments.SetItemText(i, 1, entry.GetModelText());
+        m_instruments.SetItemText(i, 1, QString::fromLatin1(entry.model->name));
         m_instruments.SetItemText(i, 2, LangText(entry.isBusy ? Text::Busy : Text::Idle));
         if (entry.id == m_selectedId) {
             selected = i;
