@@ -1,10 +1,12 @@
 #include <QApplication>
 
 #include "app/Application.h"
+#include "platform/Log.h"
 #include "platform/UiHost.h"
 #include "ui/FingerStyle.h"
 
 int main(int argc, char** argv) {
+    KeepFailures(QStringLiteral(KVORL_VERSION));
     UiHost::Prepare();
     QApplication application(argc, argv);
     QApplication::setApplicationVersion(QStringLiteral(KVORL_VERSION));

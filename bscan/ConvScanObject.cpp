@@ -48,5 +48,5 @@ const ScanFileKind& CCTL_ConvScanObject::GetFileKind() const {
 // With the A-scan that is seen.
 WriteResult CCTL_ConvScanObject::SaveToFile(const QString& path) {
     const bool live = !m_channel.GetLiveSamples().empty();
-    return m_channel.SaveFile(path, true, live) ? WriteResult::Done() : WriteResult::Failed();
+    return m_channel.SaveFile(path, true, live);
 }

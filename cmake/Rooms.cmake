@@ -13,6 +13,8 @@ endif()
 # Debug information is kept small: it is read by people, but written by every build.
 target_compile_options(kvorl_options INTERFACE $<$<CONFIG:Debug>:-g1>)
 target_compile_definitions(kvorl_options INTERFACE QT_NO_KEYWORDS QT_NO_FOREACH QT_DISABLE_DEPRECATED_BEFORE=0x060000)
+# Messages name the line that wrote them, in release builds too: the log of failures comes from there.
+target_compile_definitions(kvorl_options INTERFACE QT_MESSAGELOGCONTEXT)
 if(KVORL_SANITIZE)
   target_compile_options(kvorl_options INTERFACE -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
   target_link_options(kvorl_options INTERFACE -fsanitize=address,undefined)

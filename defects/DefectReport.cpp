@@ -4,7 +4,6 @@
 #include "defects/DefectValues.h"
 #include "report/ReportParts.h"
 #include "setup/ScanSetup.h"
-#include "ui/FontCollection.h"
 
 namespace {
 

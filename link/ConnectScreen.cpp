@@ -287,7 +287,7 @@ void CDLG_Connect::FillRows() {
     for (int row = 0; row < count; ++row) {
         const InstrumentEntry& entry = m_shown[static_cast<size_t>(row)];
         m_instruments.SetItemText(row, 0, GetUniqueName(entry, m_shown));
-        m_instruments.SetItemText(row, 1, entry.GetModelText());
+        m_instruments.SetItemText(row, 1, QString::fromLatin1(entry.model->name));
         m_instruments.SetItemText(row, 2, LangText(entry.isBusy ? Text::Busy : Text::Idle));
     }
 }

@@ -7,6 +7,7 @@
 #include <span>
 
 #include "link/ConvRecord.h"
+#include "platform/WriteResult.h"
 #include "setup/AScanLink.h"
 #include "setup/GateEvaluation.h"
 #include "setup/ParamCollection.h"
@@ -80,7 +81,7 @@ class CConvPulrec : public CParamCollection, public PulserModes {
 
     // --- File; results of reading: 0 done, 1 the file has the other unit, 2 unreadable or no such set-up. In the last
     // two cases nothing has changed. Read with its samples, a channel is frozen on them.
-    bool SaveFile(const QString& path, bool withSamples = true, bool liveSamples = false) const;
+    WriteResult SaveFile(const QString& path, bool withSamples = true, bool liveSamples = false) const;
     void WriteToFile(FileWriter& file, bool withSamples = true) const;
     void WriteWithAScan(FileWriter& file, std::span<const int16_t> samples) const;  // as a live channel that shows it
     // gainWindow: the gain can only be changed as far as the samples allow it.

@@ -47,7 +47,7 @@ void CConvPulrec::WriteWithAScan(FileWriter& file, std::span<const int16_t> samp
     record.Write(file);
 }
 
-bool CConvPulrec::SaveFile(const QString& path, bool withSamples, bool liveSamples) const {
+WriteResult CConvPulrec::SaveFile(const QString& path, bool withSamples, bool liveSamples) const {
     FileWriter file(path);
     MakeRecord(!withSamples ? nullptr : liveSamples ? &m_live : &m_stored).Write(file);
     return file.Commit();

@@ -13,19 +13,6 @@ constexpr int MostMissedCycles = 5;
 constexpr int LongestName = 64;
 const QString OwnAddress = QStringLiteral("127.0.0.1");
 
-struct ModelPort {
-    uint16_t port;
-    InstrumentModel model;
-    bool isVariant;
-};
-
-// In the order in which they are asked.
-constexpr ModelPort ModelPorts[] = {
-    {11026, InstrumentModel::M900, false}, {11025, InstrumentModel::M100, false},
-    {11035, InstrumentModel::M600, false}, {11016, InstrumentModel::M900, true},
-    {11015, InstrumentModel::M100, true},  {11029, InstrumentModel::M600T, false},
-};
-
 // Name, state and option of a reply; none when the payload doesn't hold them.
 std::optional<InstrumentEntry> ParseReply(std::span<const uint8_t> payload) {
     int16_t nameLength = 0;
@@ -66,11 +53,6 @@ std::vector<QHostAddress> GetAddressesOf(const QString& target) {
 
 }  // namespace
 
-QString InstrumentEntry::GetModelText() const {
-    static constexpr const char* Texts[] = {"M900", "M100", "M600", "M600T"};
-    return QString::fromLatin1(Texts[size_t(model)]);
-}
-
 InstrumentFinder::InstrumentFinder(Options options, std::function<void()> onChange)
     : m_options(std::move(options)),
       m_onChange(std::move(onChange)),
@@ -91,15 +73,17 @@ bool InstrumentFinder::Open() {
 
 void InstrumentFinder::Ask() {
     if (m_options.sameHostOnly) {
-        for (const uint16_t port : {11025, 11015}) {
-            m_socket.QueueMessage(RequestType, {}, QHostAddress(QHostAddress::LocalHost), port);
+        for (const InstrumentModel& model : InstrumentModels) {
+            if (model.smallScreen) {
+                m_socket.QueueMessage(RequestType, {}, QHostAddress(QHostAddress::LocalHost), model.searchPort);
+            }
         }
         return;
     }
     for (const QString& target : m_options.targets) {
         for (const QHostAddress& address : GetAddressesOf(target)) {
-            for (const ModelPort& model : ModelPorts) {
-                m_socket.QueueMessage(RequestType, {}, address, model.port);
+            for (const InstrumentModel& model : InstrumentModels) {
+                m_socket.QueueMessage(RequestType, {}, address, model.searchPort);
             }
         }
     }
@@ -115,16 +99,14 @@ void InstrumentFinder::Cycle() {
 }
 
 void InstrumentFinder::OnMessage(const CUDPSocket::Sender& from, int32_t type, std::span<const uint8_t> payload) {
-    const auto* model =
-        std::find_if(std::begin(ModelPorts), std::end(ModelPorts), [&](const auto& m) { return m.port == from.port; });
+    const auto* model = std::ranges::find(InstrumentModels, from.port, &InstrumentModel::searchPort);
     auto reply = type == ReplyType ? ParseReply(payload) : std::nullopt;
-    if (!reply || model == std::end(ModelPorts)) {
+    if (!reply || model == std::end(InstrumentModels)) {
         return;
     }
     // An instrument on this computer answers in each of its networks, and is still only one.
     reply->address = Network::IsOwnAddress(QHostAddress(from.address)) ? OwnAddress : from.address;
-    reply->model = model->model;
-    reply->isVariant = model->isVariant;
+    reply->model = model;
 
     InstrumentEntry* known = Find(*reply);
     if (!known) {

@@ -6,21 +6,18 @@
 #include <functional>
 #include <vector>
 
+#include "link/InstrumentModels.h"
 #include "link/UDPSocket.h"
-
-enum class InstrumentModel { M900 = 0, M100 = 1, M600 = 2, M600T = 3 };
 
 struct InstrumentEntry {
     int id = 0;  // stays with the entry while it is listed, also when name or address change; from 1
     QString name;
     QString address;
-    InstrumentModel model = InstrumentModel::M900;
-    bool isVariant = false;  // the older form, which talks on another port
+    const InstrumentModel* model = InstrumentModels;
     bool isBusy = false;
     int optionByte = 0;
     int missedCycles = 0;
 
-    QString GetModelText() const;
     bool operator==(const InstrumentEntry&) const = default;
 };
 

@@ -24,16 +24,6 @@ constexpr int DrainMs = 5000;
 constexpr int LeastPrf = 16;       // Hz
 constexpr float LeastRate = 2.0F;  // a period without a shown frame gives 0, which would end the stream for good
 
-// What the program must know of each model, by its code.
-struct ModelInfo {
-    int maxElements;
-    uint16_t convPort;
-    bool elementGroups;
-    bool queued;
-};
-constexpr ModelInfo Models[] = {
-    {32, 2008, true, false}, {16, 2008, false, false}, {16, 8035, false, false}, {16, 9386, false, true}};
-
 bool IsSamples(uint32_t code) {
     return code == FrameSamples || code == FrameSamples2 || code == FrameEncoderSamples || code == FrameConvData;
 }
@@ -92,11 +82,11 @@ InstrumentSession* InstrumentSession::Get() {
 // --- Connection
 
 void InstrumentSession::ChooseInstrument(const InstrumentEntry& entry) {
-    const ModelInfo& model = Models[size_t(entry.model)];
+    const InstrumentModel& model = *entry.model;
     InstrumentInfo& info = InstrumentInfo::Get();
-    info.maxProbeElements = model.maxElements;
+    info.maxProbeElements = model.elements;
     info.elementGroups = model.elementGroups;
-    info.isVariant = entry.isVariant;
+    info.isVariant = model.isVariant;
     info.optionByte = entry.optionByte;
     info.convLinkPort = model.convPort;
     info.convChannelCount = 0;

@@ -1,8 +1,14 @@
-// Where failures leave their reason, on the standard error stream: qCWarning(LogFiles) << ... Any thread may write.
-// QT_LOGGING_RULES="kvorl.*.debug=true" shows what goes well, too.
+// Where failures leave their reason: qCWarning(LogFiles) << ... Any thread may write. It goes to the standard error
+// stream, and once `KeepFailures` was called also to a file. No passwords, and nothing that a file of the operator
+// holds. QT_LOGGING_RULES="kvorl.*.debug=true" shows what goes well, too, on the stream alone.
 #pragma once
 
 #include <QLoggingCategory>
 
 Q_DECLARE_LOGGING_CATEGORY(LogFiles)  // "kvorl.files"
 Q_DECLARE_LOGGING_CATEGORY(LogLink)   // "kvorl.link"
+Q_DECLARE_LOGGING_CATEGORY(Log3d)     // "kvorl.3d"
+
+// Also keeps the failures beside the settings, for a program started from a menu has no stream that anybody sees: ours,
+// those that Qt reports, and the stack of a crash. `main` calls it first of all.
+void KeepFailures(const QString& version);

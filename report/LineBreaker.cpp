@@ -1,6 +1,7 @@
 #include "report/LineBreaker.h"
 
 #include "base/TextSize.h"
+#include "ui/TouchStyle.h"
 
 namespace report {
 
@@ -44,7 +45,7 @@ class LineBreaker::Filler {
     }
 
     void Append(const QString& word, double width, const Font& font) {
-        m_line.words.push_back({word, font.index, m_line.width + m_gap, width});
+        m_line.words.push_back({word, font.face, m_line.width + m_gap, width});
         m_line.width += m_gap + width;
         m_line.height = std::max(m_line.height, font.height);
         m_line.baseLine = std::max(m_line.baseLine, font.baseLine);
@@ -93,13 +94,17 @@ LineBreaker::LineBreaker() : m_device(1, 1, QImage::Format_RGB32) {
 }
 
 const LineBreaker::Font& LineBreaker::FontFor(float points, int style) {
-    const int index = CFontCollection::FindOrAdd(0, points, style);
-    if (const auto known = m_fonts.find(index); known != m_fonts.end()) return known->second;
-    const QFont& font = *CFontCollection::GetFont(index);
-    const TextMetrics blank = MeasureTextMetrics(QStringLiteral(" "), font, &m_device);
-    const Font made{index, QFontMetricsF(font, &m_device), blank.height / DotsPerMillimetre,
+    if (const auto known = m_fonts.find({points, style}); known != m_fonts.end()) return known->second;
+    QFont face(TouchStyle::FontFamily(0));
+    face.setPointSizeF(std::max(points, 0.1f));  // not in pixels: the size follows the printer
+    face.setBold(style & FontBold);
+    face.setItalic(style & FontItalic);
+    face.setUnderline(style & FontUnderlined);
+    face.setStrikeOut(style & FontStruckOut);
+    const TextMetrics blank = MeasureTextMetrics(QStringLiteral(" "), face, &m_device);
+    const Font made{face, QFontMetricsF(face, &m_device), blank.height / DotsPerMillimetre,
                     blank.baseLine / DotsPerMillimetre, blank.width / DotsPerMillimetre};
-    return m_fonts.emplace(index, made).first->second;
+    return m_fonts.emplace(std::pair(points, style), made).first->second;
 }
 
 std::vector<Line> LineBreaker::Break(const Paragraph& paragraph, double width) {

@@ -1,7 +1,8 @@
-// Measures paragraphs and breaks them into lines of words. The page layout owns one for the length of its pass. Fonts
-// are indices of CFontCollection; lengths are millimetres.
+// Measures paragraphs and breaks them into lines of words. The page layout owns one for the length of its pass. Lengths
+// are millimetres.
 #pragma once
 
+#include <QFont>
 #include <QFontMetricsF>
 #include <map>
 
@@ -20,7 +21,7 @@ inline double AlignedLeft(double width, double room, int alignment) {
 
 struct Word {
     QString text;
-    int font = 0;
+    QFont font;
     double left = 0;  // from the start of its line
     double width = 0;
 };
@@ -39,7 +40,7 @@ class LineBreaker {
 
  private:
     struct Font {
-        int index;
+        QFont face;
         QFontMetricsF metrics;
         double height, baseLine, blank;
 
@@ -50,8 +51,8 @@ class LineBreaker {
 
     const Font& FontFor(float points, int style);
 
-    QImage m_device;  // only lends its resolution
-    std::map<int, Font> m_fonts;
+    QImage m_device;                                // only lends its resolution
+    std::map<std::pair<float, int>, Font> m_fonts;  // by size and style
 };
 
 }  // namespace report

@@ -29,7 +29,7 @@ struct Page {
 
 enum class Medium { Paper, Word };  // a Word document has the orientation of its first page throughout
 
-// At least one page; one on which the body would show nothing is left out. Fills CFontCollection.
+// At least one page; one on which the body would show nothing is left out.
 std::vector<Page> LayOutPages(const Content& content, Medium medium);
 
 }  // namespace report

@@ -25,10 +25,11 @@ void DrawPage(QPainter& painter, const Page& page) {
         painter.drawImage(InDots(picture.rect), picture.source->image);
         if (picture.clip) painter.setClipping(false);
     }
-    std::optional<int> font;
+    const QFont* font = nullptr;
     for (const PlacedLine& line : page.lines) {
         for (const Word& word : line.words) {
-            if (std::exchange(font, word.font) != word.font) painter.setFont(*CFontCollection::GetFont(word.font));
+            if (!font || *font != word.font) painter.setFont(word.font);
+            font = &word.font;
             painter.drawText((line.rect.topLeft() + QPointF(word.left, line.baseLine)) * DotsPerMillimetre, word.text);
         }
     }

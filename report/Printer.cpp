@@ -41,12 +41,9 @@ WriteResult SendToQueue(const report::Content& content, const QString& printer) 
     return failure ? WriteResult::Failed(DescribePrintFailure(*failure)) : WriteResult::Done();
 }
 
-// Under the wait cursor, and with fonts that are made for this report alone.
 WriteResult Produce(const std::function<WriteResult()>& work) {
     UiHost::BeginWait();
-    CFontCollection::Clear();
     WriteResult result = work();
-    CFontCollection::Clear();
     UiHost::EndWait();
     return result;
 }

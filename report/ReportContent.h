@@ -7,9 +7,8 @@
 #include <variant>
 #include <vector>
 
-#include "ui/FontCollection.h"
-
 enum PrintAlignment { PrintLeft = 0, PrintRight = 1, PrintCentred = 2, PrintJustified = 3 };
+enum FontStyle { FontRegular = 0, FontBold = 1, FontItalic = 2, FontUnderlined = 4, FontStruckOut = 8 };  // added up
 enum PrintOrientation { PrintSameOrientation = 0, PrintPortrait = 1, PrintLandscape = 2 };
 
 namespace report {

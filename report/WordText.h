@@ -11,7 +11,7 @@ struct WordText {
     QString pageNumbers;         // Word's own page header, known to the document as `PageNumbersId`
     std::vector<QImage> images;  // each once, known to the document as `ImageId`
 };
-WordText MakeWordText(const Content& content);  // fills CFontCollection
+WordText MakeWordText(const Content& content);
 
 inline const QString RelationshipsNamespace =
     QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships");

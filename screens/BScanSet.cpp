@@ -190,11 +190,8 @@ WriteResult WriteChannel(const QString& folder, const QString& prefix, const CCo
     QString stored = prefix + QStringLiteral("Channel") + number + Paths::SafeName(name);
     if (Paths::Extension(stored).toLower() != u"par") stored += QStringLiteral(".par");
     const QString path = Paths::Join(folder, stored);
-    if (live && !channel->GetLiveSamples().empty())  // the A-scan that is seen, not the one of the channel's file
-        return channel->SaveFile(path, true, true) ? WriteResult::Done() : WriteResult::Failed();
-    FileWriter file(path);
-    channel->WriteToFile(file);
-    return file.Commit();
+    // The A-scan that is seen, not the one of the channel's file.
+    return channel->SaveFile(path, true, live && !channel->GetLiveSamples().empty());
 }
 
 WriteResult WriteChannels(const QString& folder, const AcquisitionHub& hub) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstddef>
 
+#include "platform/Log.h"
+
 namespace {
 
 enum Attribute : GLuint { PlaceAttribute, ColorAttribute };
@@ -48,6 +50,11 @@ bool MayFaceEye(size_t direction, QVector3D eye, QVector3D bounds) {
     return may[direction];
 }
 
+bool Refused(const QByteArray& reason) {
+    qCWarning(Log3d).noquote() << "The 3D driver refuses:" << reason;
+    return false;
+}
+
 const void* AsOffset(size_t bytes) {
     return reinterpret_cast<const void*>(bytes);  // NOLINT(performance-no-int-to-ptr): OpenGL's way to name a place
 }
@@ -61,13 +68,13 @@ std::unique_ptr<ScenePainter> ScenePainter::Make() {
 }
 
 bool ScenePainter::Open() {
-    if (!m_context.create()) return false;
+    if (!m_context.create()) return Refused("there is no OpenGL");
     m_surface.setFormat(m_context.format());
     m_surface.create();
-    if (!m_surface.isValid() || !m_context.makeCurrent(&m_surface)) return false;
+    if (!m_surface.isValid() || !m_context.makeCurrent(&m_surface)) return Refused("no surface to draw on");
     m_gl = m_context.functions();
     if (!m_gl->hasOpenGLFeature(QOpenGLFunctions::Shaders) || !m_gl->hasOpenGLFeature(QOpenGLFunctions::Framebuffers))
-        return false;
+        return Refused(QByteArray("too old: ") + reinterpret_cast<const char*>(m_gl->glGetString(GL_VERSION)));
     for (GLuint* buffer : {&m_corners, &m_indices, &m_lines}) m_gl->glGenBuffers(1, buffer);
     for (GLuint* buffer : {&m_colors, &m_depths}) m_gl->glGenRenderbuffers(1, buffer);
     m_gl->glGenFramebuffers(1, &m_framebuffer);
@@ -82,16 +89,28 @@ bool ScenePainter::BuildProgram() {
         m_gl->glShaderSource(shader, 1, &source, nullptr);
         m_gl->glCompileShader(shader);
         m_gl->glAttachShader(m_program, shader);
+        return shader;
     };
-    attach(GL_VERTEX_SHADER, VertexShader);
-    attach(GL_FRAGMENT_SHADER, FragmentShader);
+    const GLuint shaders[] = {attach(GL_VERTEX_SHADER, VertexShader), attach(GL_FRAGMENT_SHADER, FragmentShader)};
     m_gl->glBindAttribLocation(m_program, PlaceAttribute, "place");
     m_gl->glBindAttribLocation(m_program, ColorAttribute, "colorAndNumber");
     m_gl->glLinkProgram(m_program);
     GLint linked = 0;
     m_gl->glGetProgramiv(m_program, GL_LINK_STATUS, &linked);
-    if (linked) m_gl->glUseProgram(m_program);
-    return linked != 0;
+    if (!linked) return Refused(ReadComplaints(shaders));
+    m_gl->glUseProgram(m_program);
+    return true;
+}
+
+QByteArray ScenePainter::ReadComplaints(std::span<const GLuint> shaders) {
+    QByteArray complaints;
+    char text[1000] = {};
+    for (const GLuint shader : shaders) {
+        m_gl->glGetShaderInfoLog(shader, sizeof(text), nullptr, text);
+        complaints += text;
+    }
+    m_gl->glGetProgramInfoLog(m_program, sizeof(text), nullptr, text);
+    return complaints + text;
 }
 
 // Two triangles for each face.
@@ -108,7 +127,12 @@ bool ScenePainter::Fill(GLuint buffer, std::span<const std::byte> bytes) {
     if (!m_context.makeCurrent(&m_surface)) return false;
     m_gl->glBindBuffer(GL_ARRAY_BUFFER, buffer);
     m_gl->glBufferData(GL_ARRAY_BUFFER, std::ssize(bytes), bytes.data(), GL_STATIC_DRAW);
-    return m_gl->glGetError() == GL_NO_ERROR;
+    return Succeeded();
+}
+
+bool ScenePainter::Succeeded() {
+    const GLenum error = m_gl->glGetError();
+    return error == GL_NO_ERROR || Refused("error 0x" + QByteArray::number(error, 16));
 }
 
 void ScenePainter::SetMesh(const VoxelMesh& mesh) {
@@ -132,7 +156,8 @@ bool ScenePainter::PrepareFramebuffer(QSize size) {
         attach(m_colors, GL_RGBA8, GL_COLOR_ATTACHMENT0);
         attach(m_depths, GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT);
     }
-    return m_gl->glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
+    const GLenum status = m_gl->glCheckFramebufferStatus(GL_FRAMEBUFFER);
+    return status == GL_FRAMEBUFFER_COMPLETE || Refused("framebuffer 0x" + QByteArray::number(status, 16));
 }
 
 void ScenePainter::SetUniform(const char* name, float value) {
@@ -169,7 +194,7 @@ QImage ScenePainter::Draw(const Camera& camera, QSize size, const SceneLook& loo
 
     QImage picture(size, QImage::Format_RGBX8888);
     m_gl->glReadPixels(0, 0, size.width(), size.height(), GL_RGBA, GL_UNSIGNED_BYTE, picture.bits());
-    if (m_gl->glGetError() != GL_NO_ERROR) return {};
+    if (!Succeeded()) return {};
     return std::move(picture).mirrored().convertToFormat(QImage::Format_RGB32);
 }
 

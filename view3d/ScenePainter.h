@@ -35,6 +35,8 @@ class ScenePainter {
     ScenePainter() = default;
     bool Open();
     bool BuildProgram();
+    QByteArray ReadComplaints(std::span<const GLuint> shaders);
+    bool Succeeded();
     void MakeFaceIndices();
     bool Fill(GLuint buffer, std::span<const std::byte> bytes);
     bool PrepareFramebuffer(QSize size);

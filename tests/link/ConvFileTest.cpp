@@ -196,7 +196,7 @@ TEST(ConvFileDamage, WhatCannotBeReadChangesNothing) {
     }
     EXPECT_EQ(channel.LoadFile("C:\\missing.par"), 2);
     EXPECT_EQ(Stored(channel), before);
-    EXPECT_FALSE(channel.SaveFile("C:\\no such folder\\channel.par"));
+    EXPECT_EQ(channel.SaveFile("C:\\no such folder\\channel.par").Reason(), "No such file or directory");
 }
 
 TEST(ConvFileDamage, ImpossibleValuesAreLimited) {

@@ -31,8 +31,8 @@ Bytes Reply(const std::u16string& name, uint8_t state, std::optional<int16_t> na
 QString List(const InstrumentFinder& finder) {
     QString text;
     for (const InstrumentEntry& entry : finder.GetEntries()) {
-        text += QStringLiteral("%1 %2 %3%4 %5;").arg(entry.name, entry.address, entry.GetModelText());
-        text = text.arg(entry.isVariant ? "v" : "").arg(entry.isBusy ? "busy" : "idle");
+        text += QStringLiteral("%1 %2 %3%4 %5;").arg(entry.name, entry.address, entry.model->name);
+        text = text.arg(entry.model->isVariant ? "v" : "").arg(entry.isBusy ? "busy" : "idle");
     }
     return text;
 }

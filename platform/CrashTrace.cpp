@@ -1,0 +1,98 @@
+#include "platform/CrashTrace.h"
+
+#include <elf.h>
+#include <execinfo.h>
+#include <link.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <csignal>
+#include <cstring>
+
+#include "platform/FailureFile.h"
+
+namespace {
+
+constexpr int CrashSignals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
+constexpr unsigned PatienceSeconds = 10;
+constexpr int DeepestStack = 100;
+
+// All that the handler needs is made beforehand: a broken program may neither allocate nor lock.
+const FailureFile* failures = nullptr;
+const char* programText = nullptr;
+alignas(16) char ownStack[1 << 16];  // the program's may be used up
+
+void Write(int stream, const char* text) {
+    if (text && write(stream, text, std::strlen(text)) < 0) return;  // there is no other place to tell it
+}
+
+void WriteStack(int stream, int signal, void* const* stack, int depth) {
+    Write(stream, FailureFile::GetTime().data());
+    Write(stream, "crash: ");
+    Write(stream, sigdescr_np(signal));
+    Write(stream, ", ");
+    Write(stream, programText);
+    Write(stream, "\n");
+    backtrace_symbols_fd(stack, depth, stream);
+}
+
+void OnCrash(int signal) {
+    alarm(PatienceSeconds);  // ends the program should looking at its ruins hang
+    static std::atomic_flag begun;
+    while (begun.test_and_set()) pause();  // another thread writes its stack, then the program ends
+
+    void* stack[DeepestStack];
+    const int depth = backtrace(stack, DeepestStack);
+    // Behind this function, the system's and the one that failed, the stack has the places to which calls return. What
+    // lies there may belong to the next function.
+    for (int i = 3; i < depth; ++i) stack[i] = static_cast<char*>(stack[i]) - 1;
+    if (const int file = failures->GetDescriptor(); file >= 0) WriteStack(file, signal, stack, depth);
+    WriteStack(STDERR_FILENO, signal, stack, depth);
+
+    std::signal(signal, SIG_DFL);
+    raise(signal);  // waits until this function has returned: a core dump shows what failed
+}
+
+}  // namespace
+
+QByteArray GetBuildId() {
+    QByteArray id;
+    const auto findId = [](dl_phdr_info* program, size_t, void* found) {
+        constexpr QByteArrayView Head("\3\0\0\0GNU", 8);  // NT_GNU_BUILD_ID and its owner, with the closing zero
+        constexpr qsizetype Length = 20;
+        for (const ElfW(Phdr) & part : std::span(program->dlpi_phdr, program->dlpi_phnum)) {
+            if (part.p_type != PT_NOTE) continue;
+            const auto* notes = reinterpret_cast<const char*>(program->dlpi_addr + part.p_vaddr);  // NOLINT
+            const QByteArrayView text(notes, qsizetype(part.p_memsz));
+            const qsizetype head = text.indexOf(Head);
+            if (head >= 0)
+                *static_cast<QByteArray*>(found) = text.sliced(head + Head.size()).first(Length).toByteArray().toHex();
+        }
+        return 1;  // the program itself comes first; its libraries aren't asked
+    };
+    dl_iterate_phdr(findId, &id);
+    return id;
+}
+
+void TraceCrashes(const FailureFile& file, const QByteArray& program) {
+    failures = &file;
+    programText = qstrdup(program.constData());
+    void* nothing[1];
+    backtrace(nothing, 1);  // the first call loads a library
+
+    stack_t stack{};
+    stack.ss_sp = ownStack;
+    stack.ss_size = sizeof(ownStack);
+    sigaltstack(&stack, nullptr);
+
+    struct sigaction action {};
+    action.sa_handler = OnCrash;
+    action.sa_flags = SA_ONSTACK;
+    sigfillset(&action.sa_mask);
+    sigdelset(&action.sa_mask, SIGALRM);
+    for (const int signal : CrashSignals) {
+        struct sigaction before {};
+        sigaction(signal, nullptr, &before);
+        if (before.sa_handler == SIG_DFL) sigaction(signal, &action, nullptr);  // a sanitizer tells more than we do
+    }
+}
