@@ -2,6 +2,7 @@
 
 #include "beam/GeoMavron.h"
 #include "beam/PlaneGeometry.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 CFocalLawCU::CFocalLawCU(ScanSetup* owner)
@@ -18,7 +19,7 @@ void CFocalLawCU::SetDefaults() {
     CreateItems(ItemCount);
     DefineSideItems(1.5f, 35);
     DefineCommonItems(ParamRow::NoKeypad);
-    DefineRow({TKYDiameter, 1046, "TKYDiameter", Text::Diameter, Unit::Length, diameter, diameterInch});
+    DefineRow({TKYDiameter, ParamId::Diameter, "TKYDiameter", Text::Diameter, Unit::Length, diameter, diameterInch});
 }
 
 // ---------------------------------------------------------------------------------------------- the part
@@ -97,5 +98,5 @@ void CFocalLawCU::OnOwnItemStep(int index, float oldValue, bool up) {
 void CFocalLawCU::Update(bool) {
     SetUseThickness(true, true);
     if (IsNarrowerThanWedge()) SetDiameter(3 * ProbeOf(Emitting).GetW2(), true);
-    OnParameterChanged(CPulrec::IdPulserMode);
+    OnParameterChanged(ParamId::PulserMode);
 }

@@ -6,6 +6,7 @@
 #include "beam/PlaneGeometry.h"
 #include "platform/File.h"
 #include "setup/ChoiceTexts.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 CFocalLawInc::CFocalLawInc(ScanSetup* owner)
@@ -21,8 +22,9 @@ void CFocalLawInc::SetDefaults() {
     DefineSideItems(3, 60);
     DefineCommonItems({});
     DefineRows({
-        ChoiceRow(UseThickness, 1080, "UseThickness", Text::ThicknessCorrection, OffOn(), ParamRow::Wraps, 1),
-        VelocityRow(SecondUS, 1075, "SecondUS"),
+        ChoiceRow(UseThickness, ParamId::UseThickness, "UseThickness", Text::ThicknessCorrection, OffOn(),
+                  ParamRow::Wraps, 1),
+        VelocityRow(SecondUS, ParamId::SecondVelocity, "SecondUS"),
     });
     EnableThickness(UsesThickness());
 }

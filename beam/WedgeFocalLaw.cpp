@@ -5,6 +5,7 @@
 
 #include "base/LDBReader.h"
 #include "beam/PlaneGeometry.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -35,15 +36,17 @@ void CWedgeFocalLaw::DefineSideItems(float mostSkip, float tofdIncidence) {
     const ParamScale angle{tofd ? 35.0f : 10.0f, 87, tofd ? tofdIncidence : 35, 2, {0.01f, 0.1f, 0.5f, 1, 2, 5}, 3};
     const ParamScale depth{0, 500, 10, 2, {0.1f, 0.5f, 1, 5, 10}, 2};
     const ParamScale depthInch{0, 20, 0.5f, 3, {0.01f, 0.02f, 0.1f, 0.2f, 1}, 2};
-    DefineTwins({items.start, 1028, "Start", Text::Start, {}, {1, 64, 1, 1, {1}}}, 1071, Text::Start);
-    DefineTwins({items.aperture, 1020, "Aperture", Text::Aperture, {}, {1, 64, aperture, 1, {1}}}, 1063,
-                Text::Aperture);
-    DefineTwins({items.incidence, 1024, "Incidence", Text::IncidenceAngle, Text::Degrees, angle}, 1067,
-                Text::IncidenceAngle);
-    DefineTwins({items.focalDepth, 1023, "FocalDepth", Text::FocalDepth, Unit::Length, depth, depthInch}, 1066,
-                Text::FocalDepth);
-    DefineTwins({items.skip, 1027, "Skip", Text::EmitterSkip, {}, {LeastSkip, mostSkip, 1, 1, {0.5f}}}, 1070,
-                Text::ReceiverSkip);
+    DefineTwins({items.start, ParamId::EmitStart, "Start", Text::Start, {}, {1, 64, 1, 1, {1}}}, ParamId::RcvStart,
+                Text::Start);
+    DefineTwins({items.aperture, ParamId::EmitAperture, "Aperture", Text::Aperture, {}, {1, 64, aperture, 1, {1}}},
+                ParamId::RcvAperture, Text::Aperture);
+    DefineTwins({items.incidence, ParamId::EmitIncidence, "Incidence", Text::IncidenceAngle, Text::Degrees, angle},
+                ParamId::RcvIncidence, Text::IncidenceAngle);
+    DefineTwins(
+        {items.focalDepth, ParamId::EmitFocalDepth, "FocalDepth", Text::FocalDepth, Unit::Length, depth, depthInch},
+        ParamId::RcvFocalDepth, Text::FocalDepth);
+    DefineTwins({items.skip, ParamId::EmitSkip, "Skip", Text::EmitterSkip, {}, {LeastSkip, mostSkip, 1, 1, {0.5f}}},
+                ParamId::RcvSkip, Text::ReceiverSkip);
 }
 
 void CWedgeFocalLaw::DefineCommonItems(unsigned probeDelayTraits) {
@@ -51,12 +54,15 @@ void CWedgeFocalLaw::DefineCommonItems(unsigned probeDelayTraits) {
     if (GetOwner()->IsTofdPair()) delay = {0, 70, 0, 2, {0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2, 5, 10}, 3};
     const ParamScale wall{2.8f, 500, 10, 2, {0.1f, 0.5f, 1, 2, 5, 10, 20, 50}, 4};
     const ParamScale wallInch{0.1f, 20, 0.5f, 3, {0.005f, 0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2}, 4};
+    ParamRow probeDelay{m_items.probeDelay, ParamId::ProbeDelay, "ProbeDelay",
+                        Text::ProbeDelay,   Text::Microseconds,  delay};
+    probeDelay.traits = probeDelayTraits;
     DefineRows({
-        {m_items.probeDelay, 1049, "ProbeDelay", Text::ProbeDelay, Text::Microseconds, delay, {}, probeDelayTraits},
-        ChoiceRow(m_items.pulserMode, CPulrec::IdPulserMode, "PulserMode", Text::PulserMode,
+        probeDelay,
+        ChoiceRow(m_items.pulserMode, ParamId::PulserMode, "PulserMode", Text::PulserMode,
                   {LangText(Text::Single), LangText(Text::Dual)}, ParamRow::Wraps),
-        {m_items.thickness, 1078, "Thickness", Text::Thickness, Unit::Length, wall, wallInch},
-        VelocityRow(m_items.velocity, 1081, "USVelocity"),
+        {m_items.thickness, ParamId::Thickness, "Thickness", Text::Thickness, Unit::Length, wall, wallInch},
+        VelocityRow(m_items.velocity, ParamId::Velocity, "USVelocity"),
     });
 }
 

@@ -6,6 +6,7 @@
 #include "beam/ComputeShot.h"
 #include "beam/PartContour.h"
 #include "beam/PlaneGeometry.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -99,7 +100,7 @@ BENCHMARK(SixScans)
 void TouchStep(benchmark::State& state) {
     const auto setup = MakeSetup(static_cast<int>(state.range(0)));
     CParamCollection& law = *setup->GetFocalLaw();
-    const int depth = law.FindById(1023)->GetIndex();
+    const int depth = law.FindById(ParamId::EmitFocalDepth)->GetIndex();
     for (auto _ : state) {
         law.Decrease(depth);
         law.Increase(depth);

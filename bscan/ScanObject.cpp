@@ -8,13 +8,13 @@
 #include "platform/Log.h"
 #include "platform/UiHost.h"
 #include "setup/OpenedSet.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {
 
 constexpr QSize AScanSize(200, 160);
 constexpr int GainHeight = 40;
-constexpr int GainId = 1037;
 
 }  // namespace
 
@@ -97,7 +97,7 @@ LResult CCTL_ScanObject::OnMessage(int message, WParam first, LParam) {
     if (message == WMU_SCAN_REDRAW) CloseReadouts();
     // FLANK was touched, or a gate was dragged over a stored trace.
     if (message == WMU_MEAS_REFRESH || message == WMU_PA_ASCAN) m_view->RefreshSelectedLine();
-    if (message == WMU_PARAM_CHANGED && first == GainId) m_review ? ChangeStoredGain() : ChangeLiveGain();
+    if (message == WMU_PARAM_CHANGED && first == ParamId::Gain) m_review ? ChangeStoredGain() : ChangeLiveGain();
     return 0;
 }
 
@@ -155,7 +155,7 @@ void CCTL_ScanObject::ChangeStoredGain() {
         true);
     m_view->ApplySoftwareGain(recorded);
     pulrec.SetGainChange(true, pulrec.GetValue(CPulrec::Gain) - recorded);
-    GetParentWindow()->Send(WMU_SCANS_REDRAW, GainId);
+    GetParentWindow()->Send(WMU_SCANS_REDRAW, ParamId::Gain);
 }
 
 // --- Files

@@ -2,6 +2,7 @@
 
 #include "base/InstrumentInfo.h"
 #include "base/Messages.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 #include "setup/SetupHub.h"
 
@@ -39,8 +40,8 @@ void CPulrec::OnParameterChanged(int id) {
 
 void CPulrec::AnnounceAll() {
     if (!m_notify) return;
-    constexpr int DacModeId = 1013, DisplayId = 1019;
-    for (const int id : {int{IdPulserMode}, int{IdAlarmA}, int{IdAlarmB}, DacModeId, DisplayId, int{IdMeasValue}})
+    using namespace ParamId;
+    for (const int id : {PulserMode, AlarmSwitchA, AlarmSwitchB, ParamId::DacMode, ParamId::Display, MeasValue})
         OnParameterChanged(id);
 }
 

@@ -50,8 +50,6 @@ class CPulrec : public CParamCollection, public PulserModes {
         ItemCount
     };
     enum FreezeValue { FreezeLive, FreezeFrozen, FreezeHeld };
-    // Ids announced to the notify window besides those of the items.
-    enum Announced { IdFreeze = 1036, IdPulserMode = 1060, IdAlarmA = 1003, IdAlarmB = 1004, IdMeasValue = 1042 };
 
     static constexpr int TraceSize = AScanSamples;
     static constexpr int MaxDacPoints = 40;

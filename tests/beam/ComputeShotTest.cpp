@@ -1,5 +1,6 @@
 #include "TestSetup.h"
 #include "beam/ComputeShot.h"
+#include "setup/ParamIds.h"
 
 namespace {
 
@@ -36,7 +37,7 @@ TEST_F(ComputeShotTest, AWeldSteppedFlushIsFlush) {
         setup->GetFocalLaw()->SetThickness(30, true);
         weld.Set(WeldValue::ProbePos, 0);
         weld.Set(WeldValue::RootOffset, stepped ? 0.5f : 0);
-        CPulrecParam& root = *weld.FindById(1090);
+        CPulrecParam& root = *weld.FindById(ParamId::RootOffset);
         root.SetStepIndex(0);
         for (int step = 0; stepped && step < 5; ++step) weld.Decrease(root.GetIndex());
         EXPECT_FALSE(root.GetFlags() & CPulrecParam::CanDecrease);

@@ -3,6 +3,7 @@
 #include "beam/FocalLawCU.h"
 #include "beam/FocalLawInc.h"
 #include "platform/File.h"
+#include "setup/ParamIds.h"
 
 namespace {
 
@@ -41,7 +42,7 @@ TEST_F(FocalLawTest, EachKindComputesByItselfAndAlikeInBothUnits) {
         to.ComputeElementPositions();
         CBaseFocalLaw2D &a = *metric->GetFocalLaw(), &b = *inch->GetFocalLaw();
         b.SetDiameter(a.GetDiameter().value_or(0) / 25.4f, false);
-        b.FindById(1081)->SetLoadedValue(a.GetUSVelocity() / 25.4f);
+        b.FindById(ParamId::Velocity)->SetLoadedValue(a.GetUSVelocity() / 25.4f);
         SetBeam(a, 1);
         SetBeam(b, 25.4);
         ASSERT_EQ(CountFiring(a), 16) << kind;
@@ -110,19 +111,19 @@ TEST_F(FocalLawTest, DamagedValuesFireNothingAndGoodOnesRepairIt) {
         bool fires;
     };
     const Case cases[] = {
-        {"angle", 1024, 1e9f, false},
-        {"angle flat", 1024, 90, false},
-        {"velocity 0", 1081, 0, false},
-        {"velocity negative", 1081, -5, false},
-        {"skips", 1027, 1e9f, false},
-        {"no skip", 1027, 0, false},
-        {"thickness 0", 1078, 0, false},
-        {"focal depth", 1023, 1e9f, true},
-        {"start", 1028, 64, true},
-        {"aperture", 1020, 1e9f, true},
-        {"wedge too fast", 1085, 9000, false},
-        {"wedge velocity 0", 1085, 0, false},
-        {"not a number", 1024, nan, true},
+        {"angle", ParamId::EmitIncidence, 1e9f, false},
+        {"angle flat", ParamId::EmitIncidence, 90, false},
+        {"velocity 0", ParamId::Velocity, 0, false},
+        {"velocity negative", ParamId::Velocity, -5, false},
+        {"skips", ParamId::EmitSkip, 1e9f, false},
+        {"no skip", ParamId::EmitSkip, 0, false},
+        {"thickness 0", ParamId::Thickness, 0, false},
+        {"focal depth", ParamId::EmitFocalDepth, 1e9f, true},
+        {"start", ParamId::EmitStart, 64, true},
+        {"aperture", ParamId::EmitAperture, 1e9f, true},
+        {"wedge too fast", ParamId::WedgeVelocity, 9000, false},
+        {"wedge velocity 0", ParamId::WedgeVelocity, 0, false},
+        {"not a number", ParamId::EmitIncidence, nan, true},
     };
     for (const int kind : AllKinds) {
         for (const Case& c : cases) {
@@ -234,7 +235,7 @@ TEST_F(FocalLawTest, StepsThatLeadInFrontOfTheWedgeAreTakenBack) {
         setup->GetProbe()->SetProbeU(8);
         law.SetEmitStart(49, true);
         ASSERT_TRUE(law.IsBeamValid(true)) << kind;
-        const int incidence = law.FindById(1024)->GetIndex();
+        const int incidence = law.FindById(ParamId::EmitIncidence)->GetIndex();
         for (int i = 0; i < 100; ++i) law.Increase(incidence);
         EXPECT_LT(law.GetEmitIncidence(), 87) << kind;
         EXPECT_GE(law.GetEdgeRay2(CBaseFocalLaw2D::Emitting)[1].x, 8) << kind;

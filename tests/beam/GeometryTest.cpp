@@ -4,6 +4,7 @@
 #include "beam/GeoMavron.h"
 #include "beam/GeoMavronAsym.h"
 #include "platform/File.h"
+#include "setup/ParamIds.h"
 
 namespace {
 
@@ -227,7 +228,7 @@ TEST_F(GeometryTest, FileBlocks) {
         EXPECT_EQ(file.ReadBytes(4), "mark") << c.kind << " version " << c.version;
         EXPECT_EQ(g.GetValue(0), 1);
         EXPECT_EQ(g.GetValue(11), 12);
-        EXPECT_EQ(g.FindById(1162)->GetValue(), c.hasSwitch ? c.items : 0);
+        EXPECT_EQ(g.FindById(ParamId::ExtendedROI)->GetValue(), c.hasSwitch ? c.items : 0);
 
         if (!c.hasSwitch) continue;
         FileWriter written;
