@@ -18,14 +18,15 @@ constexpr float MostSkip = 3;
 
 // ---------------------------------------------------------------------------------------------- items
 
-// The row is the emitting side's, its name without the "Emit".
-void CWedgeFocalLaw::DefineTwins(ParamRow row, int receivingId, Text receivingLabel) {
+// The row is the emitting side's, its name without the "Emit". Only that side gets the traits.
+void CWedgeFocalLaw::DefineTwins(ParamRow row, int receivingId, Text receivingLabel, unsigned emittingTraits) {
     ParamRow twin = row;
     twin.index = TwinOf(row.index).value();
     twin.id = receivingId;
     twin.label = receivingLabel;
     twin.name.prepend("Rcv");
     row.name.prepend("Emit");
+    row.traits |= emittingTraits;
     DefineRows({row, twin});
 }
 
@@ -37,9 +38,9 @@ void CWedgeFocalLaw::DefineSideItems(float mostSkip, float tofdIncidence) {
     const ParamScale depth{0, 500, 10, 2, {0.1f, 0.5f, 1, 5, 10}, 2};
     const ParamScale depthInch{0, 20, 0.5f, 3, {0.01f, 0.02f, 0.1f, 0.2f, 1}, 2};
     DefineTwins({items.start, ParamId::EmitStart, "Start", Text::Start, {}, {1, 64, 1, 1, {1}}}, ParamId::RcvStart,
-                Text::Start);
+                Text::Start, ParamRow::NoKeypad);
     DefineTwins({items.aperture, ParamId::EmitAperture, "Aperture", Text::Aperture, {}, {1, 64, aperture, 1, {1}}},
-                ParamId::RcvAperture, Text::Aperture);
+                ParamId::RcvAperture, Text::Aperture, ParamRow::NoKeypad);
     DefineTwins({items.incidence, ParamId::EmitIncidence, "Incidence", Text::IncidenceAngle, Text::Degrees, angle},
                 ParamId::RcvIncidence, Text::IncidenceAngle);
     DefineTwins(

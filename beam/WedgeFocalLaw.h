@@ -97,7 +97,7 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     void StepVelocity(int index, float oldValue, bool up);  // the pulser-receiver's range follows
 
  private:
-    void DefineTwins(ParamRow row, int receivingId, Text receivingLabel);
+    void DefineTwins(ParamRow row, int receivingId, Text receivingLabel, unsigned emittingTraits = 0);
 
     void OnAfterStep(int index, float oldValue, bool up);
     void StepThickness(float oldValue, bool up);

@@ -46,7 +46,7 @@ void CPulrec::DefineDacItems() {
         ChoiceRow(DacMode, ParamId::DacMode, "DACMode", Text::DacMode, modes, Wraps),
         // Each step records a point: a typed count would have none behind it.
         {DacPoints, ParamId::DacPoints, "DACPoints", Text::Rec, {}, points, {}, Disabled | NoKeypad},
-        AttenuationRow({DbPerMm, ParamId::DbPerMm, "DBMM"}, IsInch()),
+        AttenuationRow({DbPerMm, ParamId::DbPerMm, "DBMM"}, IsInch(), NoKeypad),
         {Curve1, ParamId::Curve1, "Curve1", Text::DacCurve, Text::Decibel, offset},
         {Curve2, ParamId::Curve2, "Curve2", Text::DacCurve, Text::Decibel, offset},
         {Curve3, ParamId::Curve3, "Curve3", Text::DacCurve, Text::Decibel, offset},

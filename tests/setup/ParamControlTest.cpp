@@ -98,17 +98,14 @@ TEST(ParamControl, TakesTypedValuesInWholeSteps) {
 }
 
 TEST(ParamControl, ADoubleTapOpensThePadOnlyWhereTypingIsAllowed) {
-    CPulrecParam number, choice, locked, aperture;
+    CPulrecParam number, choice, locked;
     number.DefineRow(Number(20, 5, {1, 2}));
     choice.DefineRow(ChoiceRow(0, -1, {}, {}, {"OFF", "ON"}));
     ParamRow withoutPad = Number(20, 5, {1, 2});
     withoutPad.traits |= ParamRow::NoKeypad;
     locked.DefineRow(withoutPad);
-    ParamRow definition = Number(20, 5, {1, 2});
-    definition.id = 1020;
-    aperture.DefineRow(definition);
     ControlHost host;
-    for (CPulrecParam* item : {&choice, &locked, &aperture, &number}) {
+    for (CPulrecParam* item : {&choice, &locked, &number}) {
         host.Bind(*item);
         PadTyping typing("7");
         Host::Touch(host.control, {20, 10});
