@@ -48,7 +48,7 @@ bool IsCoarsenedBefore(const CScanParamsSector* a, const CScanParamsSector* b) {
 }  // namespace
 
 bool ComputeShot(CBaseFocalLaw2D& law, float angle, bool first) {
-    law.SetEmitIncidence(angle, true);
+    law.SetIncidence(Emitting, angle, true);
     const bool valid = law.IsBeamValid(false);
     CRaysManager& rays = *law.GetOwner()->GetRaysManager();
     rays.SetRayDisabled(rays.GetCurrentRay(), !valid);

@@ -93,7 +93,7 @@ void CFocalLawInc::SetUseThickness(bool value, bool apply) {
 
 // Gives the operator a distance to start from: the depth of the focus, with the reflections unfolded.
 void CFocalLawInc::TurnDepthsIntoDistances() {
-    for (const int side : {Emitting, Receiving}) {
+    for (const LawSide side : {Emitting, Receiving}) {
         const int index = Of(side).focalDepth;
         const double thickness = GetThickness();
         const double depth = GetValue(index);

@@ -82,7 +82,7 @@ double CWedgeFocalLaw::Millimetres(float value) const {
     return value * GetOwner()->GetUnitLength();
 }
 
-int CWedgeFocalLaw::GetLegs(int side) const {
+int CWedgeFocalLaw::GetLegs(LawSide side) const {
     return RoundHalfAway(GetValue(Of(side).skip) / 0.5);
 }
 
@@ -90,11 +90,11 @@ bool CWedgeFocalLaw::IsTofdBeam() const {
     return GetOwner()->IsTofdPair();
 }
 
-const CProbeInc& CWedgeFocalLaw::ProbeOf(int side) const {
+const CProbeInc& CWedgeFocalLaw::ProbeOf(LawSide side) const {
     return *GetOwner()->GetProbe(side == Receiving ? SecondProbe : FirstProbe);
 }
 
-WedgeProbe CWedgeFocalLaw::ReadProbe(int side) const {
+WedgeProbe CWedgeFocalLaw::ReadProbe(LawSide side) const {
     const CProbeInc& probe = ProbeOf(side);
     WedgeProbe result;
     result.elementCount = std::clamp(probe.GetNumOfElem(), 0, MostElements);
@@ -107,7 +107,7 @@ WedgeProbe CWedgeFocalLaw::ReadProbe(int side) const {
     return result;
 }
 
-BeamSide CWedgeFocalLaw::ReadSide(int side) const {
+BeamSide CWedgeFocalLaw::ReadSide(LawSide side) const {
     const SideItems& items = Of(side);
     BeamSide result;
     result.start = GetIntValue(items.start);
@@ -136,7 +136,7 @@ bool CWedgeFocalLaw::Compute() {
     const auto inWedge = [](const SideLaw& law) { return law.wedgeTime + law.delaySpread / 2; };
 
     const SideLaw emitting = Solve(ReadProbe(Emitting), ReadSide(Emitting));
-    const bool onlyReceives = !ReceivesAsItEmits() && GetEmitAperture() < 1;
+    const bool onlyReceives = !ReceivesAsItEmits() && GetAperture(Emitting) < 1;
     if (!std::isfinite(protector) || (!emitting.valid && !onlyReceives)) return false;
     double delay = emitting.valid ? protector + inWedge(emitting) : 0;
     m_materialPath = static_cast<float>(emitting.materialPath);
@@ -155,8 +155,8 @@ bool CWedgeFocalLaw::Compute() {
     return true;
 }
 
-void CWedgeFocalLaw::Store(int side, const SideLaw& law) {
-    LawSide& to = m_sides[static_cast<size_t>(side)];
+void CWedgeFocalLaw::Store(LawSide side, const SideLaw& law) {
+    SideResults& to = m_sides[side];
     to.delays = law.delays;
     to.centre = law.ray;
     to.edge1 = law.edgeRay1;
@@ -164,7 +164,7 @@ void CWedgeFocalLaw::Store(int side, const SideLaw& law) {
 }
 
 void CWedgeFocalLaw::ClearResults() {
-    for (LawSide& side : m_sides) {
+    for (SideResults& side : m_sides) {
         side.delays.fill(-1);
         side.centre.clear();
         side.edge1.clear();
@@ -193,7 +193,7 @@ void CWedgeFocalLaw::UpdateRayPath(bool rebuild) {
 }
 
 bool CWedgeFocalLaw::IsBeamValid(bool entryOnly) {
-    const auto entersBehindFront = [&](int side) {
+    const auto entersBehindFront = [&](LawSide side) {
         const Path& edge = GetEdgeRay2(side);  // enters nearest to the front
         return edge.size() < 2 || !(Millimetres(ProbeOf(side).GetProbeU()) > edge[1].x);
     };
@@ -209,10 +209,10 @@ bool CWedgeFocalLaw::IsBeamValid(bool entryOnly) {
 // ---------------------------------------------------------------------------------------------- setters
 
 std::optional<int> CWedgeFocalLaw::TwinOf(int index) const {
-    for (const int side : {Emitting, Receiving}) {
+    for (const LawSide side : {Emitting, Receiving}) {
         for (const auto item : {&SideItems::start, &SideItems::aperture, &SideItems::focalDepth, &SideItems::incidence,
                                 &SideItems::skip}) {
-            if (Of(side).*item == index) return Of(1 - side).*item;
+            if (Of(side).*item == index) return Of(side == Emitting ? Receiving : Emitting).*item;
         }
     }
     return {};
@@ -240,19 +240,19 @@ void CWedgeFocalLaw::Follow(int index, bool apply) {
 }
 
 // Start and aperture must leave room for each other on the probe.
-float CWedgeFocalLaw::LimitToProbe(int side, int value, int otherItem) const {
+float CWedgeFocalLaw::LimitToProbe(LawSide side, int value, int otherItem) const {
     const int elements = ProbeOf(side).GetNumOfElem();
     const int other = std::clamp(GetIntValue(otherItem), 0, elements + 1);  // from a damaged file it may be anything
     return static_cast<float>(std::min(value, elements + 1 - other));
 }
 
-void CWedgeFocalLaw::SetStart(int side, int value, bool apply) {
+void CWedgeFocalLaw::SetStart(LawSide side, int value, bool apply) {
     const SideItems& items = Of(side);
     ForceItemValue(items.start, apply ? LimitToProbe(side, value, items.aperture) : static_cast<float>(value));
     Follow(items.start, apply);
 }
 
-void CWedgeFocalLaw::SetAperture(int side, int value, bool apply) {
+void CWedgeFocalLaw::SetAperture(LawSide side, int value, bool apply) {
     const SideItems& items = Of(side);
     ForceItemValue(items.aperture, apply ? LimitToProbe(side, value, items.start) : static_cast<float>(value));
     if (apply) Mirror(items.start);
@@ -264,17 +264,17 @@ float CWedgeFocalLaw::LimitDepth(float value) const {
     return value > 0 ? std::min(value, most) : 0;
 }
 
-void CWedgeFocalLaw::SetFocalDepth(int side, float value, bool apply) {
+void CWedgeFocalLaw::SetFocalDepth(LawSide side, float value, bool apply) {
     ForceItemValue(Of(side).focalDepth, LimitDepth(value));
     Follow(Of(side).focalDepth, apply);
 }
 
-void CWedgeFocalLaw::SetIncidence(int side, float value, bool apply) {
+void CWedgeFocalLaw::SetIncidence(LawSide side, float value, bool apply) {
     ForceItemValue(Of(side).incidence, value);
     Follow(Of(side).incidence, apply);
 }
 
-void CWedgeFocalLaw::SetSkip(int side, float value, bool apply) {
+void CWedgeFocalLaw::SetSkip(LawSide side, float value, bool apply) {
     ForceItemValue(Of(side).skip, value > LeastSkip ? std::min(value, MostSkip) : LeastSkip);
     Follow(Of(side).skip, apply);
 }
@@ -296,7 +296,7 @@ void CWedgeFocalLaw::SetPulserMode(int value, bool apply) {
 void CWedgeFocalLaw::SetThickness(float value, bool apply) {
     ForceItemValue(m_items.thickness, value);
     if (!apply || !UsesThickness()) return;  // a distance along the beam may be longer than the part is thick
-    for (const int side : {Emitting, Receiving}) {
+    for (const LawSide side : {Emitting, Receiving}) {
         const int depth = Of(side).focalDepth;
         if (value < GetValue(depth)) SetAndMirror(depth, LimitDepth(value));
     }
@@ -323,7 +323,7 @@ void CWedgeFocalLaw::EnableThickness(bool on) {
 }
 
 void CWedgeFocalLaw::PullDepthsToThickness() {
-    for (const int side : {Emitting, Receiving}) {
+    for (const LawSide side : {Emitting, Receiving}) {
         const int depth = Of(side).focalDepth;
         // On the way down the focus goes to the back wall, on the way up to the surface.
         if (GetValue(depth) > GetThickness()) ForceItemValue(depth, GetLegs(side) % 2 ? GetThickness() : 0);
@@ -334,7 +334,7 @@ void CWedgeFocalLaw::PullDepthsToThickness() {
 
 bool CWedgeFocalLaw::OnBeforeIncrease(int index) {
     if (CBaseFocalLaw2D::OnBeforeIncrease(index)) return true;
-    for (const int side : {Emitting, Receiving}) {
+    for (const LawSide side : {Emitting, Receiving}) {
         const SideItems& items = Of(side);
         if (index != items.start && index != items.aperture) continue;
         return int64_t{GetIntValue(items.start)} + GetIntValue(items.aperture) > ProbeOf(side).GetNumOfElem();
@@ -357,7 +357,7 @@ void CWedgeFocalLaw::OnAfterStep(int index, float oldValue, bool up) {
     } else if (index == Of(Emitting).aperture || index == Of(Receiving).aperture) {
         StepAperture(index == Of(Emitting).aperture ? Emitting : Receiving, oldValue, up);
     } else if (index == Of(Emitting).start || index == Of(Receiving).start) {
-        const int side = index == Of(Emitting).start ? Emitting : Receiving;
+        const LawSide side = index == Of(Emitting).start ? Emitting : Receiving;
         ForceItemValue(index, LimitToProbe(side, GetIntValue(index), Of(side).aperture));  // it may have been typed
         StepBeamValue(index, oldValue, up != ProbeOf(side).GetFlipElements());             // towards the front
     } else if (TwinOf(index)) {
@@ -405,7 +405,7 @@ void CWedgeFocalLaw::StepVelocity(int index, float oldValue, bool up) {
 }
 
 // The aperture grows and shrinks at both ends in turn.
-void CWedgeFocalLaw::StepAperture(int side, float oldValue, bool up) {
+void CWedgeFocalLaw::StepAperture(LawSide side, float oldValue, bool up) {
     const SideItems& items = Of(side);
     ForceItemValue(items.aperture, LimitToProbe(side, GetIntValue(items.aperture), items.start));  // it may be typed
     const int aperture = GetIntValue(items.aperture);

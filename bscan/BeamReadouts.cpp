@@ -26,8 +26,8 @@ float TurnToBeam(ScanSetup& setup, int line, bool stretchGate) {
     if (stretchGate) measure.SetItemValue(CBaseMeasure::aWidth, length - measure.GetValue(CBaseMeasure::aStart));
     setup.SetCurrentShot(line);
     setup.GetPulrec()->SetRange(length, true);
-    setup.GetFocalLaw()->SetEmitIncidence(angle, false);
-    setup.GetFocalLaw()->SetRcvIncidence(angle, false);
+    setup.GetFocalLaw()->SetIncidence(Emitting, angle, false);
+    setup.GetFocalLaw()->SetIncidence(Receiving, angle, false);
     return angle;
 }
 

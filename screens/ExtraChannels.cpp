@@ -53,9 +53,9 @@ void SetElements(ScanSetup& channel, int start, int aperture) {
     const int elements = channel.GetProbe()->GetNumOfElem();
     aperture = std::clamp(aperture, 1, elements);
     CBaseFocalLaw2D& law = *channel.GetFocalLaw();
-    law.SetEmitStart(1, true);
-    law.SetEmitAperture(aperture, true);
-    law.SetEmitStart(std::clamp(start, 1, elements - aperture + 1), true);
+    law.SetStart(Emitting, 1, true);
+    law.SetAperture(Emitting, aperture, true);
+    law.SetStart(Emitting, std::clamp(start, 1, elements - aperture + 1), true);
 }
 
 // --- Coupling
@@ -79,9 +79,9 @@ std::unique_ptr<ScanSetup> DeriveCoupling(const ScanSetup& scan, const PulrecTas
     pulrec.SetPulseWidth(scan.GetPulrec()->GetIntValue(CPulrec::PulseWidth), false);
     pulrec.SetDisplay(scan.GetPulrec()->GetIntValue(CPulrec::Display), true, false);
     // It begins without the probe's last element, unless the aperture needs them all.
-    const int lastStart = scan.GetProbe()->GetNumOfElem() - scanLaw.GetEmitAperture();
-    SetElements(*channel, std::min(scanLaw.GetEmitStart(), lastStart), scanLaw.GetEmitAperture());
-    law.SetEmitFocalDepth(scanLaw.GetThickness(), true);
+    const int lastStart = scan.GetProbe()->GetNumOfElem() - scanLaw.GetAperture(Emitting);
+    SetElements(*channel, std::min(scanLaw.GetStart(Emitting), lastStart), scanLaw.GetAperture(Emitting));
+    law.SetFocalDepth(Emitting, scanLaw.GetThickness(), true);
 
     CBaseMeasure& measure = *channel->GetMeasure();
     const float depth = law.UsesThickness() ? law.GetThickness() : pulrec.GetValue(CPulrec::Range);
@@ -151,11 +151,11 @@ bool CanMakeTofdPair() {
     CBaseFocalLaw2D& law = *pair.GetFocalLaw();
     law.SetPulserMode(1, true);
     law.SetUseThickness(true, true);
-    SetElements(pair, 1, west->GetFocalLaw()->GetEmitAperture());
-    law.SetRcvStart(1, true);
-    law.SetRcvAperture(east->GetFocalLaw()->GetRcvAperture(), true);
-    law.SetEmitSkip(0.5f, true);
-    law.SetRcvSkip(0.5f, true);
+    SetElements(pair, 1, west->GetFocalLaw()->GetAperture(Emitting));
+    law.SetStart(Receiving, 1, true);
+    law.SetAperture(Receiving, east->GetFocalLaw()->GetAperture(Receiving), true);
+    law.SetSkip(Emitting, 0.5f, true);
+    law.SetSkip(Receiving, 0.5f, true);
     AlignTofdPair(pair, MakeTask(*west));
     law.Recalculate();
     return law.IsBeamValid(false);

@@ -126,10 +126,10 @@ void SetLaw(CBaseFocalLaw2D& law, const Starter& starter) {
     if (starter.diameter) law.SetDiameter(static_cast<float>(*starter.diameter), true);
     law.SetUseThickness(true, true);
     law.SetThickness(static_cast<float>(starter.Thickness()), true);
-    law.SetEmitStart(1, true);
-    law.SetEmitAperture(Elements, true);
-    law.SetEmitSkip(1, true);
-    law.SetEmitFocalDepth(static_cast<float>(starter.Thickness() / 2), true);
+    law.SetStart(Emitting, 1, true);
+    law.SetAperture(Emitting, Elements, true);
+    law.SetSkip(Emitting, 1, true);
+    law.SetFocalDepth(Emitting, static_cast<float>(starter.Thickness() / 2), true);
 }
 
 // Each kind of weld takes the values that it has.

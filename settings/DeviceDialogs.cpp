@@ -11,7 +11,7 @@ void SendSmallBeam(ScanSetup& setup) {
     {
         const SendBlock untilComplete;
         setup.GetPulrec()->SetPulseWidth(40, true);
-        setup.GetFocalLaw()->SetEmitAperture(1, true);
+        setup.GetFocalLaw()->SetAperture(Emitting, 1, true);
         setup.GetPulrec()->SetPrf(500);
     }
     AcquisitionHub& hub = InstrumentSession::Get()->GetHub();

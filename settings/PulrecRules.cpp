@@ -97,9 +97,9 @@ void FollowParamChange(ScanSetup& setup, int id) {
             pulrec.UpdateSampling();
             return measure.UpdateGates(CBaseMeasure::BothGates);
         case EmitFocalDepth:
-            return law.SetEmitFocalDepth(law.GetEmitFocalDepth(), true);
+            return law.SetFocalDepth(Emitting, law.GetFocalDepth(Emitting), true);
         case RcvFocalDepth:
-            return law.SetRcvFocalDepth(law.GetRcvFocalDepth(), true);
+            return law.SetFocalDepth(Receiving, law.GetFocalDepth(Receiving), true);
         case PulserMode:
             return law.Recalculate();
         case UseThickness:
@@ -128,8 +128,8 @@ void FixCouplingValues(ScanSetup& setup) {
 
     for (const int id : {ParamId::EmitIncidence, ParamId::RcvIncidence})
         if (CPulrecParam* incidence = setup.FindParam(id)) incidence->SetMin(0, false);
-    law.SetEmitIncidence(0, false);
-    law.SetEmitSkip(0.5f, false);
+    law.SetIncidence(Emitting, 0, false);
+    law.SetSkip(Emitting, 0.5f, false);
     law.SetPulserMode(0, true);  // the receiving side follows, then law and gates
 }
 
@@ -166,7 +166,7 @@ void TakeCouplingSettings(ScanSetup& channel, const PulrecTask& task) {
     TakeBand(pulrec, *task.west->GetPulrec());
     pulrec.Update(true);
     CBaseFocalLaw2D& law = *channel.GetFocalLaw();
-    if (law.UsesThickness()) law.SetEmitFocalDepth(law.GetThickness(), true);  // on the back wall
+    if (law.UsesThickness()) law.SetFocalDepth(Emitting, law.GetThickness(), true);  // on the back wall
     law.Update(true);
 }
 

@@ -148,11 +148,11 @@ void CBaseMeasure::EvaluateAScan(const int16_t* samples, int count) {
 }
 
 SoundProjection CBaseMeasure::GetProjection() const {
-    return ProjectRay(GetOwner()->GetRaysManager()->GetCurrentRay(), GetOwner()->GetFocalLaw()->GetEmitIncidence());
+    return ProjectRay(GetOwner()->GetRaysManager()->GetCurrentRay(), GetOwner()->GetFocalLaw()->GetIncidence(Emitting));
 }
 
 int CBaseMeasure::GetLegCount() const {
-    return std::max(1, RoundHalfAway(static_cast<double>(GetOwner()->GetFocalLaw()->GetEmitSkip()) / 0.5));
+    return std::max(1, RoundHalfAway(static_cast<double>(GetOwner()->GetFocalLaw()->GetSkip(Emitting)) / 0.5));
 }
 
 bool CBaseMeasure::GetAlarmState(int gate) const {

@@ -12,7 +12,7 @@ float CPlainFocalLaw::GetUSVelocity() const {
 void CPlainFocalLaw::Recalculate() {
     if (IsRecalcSuspended()) return;
     m_materialPath = GetOwner()->ToMillimetres(GetThickness());
-    for (LawSide& side : m_sides) {
+    for (SideResults& side : m_sides) {
         std::fill_n(side.delays.begin(), Elements, 0.f);
         side.centre = {{0, 0, 0}, {0, 0, 0}, {0, -m_materialPath, 0}};
         side.edge1 = side.edge2 = side.centre;

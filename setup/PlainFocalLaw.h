@@ -10,36 +10,26 @@ class CPlainFocalLaw : public CBaseFocalLaw2D {
 
     void Recalculate() override;
     bool IsBeamValid(bool) override { return true; }
-    int GetEmitStart() const override { return 1; }
-    int GetEmitAperture() const override { return Elements; }
-    float GetEmitSkip() const override { return 0.5f; }
-    int GetRcvStart() const override { return 1; }
-    int GetRcvAperture() const override { return Elements; }
-    float GetRcvSkip() const override { return 0.5f; }
+    int GetStart(LawSide) const override { return 1; }
+    int GetAperture(LawSide) const override { return Elements; }
+    float GetSkip(LawSide) const override { return 0.5f; }
     float GetThickness() const override;
     float GetUSVelocity() const override;
     void UpdateRayPath(bool) override {}
     void BuildPartContour(CGeoContour&) const override {}
-    float GetEmitFocalDepth() const override { return 0; }
-    float GetEmitIncidence() const override { return 0; }
+    float GetFocalDepth(LawSide) const override { return 0; }
+    float GetIncidence(LawSide) const override { return 0; }
     float GetProbeDelay() const override { return 0; }
     int GetPulserMode() const override { return 0; }
-    float GetRcvFocalDepth() const override { return 0; }
-    float GetRcvIncidence() const override { return 0; }
     bool UsesThickness() const override { return true; }
 
-    void SetEmitStart(int, bool) override {}
-    void SetEmitAperture(int, bool) override {}
-    void SetEmitFocalDepth(float, bool) override {}
-    void SetEmitIncidence(float, bool) override {}
-    void SetEmitSkip(float, bool) override {}
+    void SetStart(LawSide, int, bool) override {}
+    void SetAperture(LawSide, int, bool) override {}
+    void SetFocalDepth(LawSide, float, bool) override {}
+    void SetIncidence(LawSide, float, bool) override {}
+    void SetSkip(LawSide, float, bool) override {}
     void SetProbeDelay(float, bool) override {}
     void SetPulserMode(int, bool) override {}
-    void SetRcvStart(int, bool) override {}
-    void SetRcvAperture(int, bool) override {}
-    void SetRcvFocalDepth(float, bool) override {}
-    void SetRcvIncidence(float, bool) override {}
-    void SetRcvSkip(float, bool) override {}
     void SetThickness(float, bool) override {}
     void SetUSVelocity(float, bool) override {}
     void SetUseThickness(bool, bool) override {}

@@ -236,7 +236,7 @@ void CPulrec::UpdateTiming() {
 void CPulrec::UpdateSampling() {
     const CBaseFocalLaw2D& law = Law();
     const std::optional<int> window = GetWindowSamples();
-    const bool listens = law.IsSinglePulser() || law.GetRcvAperture() > 0;
+    const bool listens = law.IsSinglePulser() || law.GetAperture(Receiving) > 0;
     BeamSampling sampling;
     if (listens && window)
         sampling = BeamSampling::ForWindow(*window, RoundHalfAway(static_cast<double>(GetValue(DisplayDelay)) * 100));

@@ -13,7 +13,7 @@ class ComputeShotTest : public SetupTest {
     static std::unique_ptr<ScanSetup> MakeSector(int kind, const Sector& sector) {
         auto setup = Make(kind);
         setup->SetReviewFlag(true);
-        setup->GetFocalLaw()->SetEmitAperture(16, true);
+        setup->GetFocalLaw()->SetAperture(Emitting, 16, true);
         setup->GetScanParams()->SetMinAngle(sector.first);
         setup->GetScanParams()->SetMaxAngle(sector.last);
         setup->GetScanParams()->SetAngleIncByValue(sector.step);

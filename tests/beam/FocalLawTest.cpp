@@ -11,12 +11,12 @@ constexpr int AllKinds[] = {KindGeneral, KindSector, KindCurved, KindInclined, K
 
 // A beam that works on every part of the tests.
 void SetBeam(CBaseFocalLaw2D& law, double unit) {
-    law.SetEmitStart(20, false);
-    law.SetEmitAperture(16, false);
+    law.SetStart(Emitting, 20, false);
+    law.SetAperture(Emitting, 16, false);
     law.SetThickness(static_cast<float>(20 / unit), false);
-    law.SetEmitIncidence(50, false);
-    law.SetEmitSkip(1, false);
-    law.SetEmitFocalDepth(static_cast<float>(12 / unit), false);
+    law.SetIncidence(Emitting, 50, false);
+    law.SetSkip(Emitting, 1, false);
+    law.SetFocalDepth(Emitting, static_cast<float>(12 / unit), false);
     law.SetPulserMode(0, true);
 }
 
@@ -66,11 +66,11 @@ TEST_F(FocalLawTest, DualWithEqualSidesIsSingle) {
         EXPECT_NEAR(law.GetMaterialPath(), 2 * path, 1e-3) << "a dual law counts both ways";
         EXPECT_TRUE(law.IsBeamValid(false));
 
-        law.SetRcvIncidence(40, true);
+        law.SetIncidence(Receiving, 40, true);
         EXPECT_EQ(law.GetEmitDelays(), delays);
         EXPECT_NE(law.GetReceiveDelays(), delays);
         law.SetPulserMode(0, true);
-        EXPECT_EQ(law.GetRcvIncidence(), 50);
+        EXPECT_EQ(law.GetIncidence(Receiving), 50);
         EXPECT_EQ(law.GetReceiveDelays(), delays);
     }
 }
@@ -90,7 +90,7 @@ TEST_F(FocalLawTest, RayPathFollowsTheLaw) {
         }
         law.UpdateRayPath(true);
         const RayRecord* ray = setup->GetRaysManager()->GetCurrentRayRecord();
-        const auto& beam = law.GetCentreRay(CBaseFocalLaw2D::Emitting);
+        const auto& beam = law.GetCentreRay(Emitting);
         ASSERT_EQ(ray->PointCount(), 4) << kind;
         ASSERT_EQ(beam.size(), 4u) << kind;
         for (size_t i = 0; i < 3; ++i) {
@@ -155,20 +155,20 @@ TEST_F(FocalLawTest, SettersKeepToTheProbeAndThePart) {
         const auto setup = Make(kind);
         CBaseFocalLaw2D& law = *setup->GetFocalLaw();
         setup->GetProbe()->SetNumOfElem(32, true);
-        law.SetEmitStart(10, true);
-        law.SetEmitAperture(40, true);
-        EXPECT_EQ(law.GetEmitAperture(), 23);
-        law.SetEmitAperture(8, true);
-        law.SetEmitStart(30, true);
-        EXPECT_EQ(law.GetEmitStart(), 25);
-        EXPECT_EQ(law.GetRcvStart(), 25) << "a single law receives with the emitting elements";
+        law.SetStart(Emitting, 10, true);
+        law.SetAperture(Emitting, 40, true);
+        EXPECT_EQ(law.GetAperture(Emitting), 23);
+        law.SetAperture(Emitting, 8, true);
+        law.SetStart(Emitting, 30, true);
+        EXPECT_EQ(law.GetStart(Emitting), 25);
+        EXPECT_EQ(law.GetStart(Receiving), 25) << "a single law receives with the emitting elements";
         law.SetThickness(20, true);
-        law.SetEmitFocalDepth(30, false);
-        EXPECT_EQ(law.GetEmitFocalDepth(), 20);
+        law.SetFocalDepth(Emitting, 30, false);
+        EXPECT_EQ(law.GetFocalDepth(Emitting), 20);
         law.SetThickness(12, true);
-        EXPECT_EQ(law.GetEmitFocalDepth(), 12);
-        law.SetEmitFocalDepth(std::numeric_limits<float>::quiet_NaN(), true);
-        EXPECT_EQ(law.GetEmitFocalDepth(), 0);
+        EXPECT_EQ(law.GetFocalDepth(Emitting), 12);
+        law.SetFocalDepth(Emitting, std::numeric_limits<float>::quiet_NaN(), true);
+        EXPECT_EQ(law.GetFocalDepth(Emitting), 0);
     }
 }
 
@@ -176,14 +176,14 @@ TEST_F(FocalLawTest, ApertureStepsGrowAndShrinkAtBothEndsInTurn) {
     const auto setup = Make(KindGeneral);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
     SetBeam(law, 1);
-    law.SetEmitAperture(4, true);
+    law.SetAperture(Emitting, 4, true);
     const int aperture = CFocalLawInc::EmitAperture;
     const std::pair<bool, std::pair<int, int>> steps[] = {
         {true, {20, 5}}, {true, {19, 6}}, {false, {19, 5}}, {false, {20, 4}}, {false, {20, 3}}};
     for (const auto& [up, expected] : steps) {
         up ? law.Increase(aperture) : law.Decrease(aperture);
-        EXPECT_EQ(std::pair(law.GetEmitStart(), law.GetEmitAperture()), expected);
-        EXPECT_EQ(std::pair(law.GetRcvStart(), law.GetRcvAperture()), expected);
+        EXPECT_EQ(std::pair(law.GetStart(Emitting), law.GetAperture(Emitting)), expected);
+        EXPECT_EQ(std::pair(law.GetStart(Receiving), law.GetAperture(Receiving)), expected);
     }
 }
 
@@ -192,19 +192,19 @@ TEST_F(FocalLawTest, TypedAperturesStayOnTheProbe) {
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
     setup->GetProbe()->SetNumOfElem(32, true);
     SetBeam(law, 1);
-    law.SetEmitAperture(1, true);
-    law.SetEmitStart(32, true);
+    law.SetAperture(Emitting, 1, true);
+    law.SetStart(Emitting, 32, true);
     law.SetPulserMode(1, true);
-    law.SetRcvStart(10, true);
+    law.SetStart(Receiving, 10, true);
     law.SetValue(CFocalLawInc::RcvAperture, 40);
-    EXPECT_LE(law.GetRcvStart() + law.GetRcvAperture(), 33);
-    EXPECT_GE(law.GetRcvAperture(), 20);
+    EXPECT_LE(law.GetStart(Receiving) + law.GetAperture(Receiving), 33);
+    EXPECT_GE(law.GetAperture(Receiving), 20);
     law.SetValue(CFocalLawInc::RcvAperture, 8);
     law.SetValue(CFocalLawInc::RcvStart, 60);
-    EXPECT_EQ(law.GetRcvStart(), 25);
+    EXPECT_EQ(law.GetStart(Receiving), 25);
 
     law.Decrease(CFocalLawInc::EmitAperture);  // nothing left to take away
-    EXPECT_EQ(law.GetEmitStart(), 32);
+    EXPECT_EQ(law.GetStart(Emitting), 32);
 }
 
 // Whatever frame the paths lie in, the sound enters the part at the same place before the wedge.
@@ -233,14 +233,14 @@ TEST_F(FocalLawTest, StepsThatLeadInFrontOfTheWedgeAreTakenBack) {
         CBaseFocalLaw2D& law = *setup->GetFocalLaw();
         SetBeam(law, 1);
         setup->GetProbe()->SetProbeU(8);
-        law.SetEmitStart(49, true);
+        law.SetStart(Emitting, 49, true);
         ASSERT_TRUE(law.IsBeamValid(true)) << kind;
         const int incidence = law.FindById(ParamId::EmitIncidence)->GetIndex();
         for (int i = 0; i < 100; ++i) law.Increase(incidence);
-        EXPECT_LT(law.GetEmitIncidence(), 87) << kind;
-        EXPECT_GE(law.GetEdgeRay2(CBaseFocalLaw2D::Emitting)[1].x, 8) << kind;
+        EXPECT_LT(law.GetIncidence(Emitting), 87) << kind;
+        EXPECT_GE(law.GetEdgeRay2(Emitting)[1].x, 8) << kind;
         EXPECT_TRUE(law.IsBeamValid(false)) << kind;
-        EXPECT_EQ(law.GetRcvIncidence(), law.GetEmitIncidence()) << kind;
+        EXPECT_EQ(law.GetIncidence(Receiving), law.GetIncidence(Emitting)) << kind;
     }
 }
 
@@ -249,24 +249,24 @@ TEST_F(FocalLawTest, ThicknessCorrection) {
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
     SetBeam(law, 1);  // one skip, focus 12 below the surface of a 20 mm plate: 28 mm down the unfolded way
     law.SetUseThickness(false, true);
-    EXPECT_NEAR(law.GetEmitFocalDepth(), 28, 1e-3);
+    EXPECT_NEAR(law.GetFocalDepth(Emitting), 28, 1e-3);
     EXPECT_FALSE(law.GetItem(CFocalLawInc::Thickness)->IsEnabled());
-    EXPECT_EQ(law.GetRayPointCount(CBaseFocalLaw2D::Emitting), 3);
+    EXPECT_EQ(law.GetRayPointCount(Emitting), 3);
     law.SetThickness(25, true);
     EXPECT_EQ(law.GetThickness(), 25) << "another plate may be chosen meanwhile";
-    law.SetEmitFocalDepth(30, true);
+    law.SetFocalDepth(Emitting, 30, true);
     law.SetUseThickness(true, true);
-    EXPECT_EQ(law.GetEmitFocalDepth(), 0) << "on the way up a deeper focus goes to the surface";
-    EXPECT_EQ(law.GetRayPointCount(CBaseFocalLaw2D::Emitting), 4);
+    EXPECT_EQ(law.GetFocalDepth(Emitting), 0) << "on the way up a deeper focus goes to the surface";
+    EXPECT_EQ(law.GetRayPointCount(Emitting), 4);
 }
 
 TEST_F(FocalLawTest, FocalDistanceOutlivesThePlatesThickness) {
     const auto setup = Make(KindAsymmetric);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
     law.SetUseThickness(false, true);
-    law.SetEmitFocalDepth(80, true);
+    law.SetFocalDepth(Emitting, 80, true);
     setup->GetGeometry()->Update(true);  // hands the plate's 30 mm over
-    EXPECT_EQ(law.GetEmitFocalDepth(), 80);
+    EXPECT_EQ(law.GetFocalDepth(Emitting), 80);
 }
 
 TEST_F(FocalLawTest, PipeStaysWiderThanWallAndWedge) {
@@ -295,16 +295,16 @@ TEST_F(FocalLawTest, TofdPairSkimsTheSurface) {
         setup.GetProbe(SecondProbe)->SetNumOfElem(16, true);
         law.SetPulserMode(1, false);
         law.SetProbeDelay(5, false);
-        law.SetEmitIncidence(60, false);
-        law.SetRcvIncidence(60, false);
-        law.SetEmitAperture(64, true);
-        law.SetRcvAperture(64, true);
-        EXPECT_EQ(law.GetEmitAperture(), 64) << kind;
-        EXPECT_EQ(law.GetRcvAperture(), 16) << "the second probe is smaller, kind " << kind;
+        law.SetIncidence(Emitting, 60, false);
+        law.SetIncidence(Receiving, 60, false);
+        law.SetAperture(Emitting, 64, true);
+        law.SetAperture(Receiving, 64, true);
+        EXPECT_EQ(law.GetAperture(Emitting), 64) << kind;
+        EXPECT_EQ(law.GetAperture(Receiving), 16) << "the second probe is smaller, kind " << kind;
         EXPECT_EQ(CountFiring(law), 64) << kind;
         EXPECT_EQ(std::count(law.GetReceiveDelays().begin(), law.GetReceiveDelays().end(), -1.0f), 48) << kind;
         EXPECT_EQ(law.GetProbeDelay(), 5) << kind;
-        const auto& ray = law.GetCentreRay(CBaseFocalLaw2D::Emitting);
+        const auto& ray = law.GetCentreRay(Emitting);
         const double length = std::hypot(ray.back().x - ray[1].x, ray.back().y - ray[1].y);
         EXPECT_NEAR(kind == KindCurved ? length : -ray.back().y, 0.7, 1e-4) << kind;
     }

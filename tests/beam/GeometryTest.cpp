@@ -59,7 +59,7 @@ TEST_F(GeometryTest, LimitsFollowThePart) {
     flat.Update(true);
     EXPECT_EQ(flat.GetItem(CGeoMavron::WeldWidth)->GetMax(), 750);
 
-    plate->GetFocalLaw()->SetEmitSkip(0.5f, true);
+    plate->GetFocalLaw()->SetSkip(Emitting, 0.5f, true);
     flat.Set(WeldValue::CapOffset, 0);
     flat.Update(true);
     EXPECT_EQ(flat.GetItem(CGeoMavron::ProbePos)->GetMin(), -*flat.Get(WeldValue::Width));
@@ -271,7 +271,7 @@ TEST_F(GeometryTest, CopiesAreEqual) {
         for (const auto& [value, plate] : AllValues())
             weld.Set(value, between(-10, 70) * (IsAngle(value) ? 0.3f : mm), plate);
         if (round % 5 < 2) {  // over a flush weld
-            source->GetFocalLaw()->SetEmitSkip(0.5f, true);
+            source->GetFocalLaw()->SetSkip(Emitting, 0.5f, true);
             for (const Plate plate : BothPlates) weld.Set(WeldValue::CapOffset, 0, plate);
             weld.Set(WeldValue::HighLow, 0);
             weld.Set(WeldValue::ProbePos, -15 * mm);

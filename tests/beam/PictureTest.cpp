@@ -109,10 +109,10 @@ void SetPart(const ScanSetup& setup, const Scene& scene) {
     g.Set(WeldValue::HighLow, scene.highLow);
     g.SetProbePlate(static_cast<Plate>(scene.probePlace));
     g.Update(true);
-    law.SetEmitStart(45, true);
-    law.SetEmitAperture(16, true);
-    law.SetEmitSkip(scene.skip, true);
-    law.SetEmitFocalDepth(10, true);
+    law.SetStart(Emitting, 45, true);
+    law.SetAperture(Emitting, 16, true);
+    law.SetSkip(Emitting, scene.skip, true);
+    law.SetFocalDepth(Emitting, 10, true);
 }
 
 using Path = std::vector<Vector3D>;

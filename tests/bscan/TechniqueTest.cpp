@@ -90,7 +90,7 @@ void ExpectEchoOnItsPixel(const ScanSetupOptions& options, SampleSector sector) 
     OverlapBench bench(options.kind, {700, 200});
     CCTLT_BScan& view = bench.Add(MakeSampleScan(options, sector), {1000, 200});
     const ScanSetup& setup = *bench.setups[0];
-    ASSERT_EQ(setup.GetFocalLaw()->GetEmitSkip(), sector.skip);
+    ASSERT_EQ(setup.GetFocalLaw()->GetSkip(Emitting), sector.skip);
     const double share = way.sound / rayOf(setup).total, sample = 1.0 / (setup.GetShotTable().GetShotSamples(Beam) - 1);
     view.SetPaintMode(false);
     view.TakeDataBlock(
@@ -182,7 +182,7 @@ TEST(Techniques, MarkersAndCouplingCountFromTheProbeAndItsSurface) {
                 for (const int pair : {0, 1}) bench.view->ClearMarkerPair(pair);
                 const double entry = part.Before(bench.setup->GetRaysManager()->GetRay(0)->points[1]);
                 bench.setup->SetReviewFlag(false);
-                bench.setup->GetFocalLaw()->SetEmitIncidence(40, true);
+                bench.setup->GetFocalLaw()->SetIncidence(Emitting, 40, true);
                 AddCouplingCheck(*bench.setup);
                 bench.view->SetCouplingValue(static_cast<float>(10 / bench.setup->GetUnitLength()));
                 ExpectAllNear(bench.view->CreateViewBitmap(), Red, bench.At(part.InView(entry, 10)), 7);

@@ -113,7 +113,7 @@ TEST(BScanView, ATapPicksTheBeamAndATapOnWhiteLetsItGo) {
     ASSERT_EQ(bench.view->GetSelectedLine(), Beam);
     EXPECT_GT(CountOf(bench, Magenta), 100);
     EXPECT_TRUE(std::ranges::equal(bench.aScan.GetRawSamples(), bench.view->GetSampleBuffers()[Beam].samples));
-    EXPECT_EQ(bench.setup->GetFocalLaw()->GetEmitIncidence(), 40 + Beam);
+    EXPECT_EQ(bench.setup->GetFocalLaw()->GetIncidence(Emitting), 40 + Beam);
     EXPECT_EQ(bench.setup->GetShotTable().GetTotalSamples(), shots);
 
     // The gate around the reflector reads the depth at which the picture shows it.

@@ -160,7 +160,7 @@ TEST_F(BeforeLive, PropertiesAreThoseOfTheBeamThatIsSelected) {
     const auto angleInProperties = [&] {
         const Operator closing({Key(KeyCodeEscape)});
         Press(Preview::IdFirstProperties);
-        return FindFirstScan(Hub(), SideWest)->GetFocalLaw()->GetEmitIncidence();
+        return FindFirstScan(Hub(), SideWest)->GetFocalLaw()->GetIncidence(Emitting);
     };
     EXPECT_EQ(angleInProperties(), 45);
 
@@ -173,8 +173,8 @@ TEST_F(BeforeLive, PropertiesAreThoseOfTheBeamThatIsSelected) {
 TEST_F(BeforeLive, ACouplingCheckBeginsOneElementBeforeTheProbesEnd) {
     Connect();
     WriteChangedStarter("Front.msb", [](ScanSetup& setup) {
-        setup.GetFocalLaw()->SetEmitAperture(8, true);
-        setup.GetFocalLaw()->SetEmitStart(9, true);
+        setup.GetFocalLaw()->SetAperture(Emitting, 8, true);
+        setup.GetFocalLaw()->SetStart(Emitting, 9, true);
     });
     ChooseEastFirst("Front.msb");
     Show<Preview>(false, false);

@@ -34,7 +34,7 @@ class Dialog {
     explicit Dialog(const ScanSetupOptions& options) : setup(options), m_options(options) {
         instrument.AppendSetup(&setup);
         RecordDacCurve(*setup.GetPulrec());
-        setup.GetFocalLaw()->SetEmitAperture(16, true);
+        setup.GetFocalLaw()->SetAperture(Emitting, 16, true);
     }
 
     void Step(Id id, bool up) {
@@ -90,7 +90,7 @@ TEST_F(OperatorStepTest, TheChangeAfterAStepOfTheFocalDepthIsFired) {
     dialog.Step(EmitFocalDepth, true);
     const BEAM_RECORD at60 = dialog.instrument.fired;
     dialog.Type(EmitIncidence, 45);
-    EXPECT_EQ(dialog.setup.GetFocalLaw()->GetEmitIncidence(), 45);
+    EXPECT_EQ(dialog.setup.GetFocalLaw()->GetIncidence(Emitting), 45);
     EXPECT_FALSE(dialog.instrument.fired == at60);
     EXPECT_TRUE(dialog.FiresWhatItShows());
 }

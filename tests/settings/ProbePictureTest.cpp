@@ -9,9 +9,9 @@ std::unique_ptr<ScanSetup> MakeBeam(ScanSetupOptions options, MeasureUnit unit =
     auto setup = MakeSampleWeld(options, true, unit);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
     law.SetPulserMode(options.tofdPair, true);
-    law.SetEmitAperture(16, true);
-    law.SetRcvAperture(16, true);
-    if (!options.tofdPair) law.SetEmitIncidence(50, true);
+    law.SetAperture(Emitting, 16, true);
+    law.SetAperture(Receiving, 16, true);
+    if (!options.tofdPair) law.SetIncidence(Emitting, 50, true);
     setup->SetTofdValue(static_cast<float>(8 / setup->GetUnitLength()));
     return setup;
 }
@@ -44,7 +44,7 @@ TEST(ProbePicture, MatchesTheStoredOnes) {
 
     const auto west = MakeBeam({.kind = KindSector, .side = 1});
     west->GetFocalLaw()->SetPulserMode(1, true);
-    west->GetFocalLaw()->SetRcvStart(30, true);
+    west->GetFocalLaw()->SetStart(Receiving, 30, true);
     check("MirroredDual", *west);
     check("Pipe", *MakeBeam({.kind = KindCurved}));
     check("PairAsymmetric", *MakeBeam({.kind = KindAsymmetric, .tofdPair = true}), {633, 285});

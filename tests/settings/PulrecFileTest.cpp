@@ -35,8 +35,8 @@ void Tune(ScanSetup& setup) {
     setup.GetPulrec()->SetDacPoints({{{5, 30, 480}, {20, 30, 300}}});
     setup.GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacOn);
     setup.GetPulrec()->FollowDacMode();
-    setup.GetFocalLaw()->SetEmitAperture(12, true);
-    setup.GetFocalLaw()->SetEmitIncidence(55, true);
+    setup.GetFocalLaw()->SetAperture(Emitting, 12, true);
+    setup.GetFocalLaw()->SetIncidence(Emitting, 55, true);
     setup.SetTofdValue(7);
     const int16_t trace[] = {1, 200, 3};
     setup.EvaluateAScan(trace, 3);
@@ -148,7 +148,7 @@ TEST_F(PulrecFileTest, AnAngledBeamDoesNotGetIntoACouplingChannel) {
     const auto scan = Make(KindSector);
     Tune(*scan);
     scan->GetFocalLaw()->SetPulserMode(1, true);
-    scan->GetFocalLaw()->SetRcvIncidence(40, true);
+    scan->GetFocalLaw()->SetIncidence(Receiving, 40, true);
     BytesOf(*scan);
 
     const auto channel = MakeSampleCoupling(false);
@@ -158,7 +158,7 @@ TEST_F(PulrecFileTest, AnAngledBeamDoesNotGetIntoACouplingChannel) {
                                               {RcvIncidence, 0}, {PulserMode, 0},    {EmitSkip, 0.5f},
                                               {RcvSkip, 0.5f},   {DacMode, 0},       {ASwitch, 1}};
     for (const auto& [id, value] : expected) EXPECT_EQ(channel->FindParam(id)->GetValue(), value) << id;
-    const auto& ray = channel->GetFocalLaw()->GetCentreRay(CBaseFocalLaw2D::Emitting);
+    const auto& ray = channel->GetFocalLaw()->GetCentreRay(Emitting);
     ASSERT_GE(ray.size(), 3u);
     EXPECT_NEAR(ray[1].x, ray[2].x, 0.01);
 }
@@ -170,7 +170,7 @@ TEST_F(PulrecFileTest, ACouplingChannelKeepsItsDisplayItsFocusAndOneGate) {
     scan->GetPulrec()->SetDisplay(CPulrec::DisplayRf, true, true);
     scan->FindParam(ParamId::AThreshold)->SetValue(-40);
     scan->FindParam(ParamId::BSwitch)->SetValue(1);
-    scan->GetFocalLaw()->SetEmitFocalDepth(3, true);
+    scan->GetFocalLaw()->SetFocalDepth(Emitting, 3, true);
     BytesOf(*scan);
 
     const auto channel = MakeSampleCoupling(false), west = MakeSampleCoupling(false);
@@ -194,7 +194,7 @@ TEST_F(PulrecFileTest, TheStraightBeamOfAFileOfTheFirstVersionStaysStraight) {
     Store(bytes);
     ScanSetup review({.kind = KindSector, .side = 1, .reviewCopy = true});
     ASSERT_EQ(ReadPulrecFile(review, Path), FileResult::Done);
-    EXPECT_EQ(review.GetFocalLaw()->GetEmitIncidence(), 0);
+    EXPECT_EQ(review.GetFocalLaw()->GetIncidence(Emitting), 0);
 }
 
 TEST_F(PulrecFileTest, AFullDiskLeavesTheOldFile) {

@@ -38,8 +38,8 @@ TEST(BeamRecord, PutsElementsIntoTheirSlots) {
         const GroupSwitch groups(c.crossed);
         PulrecWorld world({.side = c.side, .tofdPair = c.pair});
         for (size_t i = 0; i < 64; ++i) {
-            world.Law().Delay(CBaseFocalLaw2D::Emitting)[i] = static_cast<float>(i) * 0.005f;
-            world.Law().Delay(CBaseFocalLaw2D::Receiving)[i] = static_cast<float>(i) * 0.01f;
+            world.Law().Delay(Emitting)[i] = static_cast<float>(i) * 0.005f;
+            world.Law().Delay(Receiving)[i] = static_cast<float>(i) * 0.01f;
         }
         world.Pulrec().UpdateTiming();
         for (int slot = 0; slot < 4; ++slot) {
@@ -57,7 +57,7 @@ TEST(BeamRecord, PutsElementsIntoTheirSlots) {
 
 TEST(BeamRecord, CodesDelays) {
     PulrecWorld world;
-    CBaseFocalLaw2D::Delays& delays = world.Law().Delay(CBaseFocalLaw2D::Emitting);
+    CBaseFocalLaw2D::Delays& delays = world.Law().Delay(Emitting);
     delays[63] = -1;
     delays[62] = 0;
     delays[61] = 1.2345f;
