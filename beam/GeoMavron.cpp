@@ -98,7 +98,7 @@ std::optional<int> CGeoMavron::FindItem(WeldValue value, Plate) const {
 
 // ---------------------------------------------------------------------------------------------- changes
 
-void CGeoMavron::OnAfterStep() {
+void CGeoMavron::OnAfterStep(int, float, bool) {
     LimitBevelHeights(Plate::West, GetOwner()->GetFocalLaw()->GetThickness());
     RebuildShapes();
 }

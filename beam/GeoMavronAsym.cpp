@@ -136,7 +136,7 @@ void CGeoMavronAsym::HandThicknessToLaw() {
     GetOwner()->GetFocalLaw()->SetThickness(PlateValue(ProbesPlate(), WestThickness), true);
 }
 
-void CGeoMavronAsym::OnAfterStep(int index) {
+void CGeoMavronAsym::OnAfterStep(int index, float, bool) {
     for (const Plate plate : BothPlates) LimitBevelHeights(plate, PlateValue(plate, WestThickness));
     RebuildShapes();
     if (index == ProbePlace || index == Of(ProbesPlate(), WestThickness)) HandThicknessToLaw();

@@ -332,8 +332,9 @@ void CWedgeFocalLaw::PullDepthsToThickness() {
 
 // ---------------------------------------------------------------------------------------------- the operator's steps
 
-bool CWedgeFocalLaw::OnBeforeIncrease(int index) {
-    if (CBaseFocalLaw2D::OnBeforeIncrease(index)) return true;
+bool CWedgeFocalLaw::OnBeforeStep(int index, bool up) {
+    if (CBaseFocalLaw2D::OnBeforeStep(index, up)) return true;
+    if (!up) return false;
     for (const LawSide side : {Emitting, Receiving}) {
         const SideItems& items = Of(side);
         if (index != items.start && index != items.aperture) continue;

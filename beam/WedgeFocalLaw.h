@@ -39,9 +39,8 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     void SetThickness(float value, bool apply) override;
     void SetUSVelocity(float value, bool apply) override;
 
-    bool OnBeforeIncrease(int index) override;
-    void OnAfterDecrease(int index, float oldValue) override { OnAfterStep(index, oldValue, false); }
-    void OnAfterIncrease(int index, float oldValue) override { OnAfterStep(index, oldValue, true); }
+    bool OnBeforeStep(int index, bool up) override;
+    void OnAfterStep(int index, float oldValue, bool up) override;
 
  protected:
     struct SideItems {
@@ -89,7 +88,6 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
  private:
     void DefineTwins(ParamRow row, int receivingId, Text receivingLabel, unsigned emittingTraits = 0);
 
-    void OnAfterStep(int index, float oldValue, bool up);
     void StepThickness(float oldValue, bool up);
     void StepAperture(LawSide side, float oldValue, bool up);
     void StepBeamValue(int index, float oldValue, bool check);

@@ -196,22 +196,11 @@ bool CBaseMeasure::StepOverReadouts(bool up) {
                                            GetIntValue(bSwitch) != 0, GetOwner()->GetDacMode() == CPulrec::DacOn));
 }
 
-bool CBaseMeasure::OnBeforeDecrease(int index) {
-    return CParamCollection::OnBeforeDecrease(index) || (index == MeasValue && StepOverReadouts(false));
+bool CBaseMeasure::OnBeforeStep(int index, bool up) {
+    return CParamCollection::OnBeforeStep(index, up) || (index == MeasValue && StepOverReadouts(up));
 }
 
-bool CBaseMeasure::OnBeforeIncrease(int index) {
-    return CParamCollection::OnBeforeIncrease(index) || (index == MeasValue && StepOverReadouts(true));
-}
-
-void CBaseMeasure::OnAfterDecrease(int index, float) {
-    FollowStep(index, false);
-}
-void CBaseMeasure::OnAfterIncrease(int index, float) {
-    FollowStep(index, true);
-}
-
-void CBaseMeasure::FollowStep(int index, bool up) {
+void CBaseMeasure::OnAfterStep(int index, float, bool up) {
     if ((index == aThreshold || index == bThreshold) && IsRf()) KeepClearOfCentre(*GetItem(index), up);
     if (index == aSwitch || index == bSwitch) FollowGateSwitch();
     OnItemSet(index);

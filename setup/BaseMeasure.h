@@ -71,17 +71,14 @@ class CBaseMeasure : public CParamCollection {
     void SetDefaults() override;
     void Update(bool full) override;
     void CopyFrom(const CParamCollection& other) override;
-    bool OnBeforeDecrease(int index) override;
-    bool OnBeforeIncrease(int index) override;
-    void OnAfterDecrease(int index, float oldValue) override;
-    void OnAfterIncrease(int index, float oldValue) override;
+    bool OnBeforeStep(int index, bool up) override;
+    void OnAfterStep(int index, float oldValue, bool up) override;
     void OnItemSet(int index) override;
 
  protected:
     int GetLegCount() const;  // passes through the wall that the law was made for
 
  private:
-    void FollowStep(int index, bool up);
     void FollowGateSwitch();
     void ShowFrozenTrace();
     bool StepOverReadouts(bool up);

@@ -203,22 +203,17 @@ bool CProbeInc::RowLeavesFace() const {
 
 // --- Hooks
 
-bool CProbeInc::OnBeforeDecrease(int index) {
+bool CProbeInc::OnBeforeStep(int index, bool up) {
     KeepGeometry();
-    return CBaseProbe::OnBeforeDecrease(index);
+    return CBaseProbe::OnBeforeStep(index, up);
 }
 
-bool CProbeInc::OnBeforeIncrease(int index) {
-    KeepGeometry();
-    return CBaseProbe::OnBeforeIncrease(index);
-}
-
-void CProbeInc::OnAfterDecrease(int index, float) {
+void CProbeInc::OnAfterStep(int index, float oldValue, bool up) {
     switch (index) {
         case H1:
         case W2:
             AdjustWedge(Fit::W1);
-            if (RowLeavesFace()) RestoreGeometry();
+            if (!(index == H1 && up) && RowLeavesFace()) RestoreGeometry();
             break;
         case H2:
             AdjustWedge(Fit::H1);
@@ -228,32 +223,13 @@ void CProbeInc::OnAfterDecrease(int index, float) {
             if (RowOverruns()) RestoreGeometry();
             break;
         case NumOfElem:
-            FollowElementCount();
-            ComputeElementPositions();
-            break;
         case ProbeOffset:
         case ProbePitch:
             ComputeElementPositions();
-            break;
-        default:
-            break;
-    }
-}
-
-void CProbeInc::OnAfterIncrease(int index, float oldValue) {
-    switch (index) {
-        case H1:
-            AdjustWedge(Fit::W1);
-            break;
-        case NumOfElem:
-        case ProbeOffset:
-        case ProbePitch:
-            ComputeElementPositions();
-            if (RowOverruns()) SetAndCompute(index, oldValue, true);
+            if (up && RowOverruns()) SetAndCompute(index, oldValue, true);
             if (index == NumOfElem) FollowElementCount();
             break;
-        default:  // as downwards
-            OnAfterDecrease(index, oldValue);
+        default:
             break;
     }
 }

@@ -77,10 +77,8 @@ class CProbeInc : public CBaseProbe {
     void ResetToDefaults() override;
     void Update(bool full) override;
     void CopyFrom(const CParamCollection& other) override;
-    bool OnBeforeDecrease(int index) override;
-    bool OnBeforeIncrease(int index) override;
-    void OnAfterDecrease(int index, float oldValue) override;
-    void OnAfterIncrease(int index, float oldValue) override;
+    bool OnBeforeStep(int index, bool up) override;
+    void OnAfterStep(int index, float oldValue, bool up) override;
 
  private:
     // Which measure gives way when the wedge is fitted to the face angle.

@@ -70,10 +70,8 @@ class CPulrec : public CParamCollection, public PulserModes {
     void ResetToDefaults() override;
     void Update(bool full) override;
     void CopyFrom(const CParamCollection&) override {}  // a pulser-receiver never takes over another one
-    bool OnBeforeDecrease(int index) override;
-    bool OnBeforeIncrease(int index) override;
-    void OnAfterDecrease(int index, float oldValue) override;
-    void OnAfterIncrease(int index, float oldValue) override;
+    bool OnBeforeStep(int index, bool up) override;
+    void OnAfterStep(int index, float oldValue, bool up) override;
     void OnParameterChanged(int id) override;   // WMU_PARAM_CHANGED (id, ScanSetup*) to the notify window
     void SetNotifyWindow(WindowHandle window);  // which hears at once of everything that it may have to show anew
 
@@ -184,7 +182,6 @@ class CPulrec : public CParamCollection, public PulserModes {
     // Around a step of the operator.
     bool StepDacMode(bool up);
     bool StepDisplay(bool up);
-    void OnAfterStep(int index, float oldValue);
     void OnDacModeChanged();
     void OnDacPointsChanged(int oldCount);
     void OnDbPerMmChanged(float oldValue);

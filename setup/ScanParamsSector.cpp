@@ -61,7 +61,7 @@ void CScanParamsSector::Update(bool) {
     KeepBeamsFew(*this);
 }
 
-void CScanParamsSector::OnAfterChange(int index, float) {
+void CScanParamsSector::OnAfterStep(int index, float, bool) {
     if (index == MinAngle) GetItem(MaxAngle)->SetMin(GetMinAngle() + 0.1f, false);
     if (index == MaxAngle) GetItem(MinAngle)->SetMax(GetMaxAngle() - 0.1f, false);
 
