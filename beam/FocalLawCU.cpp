@@ -73,14 +73,12 @@ bool CFocalLawCU::IsNarrowerThanWedge() const {
     return 3 * ProbeOf(Emitting).GetW2() > GetValue(TKYDiameter);
 }
 
-bool CFocalLawCU::SetDiameter(float value, bool apply) {
-    ForceItemValue(TKYDiameter, value);
-    if (apply) Recalculate();
-    return true;
+void CFocalLawCU::SetDiameter(float value) {
+    StoreDiameter(value);
+    Recalculate();
 }
 
-void CFocalLawCU::SetUseThickness(bool, bool apply) {
-    if (!apply) return;
+void CFocalLawCU::SetUseThickness(bool) {
     EnableThickness(true);
     PullDepthsToThickness();
     Recalculate();
@@ -89,14 +87,14 @@ void CFocalLawCU::SetUseThickness(bool, bool apply) {
 void CFocalLawCU::OnOwnItemStep(int index, float oldValue, bool up) {
     if (index == TKYDiameter && !up && (IsNarrowerThanWedge() || !IsThicknessPossible())) {
         GetOwner()->SetChanged();
-        SetDiameter(oldValue, true);
+        SetDiameter(oldValue);
     }
     UpdateWeld();
     Unfreeze();
 }
 
 void CFocalLawCU::Update(bool) {
-    SetUseThickness(true, true);
-    if (IsNarrowerThanWedge()) SetDiameter(3 * ProbeOf(Emitting).GetW2(), true);
+    SetUseThickness(true);
+    if (IsNarrowerThanWedge()) SetDiameter(3 * ProbeOf(Emitting).GetW2());
     OnParameterChanged(ParamId::PulserMode);
 }

@@ -78,10 +78,9 @@ RayPath CFocalLawInc::TracePath(CGeoContour& contour, const BeamEntry& entry, co
 
 // ---------------------------------------------------------------------------------------------- thickness correction
 
-void CFocalLawInc::SetUseThickness(bool value, bool apply) {
+void CFocalLawInc::SetUseThickness(bool value) {
     const bool before = UsesThickness();
-    ForceItemValue(UseThickness, value);
-    if (!apply) return;
+    StoreUseThickness(value);
     if (value) {
         PullDepthsToThickness();
     } else if (before) {
@@ -112,7 +111,7 @@ void CFocalLawInc::OnOwnItemStep(int index, float oldValue, bool up) {
 
 void CFocalLawInc::Update(bool full) {
     ScanSetup& setup = *GetOwner();
-    if (full || setup.IsTofdPair()) SetUseThickness(UsesThickness(), true);
+    if (full || setup.IsTofdPair()) SetUseThickness(UsesThickness());
     // The probe's plate decides the thickness.
     CGeometryColl* weld = setup.GetGeometry();
     if (const auto plate = full && weld ? weld->GetProbePlate() : std::nullopt) weld->SetProbePlate(*plate);

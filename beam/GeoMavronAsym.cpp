@@ -133,7 +133,7 @@ bool CGeoMavronAsym::SetProbePlate(Plate plate) {
 
 // Otherwise all reflections would be drawn and timed for the other plate.
 void CGeoMavronAsym::HandThicknessToLaw() {
-    GetOwner()->GetFocalLaw()->SetThickness(PlateValue(ProbesPlate(), WestThickness), true);
+    GetOwner()->GetFocalLaw()->SetThickness(PlateValue(ProbesPlate(), WestThickness));
 }
 
 void CGeoMavronAsym::OnAfterStep(int index, float, bool) {

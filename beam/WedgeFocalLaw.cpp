@@ -176,7 +176,7 @@ void CWedgeFocalLaw::ClearResults() {
 void CWedgeFocalLaw::StoreProbeDelay(double delay) {
     ForceItemValue(m_items.probeDelay, static_cast<float>(delay));
     CPulrec* pulrec = GetOwner()->GetPulrec();
-    if (pulrec->GetIntValue(CPulrec::AttDisp) != 0) pulrec->SetDisplayDelay(GetProbeDelay(), false);
+    if (pulrec->GetIntValue(CPulrec::AttDisp) != 0) pulrec->StoreDisplayDelay(GetProbeDelay());
 }
 
 void CWedgeFocalLaw::UpdateRayPath(bool rebuild) {
@@ -233,8 +233,7 @@ void CWedgeFocalLaw::ReceiveLikeEmitting() {
     for (const int index : {s.aperture, s.start, s.incidence, s.focalDepth, s.skip}) Mirror(index);
 }
 
-void CWedgeFocalLaw::Follow(int index, bool apply) {
-    if (!apply) return;
+void CWedgeFocalLaw::Follow(int index) {
     Mirror(index);
     Recalculate();
 }
@@ -246,17 +245,17 @@ float CWedgeFocalLaw::LimitToProbe(LawSide side, int value, int otherItem) const
     return static_cast<float>(std::min(value, elements + 1 - other));
 }
 
-void CWedgeFocalLaw::SetStart(LawSide side, int value, bool apply) {
+void CWedgeFocalLaw::SetStart(LawSide side, int value) {
     const SideItems& items = Of(side);
-    ForceItemValue(items.start, apply ? LimitToProbe(side, value, items.aperture) : static_cast<float>(value));
-    Follow(items.start, apply);
+    ForceItemValue(items.start, LimitToProbe(side, value, items.aperture));
+    Follow(items.start);
 }
 
-void CWedgeFocalLaw::SetAperture(LawSide side, int value, bool apply) {
+void CWedgeFocalLaw::SetAperture(LawSide side, int value) {
     const SideItems& items = Of(side);
-    ForceItemValue(items.aperture, apply ? LimitToProbe(side, value, items.start) : static_cast<float>(value));
-    if (apply) Mirror(items.start);
-    Follow(items.aperture, apply);
+    ForceItemValue(items.aperture, LimitToProbe(side, value, items.start));
+    Mirror(items.start);
+    Follow(items.aperture);
 }
 
 float CWedgeFocalLaw::LimitDepth(float value) const {
@@ -264,38 +263,40 @@ float CWedgeFocalLaw::LimitDepth(float value) const {
     return value > 0 ? std::min(value, most) : 0;
 }
 
-void CWedgeFocalLaw::SetFocalDepth(LawSide side, float value, bool apply) {
+void CWedgeFocalLaw::SetFocalDepth(LawSide side, float value) {
     ForceItemValue(Of(side).focalDepth, LimitDepth(value));
-    Follow(Of(side).focalDepth, apply);
+    Follow(Of(side).focalDepth);
 }
 
-void CWedgeFocalLaw::SetIncidence(LawSide side, float value, bool apply) {
-    ForceItemValue(Of(side).incidence, value);
-    Follow(Of(side).incidence, apply);
+void CWedgeFocalLaw::SetIncidence(LawSide side, float value) {
+    StoreIncidence(side, value);
+    Follow(Of(side).incidence);
 }
 
-void CWedgeFocalLaw::SetSkip(LawSide side, float value, bool apply) {
+void CWedgeFocalLaw::StoreSkip(LawSide side, float value) {
     ForceItemValue(Of(side).skip, value > LeastSkip ? std::min(value, MostSkip) : LeastSkip);
-    Follow(Of(side).skip, apply);
 }
 
-void CWedgeFocalLaw::SetProbeDelay(float value, bool apply) {
+void CWedgeFocalLaw::SetSkip(LawSide side, float value) {
+    StoreSkip(side, value);
+    Follow(Of(side).skip);
+}
+
+void CWedgeFocalLaw::SetProbeDelay(float value) {
     ForceItemValue(m_items.probeDelay, value);
-    if (!apply) return;
     TellMeasure();
     if (!GetOwner()->IsReviewCopy()) Unfreeze();
 }
 
-void CWedgeFocalLaw::SetPulserMode(int value, bool apply) {
+void CWedgeFocalLaw::SetPulserMode(int value) {
     ForceItemValue(m_items.pulserMode, static_cast<float>(value));
-    if (!apply) return;
     ReceiveLikeEmitting();
     Recalculate();
 }
 
-void CWedgeFocalLaw::SetThickness(float value, bool apply) {
-    ForceItemValue(m_items.thickness, value);
-    if (!apply || !UsesThickness()) return;  // a distance along the beam may be longer than the part is thick
+void CWedgeFocalLaw::SetThickness(float value) {
+    StoreThickness(value);
+    if (!UsesThickness()) return;  // a distance along the beam may be longer than the part is thick
     for (const LawSide side : {Emitting, Receiving}) {
         const int depth = Of(side).focalDepth;
         if (value < GetValue(depth)) SetAndMirror(depth, LimitDepth(value));
@@ -303,9 +304,9 @@ void CWedgeFocalLaw::SetThickness(float value, bool apply) {
     Recalculate();
 }
 
-void CWedgeFocalLaw::SetUSVelocity(float value, bool apply) {
+void CWedgeFocalLaw::SetUSVelocity(float value) {
     ForceItemValue(m_items.velocity, value);
-    if (apply) Recalculate();
+    Recalculate();
 }
 
 void CWedgeFocalLaw::EnableThickness(bool on) {
@@ -349,7 +350,7 @@ void CWedgeFocalLaw::OnAfterStep(int index, float oldValue, bool up) {
         // Rewritten by the next computation.
     } else if (index == m_items.pulserMode) {
         ReceiveLikeEmitting();
-        GetOwner()->GetMeasure()->SetMeasValue(0, true);
+        GetOwner()->GetMeasure()->SetMeasValue(0);
         Unfreeze();
     } else if (index == m_items.thickness) {
         StepThickness(oldValue, up);

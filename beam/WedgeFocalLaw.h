@@ -29,15 +29,21 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     float GetThickness() const override { return GetValue(m_items.thickness); }
     float GetUSVelocity() const override { return GetValue(m_items.velocity); }
 
-    void SetStart(LawSide side, int value, bool apply) override;
-    void SetAperture(LawSide side, int value, bool apply) override;
-    void SetFocalDepth(LawSide side, float value, bool apply) override;
-    void SetIncidence(LawSide side, float value, bool apply) override;
-    void SetSkip(LawSide side, float value, bool apply) override;
-    void SetProbeDelay(float value, bool apply) override;
-    void SetPulserMode(int value, bool apply) override;
-    void SetThickness(float value, bool apply) override;
-    void SetUSVelocity(float value, bool apply) override;
+    void SetStart(LawSide side, int value) override;
+    void SetAperture(LawSide side, int value) override;
+    void SetFocalDepth(LawSide side, float value) override;
+    void SetIncidence(LawSide side, float value) override;
+    void SetSkip(LawSide side, float value) override;
+    void SetProbeDelay(float value) override;
+    void SetPulserMode(int value) override;
+    void SetThickness(float value) override;
+    void SetUSVelocity(float value) override;
+    void StoreAperture(LawSide side, int value) override {
+        ForceItemValue(Of(side).aperture, static_cast<float>(value));
+    }
+    void StoreIncidence(LawSide side, float value) override { ForceItemValue(Of(side).incidence, value); }
+    void StoreSkip(LawSide side, float value) override;
+    void StoreThickness(float value) override { ForceItemValue(m_items.thickness, value); }
 
     bool OnBeforeStep(int index, bool up) override;
     void OnAfterStep(int index, float oldValue, bool up) override;
@@ -94,7 +100,7 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     // Recomputes the law after a step; a beam that enters in front of the wedge takes the step back.
     void Check(int index, float oldValue);
 
-    void Follow(int index, bool apply);          // mirrors and recomputes when asked to
+    void Follow(int index);                      // mirrors and recomputes
     std::optional<int> TwinOf(int index) const;  // the same item of the other side
     void Mirror(int index);                      // to the other side, unless the law is dual
     void SetAndMirror(int index, float value);

@@ -56,7 +56,7 @@ std::unique_ptr<ScanSetup> MakeSetup(int kind) {
     options.kind = kind;
     auto setup = std::make_unique<ScanSetup>(options);
     setup->SetShotCount(Beams);
-    setup->GetFocalLaw()->SetAperture(Emitting, 32, true);
+    setup->GetFocalLaw()->SetAperture(Emitting, 32);
     return setup;
 }
 

@@ -24,10 +24,10 @@ namespace {
 
 std::unique_ptr<ScanSetup> MakeSetup(int kind = KindSector, bool pair = false) {
     auto setup = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = kind, .registerInHub = true, .tofdPair = pair});
-    setup->GetFocalLaw()->SetPulserMode(pair, true);
-    setup->GetFocalLaw()->SetAperture(Emitting, 16, true);
-    setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1, true);
-    setup->GetMeasure()->SetMeasValue(6, false);
+    setup->GetFocalLaw()->SetPulserMode(pair);
+    setup->GetFocalLaw()->SetAperture(Emitting, 16);
+    setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1);
+    setup->GetMeasure()->StoreMeasValue(6);
     return setup;
 }
 

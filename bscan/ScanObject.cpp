@@ -122,7 +122,7 @@ void CCTL_ScanObject::Activate(bool review) {
     m_view->SetAutoRender(review);
     m_view->RestoreSavedView();
     if (!review || !m_view->GetSelectedLine()) m_view->BeginCursorMode(CursorNone);
-    m_setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1, true);
+    m_setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1);
 }
 
 void CCTL_ScanObject::TakeData(std::span<const int16_t> samples, bool frozen) {
@@ -151,8 +151,7 @@ void CCTL_ScanObject::ChangeStoredGain() {
     CPulrec& pulrec = *m_setup->GetPulrec();
     const float recorded = m_view->GetReferenceGain();
     pulrec.SetGain(
-        std::clamp(pulrec.GetValue(CPulrec::Gain), recorded - GetMaxGainDecrease(), recorded + GetMaxGainIncrease()),
-        true);
+        std::clamp(pulrec.GetValue(CPulrec::Gain), recorded - GetMaxGainDecrease(), recorded + GetMaxGainIncrease()));
     m_view->ApplySoftwareGain(recorded);
     pulrec.SetGainChange(true, pulrec.GetValue(CPulrec::Gain) - recorded);
     GetParentWindow()->Send(WMU_SCANS_REDRAW, ParamId::Gain);

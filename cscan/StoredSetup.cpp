@@ -10,6 +10,6 @@ void UpdateStoredSetup(ScanSetup& setup) {
     const float probeDelay = law.GetProbeDelay(), displayDelay = setup.GetPulrec()->GetValue(CPulrec::DisplayDelay);
     setup.UpdateAll();
     law.ForceItemValue(law.FindById(ParamId::ProbeDelay)->GetIndex(), probeDelay);
-    setup.GetPulrec()->SetDisplayDelay(displayDelay, false);
+    setup.GetPulrec()->StoreDisplayDelay(displayDelay);
     setup.GetMeasure()->UpdateGates(CBaseMeasure::BothGates);
 }

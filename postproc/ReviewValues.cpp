@@ -31,7 +31,7 @@ int CountSelectableLegs(const ScanSetup& setup) {
 void ResetUnusedValues(ScanSetup& setup) {
     if (setup.GetDacMode() == CPulrec::DacOff) setup.GetPulrec()->SetDacCurve(0);
     CBaseMeasure& measure = *setup.GetMeasure();
-    if (measure.GetIntValue(CBaseMeasure::MeasValue) == 0) measure.SetMeasValue(1, false);
+    if (measure.GetIntValue(CBaseMeasure::MeasValue) == 0) measure.StoreMeasValue(1);
 }
 
 void LimitGainAround(ScanSetup& setup, float recordedGain) {

@@ -18,20 +18,20 @@ class Aperture {
     void PutOnProbe() {
         const int elements = m_probe.GetNumOfElem();
         if (Start() + Size() - 1 <= elements) return;
-        SetSize(std::min(Size(), elements), false);
+        m_law.StoreAperture(m_side, std::min(Size(), elements));
         SetStart(elements - Size() + 1);
     }
 
     void PutBehindMark() {
         if (Entry().value_or(m_markU) >= m_markU) return;
-        if (!(m_probe.GetFlipElements() ? SearchUpwards() : SearchDownwards())) SetSize(1, true);
+        if (!(m_probe.GetFlipElements() ? SearchUpwards() : SearchDownwards())) SetSize(1);
     }
 
  private:
     int Start() const { return m_law.GetStart(m_side); }
     int Size() const { return m_law.GetAperture(m_side); }
-    void SetStart(int start) { m_law.SetStart(m_side, start, true); }
-    void SetSize(int size, bool apply) { m_law.SetAperture(m_side, size, apply); }
+    void SetStart(int start) { m_law.SetStart(m_side, start); }
+    void SetSize(int size) { m_law.SetAperture(m_side, size); }
 
     // Of the ray that enters nearest to the wedge's front, in mm; none without a beam.
     std::optional<float> Entry() const {
@@ -55,7 +55,7 @@ class Aperture {
         const int elements = m_probe.GetNumOfElem();
         for (int start = Start() - 1; start < elements - 1; ++start) {
             if (TryStart(start)) return true;
-            if (start - 1 + Size() >= elements) SetSize(Size() - 1, true);
+            if (start - 1 + Size() >= elements) SetSize(Size() - 1);
         }
         return false;
     }

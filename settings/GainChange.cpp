@@ -65,7 +65,7 @@ void CDLG_GainChange::OnDestroy() {
 void CDLG_GainChange::OnOK() {
     CPulrec& pulrec = *m_setup.GetPulrec();
     if (std::abs(m_gain.GetValue() - pulrec.GetValue(CPulrec::Gain)) < LeastChange) return OnCancel();
-    pulrec.SetGain(m_gain.GetValue(), false);
+    pulrec.StoreGain(m_gain.GetValue());
     CDialogNC::OnOK();
 }
 

@@ -181,9 +181,9 @@ Readout CBaseMeasure::FormatReadout(std::optional<int> code, const int16_t* dacC
 
 // --- Changes
 
-void CBaseMeasure::SetMeasValue(int value, bool announce) {
-    ForceItemValue(MeasValue, static_cast<float>(value));
-    if (announce) GetOwner()->GetPulrec()->OnParameterChanged(ParamId::MeasValue);
+void CBaseMeasure::SetMeasValue(int value) {
+    StoreMeasValue(value);
+    GetOwner()->GetPulrec()->OnParameterChanged(ParamId::MeasValue);
 }
 
 void CBaseMeasure::OnItemSet(int index) {
@@ -210,7 +210,7 @@ void CBaseMeasure::OnAfterStep(int index, float, bool up) {
 void CBaseMeasure::FollowGateSwitch() {
     const bool a = GetIntValue(aSwitch) != 0, b = GetIntValue(bSwitch) != 0;
     const int choice = GetIntValue(MeasValue);
-    if ((ReadoutNeedsGate(choice, 0) && !a) || (ReadoutNeedsGate(choice, 1) && !b)) SetMeasValue(NoReadout, true);
+    if ((ReadoutNeedsGate(choice, 0) && !a) || (ReadoutNeedsGate(choice, 1) && !b)) SetMeasValue(NoReadout);
     GetItem(MeasValue)->Enable(a || b);
     GetOwner()->GetPulrec()->FollowDacMode();  // DAC points are recorded from the echo in gate A
 }

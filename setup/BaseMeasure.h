@@ -60,7 +60,8 @@ class CBaseMeasure : public CParamCollection {
     Readout FormatReadout(std::optional<int> code = {}, const int16_t* dacCurve = nullptr) const;
     bool GetAlarmState(int gate) const;  // 0 gate A, 1 gate B
 
-    void SetMeasValue(int value, bool announce);
+    void SetMeasValue(int value);  // and announces it
+    void StoreMeasValue(int value) { ForceItemValue(MeasValue, static_cast<float>(value)); }
     void SetLengthDecimals(int decimals) { m_lengthDecimals = decimals; }  // of the readouts that are lengths
 
     // Where the sound is on the current beam. For many points take the projection once.

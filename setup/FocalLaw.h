@@ -42,18 +42,26 @@ class CBaseFocalLaw : public CParamCollection {
     virtual float GetUSVelocity() const = 0;
     virtual std::optional<float> GetDiameter() const { return {}; }  // of the pipe; none on a plate
 
-    // With `apply` the limits of the probe, the twin value of the other side and the law follow.
-    virtual void SetStart(LawSide side, int value, bool apply) = 0;
-    virtual void SetAperture(LawSide side, int value, bool apply) = 0;
-    virtual void SetFocalDepth(LawSide side, float value, bool apply) = 0;
-    virtual void SetIncidence(LawSide side, float value, bool apply) = 0;
-    virtual void SetSkip(LawSide side, float value, bool apply) = 0;
-    virtual void SetProbeDelay(float value, bool apply) = 0;
-    virtual void SetPulserMode(int value, bool apply) = 0;
-    virtual void SetThickness(float value, bool apply) = 0;
-    virtual void SetUSVelocity(float value, bool apply) = 0;
-    virtual void SetUseThickness(bool value, bool apply) = 0;
-    virtual bool SetDiameter(float /*value*/, bool /*apply*/) { return false; }  // false on a plate
+    // What follows from the value is done: the limits of the probe, the twin value of the other side, the law.
+    virtual void SetStart(LawSide side, int value) = 0;
+    virtual void SetAperture(LawSide side, int value) = 0;
+    virtual void SetFocalDepth(LawSide side, float value) = 0;
+    virtual void SetIncidence(LawSide side, float value) = 0;
+    virtual void SetSkip(LawSide side, float value) = 0;
+    virtual void SetProbeDelay(float value) = 0;
+    virtual void SetPulserMode(int value) = 0;
+    virtual void SetThickness(float value) = 0;
+    virtual void SetUSVelocity(float value) = 0;
+    virtual void SetUseThickness(bool value) = 0;
+    virtual void SetDiameter(float /*value*/) {}  // nothing on a plate, as below
+
+    // Nothing follows: for several changes before one computation.
+    virtual void StoreAperture(LawSide side, int value) = 0;
+    virtual void StoreIncidence(LawSide side, float value) = 0;
+    virtual void StoreSkip(LawSide side, float value) = 0;
+    virtual void StoreThickness(float value) = 0;
+    virtual void StoreUseThickness(bool value) = 0;
+    virtual void StoreDiameter(float /*value*/) {}
 
  private:
     bool m_recalcSuspended = false;

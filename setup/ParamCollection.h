@@ -44,7 +44,7 @@ class CParamCollection {
     virtual bool OnBeforeStep(int index, bool up);
     virtual void OnAfterStep(int /*index*/, float /*oldValue*/, bool /*up*/) {}
     virtual void OnParameterChanged(int id);  // tells the set-up's pulser-receiver, and so the screen
-    virtual void OnItemSet(int /*index*/) {}  // SetItem was asked to follow up
+    virtual void OnItemSet(int /*index*/) {}  // by SetItem
 
     // --- Items
     ScanSetup* GetOwner() const { return m_owner; }
@@ -60,10 +60,10 @@ class CParamCollection {
     void SetItemValue(int index, float value);    // clamped, no hooks; a disabled item stays as it is
     void ForceItemValue(int index, float value);  // the same for a disabled item, which stays disabled
 
-    // With `follow` what depends on the item is recomputed (OnItemSet).
-    void SetItem(int index, float value, bool follow) {
+    // What depends on the item is recomputed (OnItemSet).
+    void SetItem(int index, float value) {
         SetItemValue(index, value);
-        if (follow) OnItemSet(index);
+        OnItemSet(index);
     }
 
  protected:

@@ -23,16 +23,21 @@ class CPlainFocalLaw : public CBaseFocalLaw2D {
     int GetPulserMode() const override { return 0; }
     bool UsesThickness() const override { return true; }
 
-    void SetStart(LawSide, int, bool) override {}
-    void SetAperture(LawSide, int, bool) override {}
-    void SetFocalDepth(LawSide, float, bool) override {}
-    void SetIncidence(LawSide, float, bool) override {}
-    void SetSkip(LawSide, float, bool) override {}
-    void SetProbeDelay(float, bool) override {}
-    void SetPulserMode(int, bool) override {}
-    void SetThickness(float, bool) override {}
-    void SetUSVelocity(float, bool) override {}
-    void SetUseThickness(bool, bool) override {}
+    void SetStart(LawSide, int) override {}
+    void SetAperture(LawSide, int) override {}
+    void SetFocalDepth(LawSide, float) override {}
+    void SetIncidence(LawSide, float) override {}
+    void SetSkip(LawSide, float) override {}
+    void SetProbeDelay(float) override {}
+    void SetPulserMode(int) override {}
+    void SetThickness(float) override {}
+    void SetUSVelocity(float) override {}
+    void SetUseThickness(bool) override {}
+    void StoreAperture(LawSide, int) override {}
+    void StoreIncidence(LawSide, float) override {}
+    void StoreSkip(LawSide, float) override {}
+    void StoreThickness(float) override {}
+    void StoreUseThickness(bool) override {}
 
  private:
     static constexpr int Elements = 16;

@@ -95,10 +95,10 @@ int CProbeInc::GetNumOfElem() const {
     return std::clamp(GetIntValue(NumOfElem), 1, MaxElements);
 }
 
-void CProbeInc::SetNumOfElem(int count, bool recompute) {
+void CProbeInc::SetNumOfElem(int count) {
     SetItemValue(NumOfElem, static_cast<float>(count));
     FollowElementCount();
-    if (recompute) ComputeElementPositions();
+    ComputeElementPositions();
 }
 
 // Extender and element count are stored side by side; the one is computed from the other when they are read back.
@@ -106,9 +106,9 @@ void CProbeInc::FollowElementCount() {
     m_actualElements = std::min(GetNumOfElem() * GetElementGrouping(), MaxElements);
 }
 
-void CProbeInc::SetAndCompute(int index, float value, bool recompute) {
+void CProbeInc::SetAndCompute(int index, float value) {
     ForceItemValue(index, value);
-    if (recompute) ComputeElementPositions();
+    ComputeElementPositions();
 }
 
 float CProbeInc::UnitFactor() const {
@@ -184,11 +184,11 @@ void CProbeInc::KeepGeometry() {
 }
 
 void CProbeInc::RestoreGeometry() {
-    SetW1(m_kept.w1, false);
-    SetW2(m_kept.w2, false);
-    SetH1(m_kept.h1, false);
-    SetH2(m_kept.h2, false);
-    SetProbeAngle(m_kept.angle, true);
+    SetW1(m_kept.w1);
+    SetW2(m_kept.w2);
+    SetH1(m_kept.h1);
+    SetH2(m_kept.h2);
+    SetProbeAngle(m_kept.angle);
 }
 
 // The last element lies beyond the far end of the face.
@@ -226,7 +226,7 @@ void CProbeInc::OnAfterStep(int index, float oldValue, bool up) {
         case ProbeOffset:
         case ProbePitch:
             ComputeElementPositions();
-            if (up && RowOverruns()) SetAndCompute(index, oldValue, true);
+            if (up && RowOverruns()) SetAndCompute(index, oldValue);
             if (index == NumOfElem) FollowElementCount();
             break;
         default:

@@ -75,22 +75,25 @@ class CPulrec : public CParamCollection, public PulserModes {
     void OnParameterChanged(int id) override;   // WMU_PARAM_CHANGED (id, ScanSetup*) to the notify window
     void SetNotifyWindow(WindowHandle window);  // which hears at once of everything that it may have to show anew
 
-    // --- Values without hooks. recompute: what depends on the value follows. Filter, firing level, PRF and reject go
-    // to the instrument by themselves.
+    // --- Values without hooks. What depends on the value follows, unless it is only stored. Filter, firing level, PRF
+    // and reject go to the instrument by themselves.
     void SetAttDisp(int on);
     void SetDacCurve(int value);
     void SetDbPerMm(float value);
-    void SetDisplayDelay(float microseconds, bool recompute);
-    // Without `send` the mode is only stored. ownBeams: among several set-ups, the beams of the others keep theirs.
-    void SetDisplay(int mode, bool send, bool ownBeams);
+    void SetDisplayDelay(float microseconds);
+    void StoreDisplayDelay(float microseconds) { SetItemValue(DisplayDelay, microseconds); }
+    void SetDisplay(int mode);  // among several set-ups, the beams of the others keep theirs
+    void StoreDisplay(int mode);
     void SetFilter(int on);
     void SetFrequencyMax(float MHz);
     void SetFrequencyMin(float MHz);
     void SetFiringLevel(int level);
-    void SetGain(float dB, bool recompute);
+    void SetGain(float dB);
+    void StoreGain(float dB) { SetItemValue(Gain, dB); }
     void SetPrf(int Hz);
-    void SetPulseWidth(int ns, bool recompute);
-    void SetRange(float range, bool recompute);
+    void SetPulseWidth(int ns);
+    void StorePulseWidth(int ns) { SetItemValue(PulseWidth, static_cast<float>(ns)); }
+    void SetRange(float range);
     void SetReject(int percent);
     void SetCurveValue(int curve, int dB);  // curve 0-2; only while the DAC curve is in use
     void SetDacPointCount(int count);

@@ -37,7 +37,7 @@ bool CPulrec::OnBeforeStep(int index, bool up) {
 void CPulrec::OnAfterStep(int index, float oldValue, bool) {
     switch (index) {
         case AttDisp:
-            if (GetIntValue(AttDisp) != 0) SetDisplayDelay(Law().GetProbeDelay(), true);
+            if (GetIntValue(AttDisp) != 0) SetDisplayDelay(Law().GetProbeDelay());
             break;
         case DacMode:
             Unfreeze();
@@ -106,10 +106,10 @@ void CPulrec::KeepBandOpen(int steppedEdge) {
 
 void CPulrec::OnDacModeChanged() {
     const int mode = GetIntValue(DacMode);
-    if (mode != DacOn && Measure().GetIntValue(CBaseMeasure::MeasValue) >= AboveCurveA) Measure().SetMeasValue(0, true);
+    if (mode != DacOn && Measure().GetIntValue(CBaseMeasure::MeasValue) >= AboveCurveA) Measure().SetMeasValue(0);
     if (mode == DacOn && !IsSigned()) RestoreCurveGains();
     if (mode == DacTcg && GetIntValue(Display) == DisplayFft) {
-        SetDisplay(DisplayFull, true, true);
+        SetDisplay(DisplayFull);
         OnDisplayChanged(DisplayFft);
     }
     FollowDacMode();

@@ -224,7 +224,7 @@ void ScanSetup::SaveViewState() {
 
 void ScanSetup::RestoreViewState() {
     if (!m_viewState) return;
-    m_pulrec->SetGain(m_viewState->gain, true);
+    m_pulrec->SetGain(m_viewState->gain);
     m_measure->SetItemValue(CBaseMeasure::aStart, m_viewState->aStart);
     m_measure->SetItemValue(CBaseMeasure::aWidth, m_viewState->aWidth);
     m_measure->SetItemValue(CBaseMeasure::aThreshold, m_viewState->aThreshold);

@@ -13,7 +13,7 @@ class ComputeShotTest : public SetupTest {
     static std::unique_ptr<ScanSetup> MakeSector(int kind, const Sector& sector) {
         auto setup = Make(kind);
         setup->SetReviewFlag(true);
-        setup->GetFocalLaw()->SetAperture(Emitting, 16, true);
+        setup->GetFocalLaw()->SetAperture(Emitting, 16);
         setup->GetScanParams()->SetMinAngle(sector.first);
         setup->GetScanParams()->SetMaxAngle(sector.last);
         setup->GetScanParams()->SetAngleIncByValue(sector.step);
@@ -34,7 +34,7 @@ TEST_F(ComputeShotTest, AWeldSteppedFlushIsFlush) {
     const auto rayLengths = [](bool stepped) {
         const auto setup = MakeSector(KindSector, {40, 70, 1});
         CGeometryColl& weld = *setup->GetGeometry();
-        setup->GetFocalLaw()->SetThickness(30, true);
+        setup->GetFocalLaw()->SetThickness(30);
         weld.Set(WeldValue::ProbePos, 0);
         weld.Set(WeldValue::RootOffset, stepped ? 0.5f : 0);
         CPulrecParam& root = *weld.FindById(ParamId::RootOffset);
@@ -56,7 +56,7 @@ TEST_F(ComputeShotTest, EachShotIsTheBeamOfItsAngle) {
          {std::pair{KindSector, CPulrec::DacOn}, {KindCurved, CPulrec::DacTcg}, {KindAsymmetric, CPulrec::DacOff}}) {
         const auto setup = MakeSector(kind, {40, 70, 1});
         UseCurve(*setup->GetPulrec(), mode);
-        setup->GetPulrec()->SetGain(30, true);
+        setup->GetPulrec()->SetGain(30);
         CGainCorrTable& corrections = setup->GetGainCorrTable();
         for (const auto& [angle, dB] : {std::pair{40.0f, -35.0f}, {55.0f, 4.0f}, {70.0f, 80.0f}})
             corrections.SetAt(corrections.GetAngleIndex(angle).value(), dB);
@@ -72,9 +72,9 @@ TEST_F(ComputeShotTest, EachShotIsTheBeamOfItsAngle) {
             const auto single = MakeSector(kind, {40, 70, 1});
             CPulrec& pulrec = *single->GetPulrec();
             const bool valid = ComputeShot(*single->GetFocalLaw(), static_cast<float>(40 + shot), true);
-            pulrec.SetDisplayDelay(single->GetFocalLaw()->GetProbeDelay(), true);
-            pulrec.SetRange(single->GetRaysManager()->GetRayPosition(0), true);
-            pulrec.SetGain(gain, true);
+            pulrec.SetDisplayDelay(single->GetFocalLaw()->GetProbeDelay());
+            pulrec.SetRange(single->GetRaysManager()->GetRayPosition(0));
+            pulrec.SetGain(gain);
             UseCurve(pulrec, mode);
 
             EXPECT_TRUE(shots.GetBeamRecords()[static_cast<size_t>(shot)] == pulrec.GetBeamRecord());

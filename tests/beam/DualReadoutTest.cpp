@@ -14,7 +14,7 @@ TEST(DualReadouts, AreNamedForWhatTheyShow) {
     const auto stepPulserMode = [](ScanSetup& setup) {
         const auto [slot, index] = setup.FindParamPlace(ParamId::PulserMode);
         setup.GetCollection(slot)->Increase(index);
-        setup.GetMeasure()->SetMeasValue(Distance, false);
+        setup.GetMeasure()->StoreMeasValue(Distance);
     };
     ScanSetup setup({.kind = KindSector}), single({.kind = KindSector});
     stepPulserMode(setup);

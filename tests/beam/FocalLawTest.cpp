@@ -11,13 +11,13 @@ constexpr int AllKinds[] = {KindGeneral, KindSector, KindCurved, KindInclined, K
 
 // A beam that works on every part of the tests.
 void SetBeam(CBaseFocalLaw2D& law, double unit) {
-    law.SetStart(Emitting, 20, false);
-    law.SetAperture(Emitting, 16, false);
-    law.SetThickness(static_cast<float>(20 / unit), false);
-    law.SetIncidence(Emitting, 50, false);
-    law.SetSkip(Emitting, 1, false);
-    law.SetFocalDepth(Emitting, static_cast<float>(12 / unit), false);
-    law.SetPulserMode(0, true);
+    law.SetStart(Emitting, 20);
+    law.StoreAperture(Emitting, 16);
+    law.StoreThickness(static_cast<float>(20 / unit));
+    law.StoreIncidence(Emitting, 50);
+    law.StoreSkip(Emitting, 1);
+    law.SetFocalDepth(Emitting, static_cast<float>(12 / unit));
+    law.SetPulserMode(0);
 }
 
 }  // namespace
@@ -41,7 +41,7 @@ TEST_F(FocalLawTest, EachKindComputesByItselfAndAlikeInBothUnits) {
         }
         to.ComputeElementPositions();
         CBaseFocalLaw2D &a = *metric->GetFocalLaw(), &b = *inch->GetFocalLaw();
-        b.SetDiameter(a.GetDiameter().value_or(0) / 25.4f, false);
+        b.StoreDiameter(a.GetDiameter().value_or(0) / 25.4f);
         b.FindById(ParamId::Velocity)->SetLoadedValue(a.GetUSVelocity() / 25.4f);
         SetBeam(a, 1);
         SetBeam(b, 25.4);
@@ -60,16 +60,16 @@ TEST_F(FocalLawTest, DualWithEqualSidesIsSingle) {
         const auto delays = law.GetReceiveDelays();
         const float probeDelay = law.GetProbeDelay(), path = law.GetMaterialPath();
         EXPECT_EQ(delays, law.GetEmitDelays());
-        law.SetPulserMode(1, true);
+        law.SetPulserMode(1);
         EXPECT_EQ(law.GetReceiveDelays(), delays);
         EXPECT_NEAR(law.GetProbeDelay(), probeDelay, 1e-5);
         EXPECT_NEAR(law.GetMaterialPath(), 2 * path, 1e-3) << "a dual law counts both ways";
         EXPECT_TRUE(law.IsBeamValid(false));
 
-        law.SetIncidence(Receiving, 40, true);
+        law.SetIncidence(Receiving, 40);
         EXPECT_EQ(law.GetEmitDelays(), delays);
         EXPECT_NE(law.GetReceiveDelays(), delays);
-        law.SetPulserMode(0, true);
+        law.SetPulserMode(0);
         EXPECT_EQ(law.GetIncidence(Receiving), 50);
         EXPECT_EQ(law.GetReceiveDelays(), delays);
     }
@@ -154,20 +154,20 @@ TEST_F(FocalLawTest, SettersKeepToTheProbeAndThePart) {
     for (const int kind : {KindGeneral, KindCurved}) {
         const auto setup = Make(kind);
         CBaseFocalLaw2D& law = *setup->GetFocalLaw();
-        setup->GetProbe()->SetNumOfElem(32, true);
-        law.SetStart(Emitting, 10, true);
-        law.SetAperture(Emitting, 40, true);
+        setup->GetProbe()->SetNumOfElem(32);
+        law.SetStart(Emitting, 10);
+        law.SetAperture(Emitting, 40);
         EXPECT_EQ(law.GetAperture(Emitting), 23);
-        law.SetAperture(Emitting, 8, true);
-        law.SetStart(Emitting, 30, true);
+        law.SetAperture(Emitting, 8);
+        law.SetStart(Emitting, 30);
         EXPECT_EQ(law.GetStart(Emitting), 25);
         EXPECT_EQ(law.GetStart(Receiving), 25) << "a single law receives with the emitting elements";
-        law.SetThickness(20, true);
-        law.SetFocalDepth(Emitting, 30, false);
+        law.SetThickness(20);
+        law.SetFocalDepth(Emitting, 30);
         EXPECT_EQ(law.GetFocalDepth(Emitting), 20);
-        law.SetThickness(12, true);
+        law.SetThickness(12);
         EXPECT_EQ(law.GetFocalDepth(Emitting), 12);
-        law.SetFocalDepth(Emitting, std::numeric_limits<float>::quiet_NaN(), true);
+        law.SetFocalDepth(Emitting, std::numeric_limits<float>::quiet_NaN());
         EXPECT_EQ(law.GetFocalDepth(Emitting), 0);
     }
 }
@@ -176,7 +176,7 @@ TEST_F(FocalLawTest, ApertureStepsGrowAndShrinkAtBothEndsInTurn) {
     const auto setup = Make(KindGeneral);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
     SetBeam(law, 1);
-    law.SetAperture(Emitting, 4, true);
+    law.SetAperture(Emitting, 4);
     const int aperture = CFocalLawInc::EmitAperture;
     const std::pair<bool, std::pair<int, int>> steps[] = {
         {true, {20, 5}}, {true, {19, 6}}, {false, {19, 5}}, {false, {20, 4}}, {false, {20, 3}}};
@@ -190,12 +190,12 @@ TEST_F(FocalLawTest, ApertureStepsGrowAndShrinkAtBothEndsInTurn) {
 TEST_F(FocalLawTest, TypedAperturesStayOnTheProbe) {
     const auto setup = Make(KindGeneral);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
-    setup->GetProbe()->SetNumOfElem(32, true);
+    setup->GetProbe()->SetNumOfElem(32);
     SetBeam(law, 1);
-    law.SetAperture(Emitting, 1, true);
-    law.SetStart(Emitting, 32, true);
-    law.SetPulserMode(1, true);
-    law.SetStart(Receiving, 10, true);
+    law.SetAperture(Emitting, 1);
+    law.SetStart(Emitting, 32);
+    law.SetPulserMode(1);
+    law.SetStart(Receiving, 10);
     law.SetValue(CFocalLawInc::RcvAperture, 40);
     EXPECT_LE(law.GetStart(Receiving) + law.GetAperture(Receiving), 33);
     EXPECT_GE(law.GetAperture(Receiving), 20);
@@ -233,7 +233,7 @@ TEST_F(FocalLawTest, StepsThatLeadInFrontOfTheWedgeAreTakenBack) {
         CBaseFocalLaw2D& law = *setup->GetFocalLaw();
         SetBeam(law, 1);
         setup->GetProbe()->SetProbeU(8);
-        law.SetStart(Emitting, 49, true);
+        law.SetStart(Emitting, 49);
         ASSERT_TRUE(law.IsBeamValid(true)) << kind;
         const int incidence = law.FindById(ParamId::EmitIncidence)->GetIndex();
         for (int i = 0; i < 100; ++i) law.Increase(incidence);
@@ -248,14 +248,14 @@ TEST_F(FocalLawTest, ThicknessCorrection) {
     const auto setup = Make(KindGeneral);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
     SetBeam(law, 1);  // one skip, focus 12 below the surface of a 20 mm plate: 28 mm down the unfolded way
-    law.SetUseThickness(false, true);
+    law.SetUseThickness(false);
     EXPECT_NEAR(law.GetFocalDepth(Emitting), 28, 1e-3);
     EXPECT_FALSE(law.GetItem(CFocalLawInc::Thickness)->IsEnabled());
     EXPECT_EQ(law.GetRayPointCount(Emitting), 3);
-    law.SetThickness(25, true);
+    law.SetThickness(25);
     EXPECT_EQ(law.GetThickness(), 25) << "another plate may be chosen meanwhile";
-    law.SetFocalDepth(Emitting, 30, true);
-    law.SetUseThickness(true, true);
+    law.SetFocalDepth(Emitting, 30);
+    law.SetUseThickness(true);
     EXPECT_EQ(law.GetFocalDepth(Emitting), 0) << "on the way up a deeper focus goes to the surface";
     EXPECT_EQ(law.GetRayPointCount(Emitting), 4);
 }
@@ -263,8 +263,8 @@ TEST_F(FocalLawTest, ThicknessCorrection) {
 TEST_F(FocalLawTest, FocalDistanceOutlivesThePlatesThickness) {
     const auto setup = Make(KindAsymmetric);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
-    law.SetUseThickness(false, true);
-    law.SetFocalDepth(Emitting, 80, true);
+    law.SetUseThickness(false);
+    law.SetFocalDepth(Emitting, 80);
     setup->GetGeometry()->Update(true);  // hands the plate's 30 mm over
     EXPECT_EQ(law.GetFocalDepth(Emitting), 80);
 }
@@ -272,13 +272,13 @@ TEST_F(FocalLawTest, FocalDistanceOutlivesThePlatesThickness) {
 TEST_F(FocalLawTest, PipeStaysWiderThanWallAndWedge) {
     const auto setup = Make(KindCurved);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
-    law.SetDiameter(100, false);
+    law.StoreDiameter(100);
     law.Update(true);
     EXPECT_NEAR(law.GetDiameter().value_or(0), 3 * setup->GetProbe()->GetW2(), 1e-3);
     const float diameter = law.GetDiameter().value_or(0);
     law.Decrease(CFocalLawCU::TKYDiameter);
     EXPECT_EQ(law.GetDiameter().value_or(0), diameter);
-    law.SetThickness(diameter / 2 - 1, true);
+    law.SetThickness(diameter / 2 - 1);
     const float thickness = law.GetThickness();
     law.Increase(CFocalLawCU::Thickness);
     EXPECT_EQ(law.GetThickness(), thickness);
@@ -292,13 +292,13 @@ TEST_F(FocalLawTest, TofdPairSkimsTheSurface) {
         options.tofdPair = true;
         ScanSetup setup(options);
         CBaseFocalLaw2D& law = *setup.GetFocalLaw();
-        setup.GetProbe(SecondProbe)->SetNumOfElem(16, true);
-        law.SetPulserMode(1, false);
-        law.SetProbeDelay(5, false);
-        law.SetIncidence(Emitting, 60, false);
-        law.SetIncidence(Receiving, 60, false);
-        law.SetAperture(Emitting, 64, true);
-        law.SetAperture(Receiving, 64, true);
+        setup.GetProbe(SecondProbe)->SetNumOfElem(16);
+        law.SetPulserMode(1);
+        law.SetProbeDelay(5);
+        law.StoreIncidence(Emitting, 60);
+        law.StoreIncidence(Receiving, 60);
+        law.SetAperture(Emitting, 64);
+        law.SetAperture(Receiving, 64);
         EXPECT_EQ(law.GetAperture(Emitting), 64) << kind;
         EXPECT_EQ(law.GetAperture(Receiving), 16) << "the second probe is smaller, kind " << kind;
         EXPECT_EQ(CountFiring(law), 64) << kind;

@@ -118,9 +118,9 @@ TEST(BScanView, ATapPicksTheBeamAndATapOnWhiteLetsItGo) {
 
     // The gate around the reflector reads the depth at which the picture shows it.
     const float way = 0.35f * bench.setup->GetRaysManager()->GetRayPosition(Beam);
-    bench.setup->GetMeasure()->SetItem(CBaseMeasure::aStart, way - 5, true);
-    bench.setup->GetMeasure()->SetItem(CBaseMeasure::aWidth, 10, true);
-    bench.setup->GetMeasure()->SetItem(CBaseMeasure::MeasMode, 1, true);
+    bench.setup->GetMeasure()->SetItem(CBaseMeasure::aStart, way - 5);
+    bench.setup->GetMeasure()->SetItem(CBaseMeasure::aWidth, 10);
+    bench.setup->GetMeasure()->SetItem(CBaseMeasure::MeasMode, 1);
     bench.Mouse(QEvent::MouseMove, bench.At(OnBeam(bench, 0.4, 2)), Qt::NoButton);
     bench.view->TakeDataBlock({}, true, false);
     EXPECT_EQ(bench.view->GetSelectedLine(), Beam) << "locked";

@@ -76,7 +76,7 @@ TEST(TechniqueFile, OlderVersionsLackExtensionSlotsAndAChangedGainKeepsTheRecord
     CScanRecord scan = MakeSampleRecord({.east = 0, .length = 5, .step = 5});
     CPulrec& pulrec = *scan.ownSetups[0]->GetPulrec();
     const float recorded = pulrec.GetValue(CPulrec::Gain);
-    pulrec.SetGain(recorded + 6, false);
+    pulrec.StoreGain(recorded + 6);
     pulrec.SetGainChange(true, 6);
     ASSERT_TRUE(SaveSampleStrip(Path, scan));
     FileWriter state;

@@ -16,7 +16,7 @@ class Coupling : public testing::Test {
     Coupling() {
         EnterLinkMakers();
         m_setup = std::make_unique<ScanSetup>(ScanSetupOptions{.side = 1, .mode = 4});
-        m_setup->GetPulrec()->SetDisplayDelay(0, true);
+        m_setup->GetPulrec()->SetDisplayDelay(0);
         CBaseMeasure& measure = *m_setup->GetMeasure();
         measure.SetItemValue(CBaseMeasure::aStart, 25);
         measure.SetItemValue(CBaseMeasure::aWidth, 25);
@@ -24,7 +24,7 @@ class Coupling : public testing::Test {
     }
 
     void Tune(int display = CPulrec::DisplayFull) {
-        m_setup->GetPulrec()->SetDisplay(display, false, false);
+        m_setup->GetPulrec()->StoreDisplay(display);
         m_check = std::make_unique<CCoupling>(m_setup.get());
         m_check->TakeFrom(*m_setup);
         m_check->ApplySettings();

@@ -126,7 +126,7 @@ INSTANTIATE_TEST_SUITE_P(LiveBScan, InBothModes, testing::Values("m900", "m600t"
 TEST_P(InBothModes, BackAndStartTenTimesThenForward) {
     Connect({"--model", GetParam().c_str()});
     const QString file = WriteChangedStarter("Own.msb", [](ScanSetup& setup) {
-        setup.GetPulrec()->SetGain(41.3f, false);
+        setup.GetPulrec()->StoreGain(41.3f);
         setup.GetPulrec()->SetPrf(700);
         setup.GetGainCorrTable().SetType(CGainCorrTable::Angle80);
         setup.GetGainCorrTable().SetAt(setup.GetGainCorrTable().GetAngleIndex(70).value(), 4.5f);

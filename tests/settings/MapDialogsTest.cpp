@@ -132,7 +132,7 @@ TEST_F(MapDialogs, TheGainStaysNearTheRecordedOne) {
         {30, 30, {up, apply}, 32},  // the step size is remembered
     };
     for (const auto& c : cases) {
-        setup->GetPulrec()->SetGain(c.now, false);
+        setup->GetPulrec()->StoreGain(c.now);
         const Operator hand(c.steps);
         EXPECT_EQ(AskScanGain(&host, *setup, c.recorded), c.after != c.now);
         EXPECT_EQ(setup->GetPulrec()->GetValue(CPulrec::Gain), c.after);

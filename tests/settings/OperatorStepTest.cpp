@@ -34,7 +34,7 @@ class Dialog {
     explicit Dialog(const ScanSetupOptions& options) : setup(options), m_options(options) {
         instrument.AppendSetup(&setup);
         RecordDacCurve(*setup.GetPulrec());
-        setup.GetFocalLaw()->SetAperture(Emitting, 16, true);
+        setup.GetFocalLaw()->SetAperture(Emitting, 16);
     }
 
     void Step(Id id, bool up) {
@@ -158,7 +158,7 @@ TEST_F(OperatorStepTest, BetweenTwoPlatesTheThicknessIsThatOfTheProbesPlate) {
 TEST_F(OperatorStepTest, AWallAboveTheRadiusCanBeSteppedDown) {
     Dialog pipe({.kind = KindCurved});
     CBaseFocalLaw2D& law = *pipe.setup.GetFocalLaw();
-    law.SetThickness(300, true);
+    law.SetThickness(300);
     pipe.Step(Thickness, true);
     EXPECT_EQ(law.GetThickness(), 300);
     pipe.Step(Thickness, false);

@@ -29,14 +29,14 @@ QByteArray BytesOf(ScanSetup& setup, int freezeMode = CPulrec::FreezeLive) {
 }
 
 void Tune(ScanSetup& setup) {
-    setup.GetPulrec()->SetGain(47, true);
+    setup.GetPulrec()->SetGain(47);
     setup.GetPulrec()->SetPrf(700);
     setup.GetPulrec()->SetDacPointCount(2);
     setup.GetPulrec()->SetDacPoints({{{5, 30, 480}, {20, 30, 300}}});
     setup.GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacOn);
     setup.GetPulrec()->FollowDacMode();
-    setup.GetFocalLaw()->SetAperture(Emitting, 12, true);
-    setup.GetFocalLaw()->SetIncidence(Emitting, 55, true);
+    setup.GetFocalLaw()->SetAperture(Emitting, 12);
+    setup.GetFocalLaw()->SetIncidence(Emitting, 55);
     setup.SetTofdValue(7);
     const int16_t trace[] = {1, 200, 3};
     setup.EvaluateAScan(trace, 3);
@@ -118,7 +118,7 @@ TEST_F(PulrecFileTest, ARefusedFileChangesNothingAndSendsNothing) {
     other->GetProbe()->SetFlipElements(true);
     files.emplace_back(BytesOf(*other), FileResult::OtherProbe);
     other->GetProbe()->SetFlipElements(false);
-    other->GetProbe()->SetH1(other->GetProbe()->GetH1() + 0.3f, true);
+    other->GetProbe()->SetH1(other->GetProbe()->GetH1() + 0.3f);
     files.emplace_back(BytesOf(*other), FileResult::OtherProbe);
 
     RecordingLink link;
@@ -135,7 +135,7 @@ TEST_F(PulrecFileTest, ARefusedFileChangesNothingAndSendsNothing) {
     EXPECT_TRUE(link.commands.empty());
     EXPECT_EQ(hub.calls, "");
 
-    other->GetProbe()->SetH1(live.GetProbe()->GetH1() + 0.2f, true);  // within a thousandth of its maximum
+    other->GetProbe()->SetH1(live.GetProbe()->GetH1() + 0.2f);  // within a thousandth of its maximum
     BytesOf(*other);
     EXPECT_EQ(ReadPulrecFile(live, Path), FileResult::Done);
     EXPECT_EQ(hub.calls, "rs") << "the beam goes out once";
@@ -147,8 +147,8 @@ TEST_F(PulrecFileTest, ARefusedFileChangesNothingAndSendsNothing) {
 TEST_F(PulrecFileTest, AnAngledBeamDoesNotGetIntoACouplingChannel) {
     const auto scan = Make(KindSector);
     Tune(*scan);
-    scan->GetFocalLaw()->SetPulserMode(1, true);
-    scan->GetFocalLaw()->SetIncidence(Receiving, 40, true);
+    scan->GetFocalLaw()->SetPulserMode(1);
+    scan->GetFocalLaw()->SetIncidence(Receiving, 40);
     BytesOf(*scan);
 
     const auto channel = MakeSampleCoupling(false);
@@ -167,10 +167,10 @@ TEST_F(PulrecFileTest, AnAngledBeamDoesNotGetIntoACouplingChannel) {
 TEST_F(PulrecFileTest, ACouplingChannelKeepsItsDisplayItsFocusAndOneGate) {
     const auto scan = Make(KindSector);
     Tune(*scan);
-    scan->GetPulrec()->SetDisplay(CPulrec::DisplayRf, true, true);
+    scan->GetPulrec()->SetDisplay(CPulrec::DisplayRf);
     scan->FindParam(ParamId::AThreshold)->SetValue(-40);
     scan->FindParam(ParamId::BSwitch)->SetValue(1);
-    scan->GetFocalLaw()->SetFocalDepth(Emitting, 3, true);
+    scan->GetFocalLaw()->SetFocalDepth(Emitting, 3);
     BytesOf(*scan);
 
     const auto channel = MakeSampleCoupling(false), west = MakeSampleCoupling(false);

@@ -10,8 +10,8 @@ inline std::unique_ptr<ScanSetup> MakeSampleCoupling(bool live = true, int kind 
     auto setup = std::make_unique<ScanSetup>(
         ScanSetupOptions{.kind = kind, .side = 1, .mode = 3, .registerInHub = live, .coupling = true});
     SetWallThickness(*setup, static_cast<float>(20 / setup->GetUnitLength()));
-    setup->GetFocalLaw()->SetFocalDepth(Emitting, setup->GetFocalLaw()->GetThickness(), false);
-    setup->GetFocalLaw()->SetAperture(Emitting, 8, false);
+    setup->GetFocalLaw()->SetFocalDepth(Emitting, setup->GetFocalLaw()->GetThickness());
+    setup->GetFocalLaw()->StoreAperture(Emitting, 8);
     FixCouplingValues(*setup);
     return setup;
 }
