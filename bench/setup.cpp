@@ -5,6 +5,7 @@
 #include <QStringLiteral>
 #include <random>
 
+#include "../tests/setup/PlainFocalLaw.h"
 #include "BenchProgram.h"
 #include "setup/HitSearch.h"
 #include "setup/ScanSetup.h"
@@ -14,6 +15,7 @@ namespace {
 constexpr int Beams = 250, Samples = 400;
 
 std::unique_ptr<ScanSetup> MakeSetup() {
+    EnterPlainLaws();
     auto setup = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = KindSector, .side = 1, .mode = 4});
     setup->SetShotCount(Beams);
     for (int i = 0; i < Beams; ++i) setup->GetShotTable().SetShotSamples(i, Samples, i == Beams - 1);

@@ -5,7 +5,6 @@
 #include "platform/Registry.h"
 #include "setup/MeasureCU.h"
 #include "setup/MeasureInc.h"
-#include "setup/PlainFocalLaw.h"
 #include "setup/SetupHub.h"
 #include "setup/SetupMakers.h"
 #include "ui/ColorRepresentation.h"
@@ -93,8 +92,7 @@ void ScanSetup::CreateParts() {
     else
         m_measure = std::make_unique<CMeasureInc>(this);
     const int kind = KindOrGeneral(m_options.kind).kind;
-    if (const auto maker = makers.laws.find(kind); maker != makers.laws.end()) m_law = maker->second(this);
-    if (!m_law) m_law = std::make_unique<CPlainFocalLaw>(this);
+    m_law = makers.laws.at(kind)(this);
     if (const auto maker = makers.geometries.find(kind); maker != makers.geometries.end())
         m_geometry = maker->second(this);
     m_params = std::make_unique<CScanParamsSector>(this);

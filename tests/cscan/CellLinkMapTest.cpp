@@ -25,6 +25,7 @@ CScanVolume MakeVolume(int indexCells, int depthCells, float cellSize, float ind
 }  // namespace
 
 TEST(CellLinkMap, StrongerLevelsAreCarriedOver) {
+    EnterBeamMakers();
     ScanSetup setup(ScanSetupOptions{});
     CScanVolume volume = MakeVolume(4, 3, 1);
     CellLinkMap map;

@@ -7,6 +7,7 @@
 #include "platform/File.h"
 #include "setup/ScanSetup.h"
 #include "tests/link/CommandLog.h"
+#include "tests/setup/PlainFocalLaw.h"
 
 namespace {
 
@@ -14,6 +15,7 @@ namespace {
 class Coupling : public testing::Test {
  protected:
     Coupling() {
+        EnterPlainLaws();
         EnterLinkMakers();
         m_setup = std::make_unique<ScanSetup>(ScanSetupOptions{.side = 1, .mode = 4});
         m_setup->GetPulrec()->SetDisplayDelay(0);

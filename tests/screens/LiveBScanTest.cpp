@@ -8,6 +8,7 @@
 #include "screens/OverviewReport.h"
 #include "setup/CustomColor.h"
 #include "tests/report/ReadReport.h"
+#include "tests/setup/PlainFocalLaw.h"
 #include "tests/support/FullDisk.h"
 #include "ui/ColorRepresentation.h"
 
@@ -293,6 +294,7 @@ TEST_P(InBothModes, ColoursFollowListDacAndEditor) {
 }
 
 TEST(OverviewReport, OnlyReviewsLeaveOutAProbeWithoutAName) {
+    EnterPlainLaws();
     for (const bool review : {false, true}) {
         const ScanSetup setup({.kind = KindSector, .side = 1, .reviewCopy = review});
         ASSERT_TRUE(setup.GetProbe()->GetName().isEmpty());

@@ -2,6 +2,7 @@
 
 #include "base/InstrumentInfo.h"
 #include "base/LDBReader.h"
+#include "beam/BeamMakers.h"
 #include "settings/FilterSet.h"
 #include "settings/GainCorrReport.h"
 #include "settings/GainCorrTable.h"
@@ -170,6 +171,7 @@ TEST_F(MapDialogs, CorrectionsByAngleInListAndReport) {
 }
 
 TEST_F(MapDialogs, ElementsOfOneChannelShareItsCorrection) {
+    EnterBeamMakers();
     ScanSetup shots({.kind = KindShotSector});
     shots.GetGainCorrTable().SetType(CGainCorrTable::PerShot);
     shots.GetGainCorrTable().SetAt(2, 3);

@@ -4,10 +4,10 @@
 #include <vector>
 
 #include "setup/DeviceLink.h"
-#include "setup/PlainFocalLaw.h"
 #include "setup/ScanSetup.h"
 #include "setup/SetupHub.h"
 #include "setup/SetupMakers.h"
+#include "tests/setup/PlainFocalLaw.h"
 
 class RecordingLink : public CDeviceLink {
  public:

@@ -206,6 +206,7 @@ TEST(PulrecCommands, StayWithinWhatTheInstrumentCanDo) {
 }
 
 TEST(PulrecCommands, AreNotSentForStoredData) {
+    EnterPlainLaws();
     PulrecLink link;
     ScanSetup setup({.side = 1, .reviewCopy = true, .registerInHub = true});
     CPulrec& pulrec = *setup.GetPulrec();

@@ -1,20 +1,32 @@
-// The law of a set-up for whose kind nobody entered a maker: a straight beam through a plate, all elements at once. It
-// keeps such a set-up usable; its values don't change.
+// A law for tests that need a set-up, but no beam: straight through a plate, all elements at once. Its values don't
+// change.
 #pragma once
 
-#include "setup/FocalLaw.h"
+#include "setup/ScanSetup.h"
+#include "setup/SetupMakers.h"
 
 class CPlainFocalLaw : public CBaseFocalLaw2D {
  public:
     using CBaseFocalLaw2D::CBaseFocalLaw2D;
 
-    void Recalculate() override;
+    void Recalculate() override {
+        if (IsRecalcSuspended()) return;
+        m_materialPath = GetOwner()->ToMillimetres(GetThickness());
+        for (SideResults& side : m_sides) {
+            std::fill_n(side.delays.begin(), Elements, 0.f);
+            side.centre = {{0, 0, 0}, {0, 0, 0}, {0, -m_materialPath, 0}};
+            side.edge1 = side.edge2 = side.centre;
+        }
+        GetOwner()->GetPulrec()->UpdateSampling();
+        GetOwner()->GetPulrec()->UpdateTiming();
+        GetOwner()->GetMeasure()->UpdateGates(CBaseMeasure::BothGates);
+    }
     bool IsBeamValid(bool) override { return true; }
     int GetStart(LawSide) const override { return 1; }
     int GetAperture(LawSide) const override { return Elements; }
     float GetSkip(LawSide) const override { return 0.5f; }
-    float GetThickness() const override;
-    float GetUSVelocity() const override;
+    float GetThickness() const override { return GetOwner()->IsInch() ? 0.5f : 10; }
+    float GetUSVelocity() const override { return GetOwner()->IsInch() ? 128.1f : 3255; }
     void UpdateRayPath(bool) override {}
     void BuildPartContour(CGeoContour&) const override {}
     float GetFocalDepth(LawSide) const override { return 0; }
@@ -42,3 +54,9 @@ class CPlainFocalLaw : public CBaseFocalLaw2D {
  private:
     static constexpr int Elements = 16;
 };
+
+// Every later set-up gets one, of whatever kind.
+inline void EnterPlainLaws() {
+    for (const int kind : {KindGeneral, KindSector, KindCurved, KindInclined, KindAsymmetric})
+        SetupMakers::Get().laws[kind] = [](ScanSetup* owner) { return std::make_unique<CPlainFocalLaw>(owner); };
+}
