@@ -154,7 +154,7 @@ void CDLG_LargeMenu::LeaveInstrument() {
     COpenedSet::Get().CloseSet();
     session->GetHub().ClearPulseEchoChannels();
     session->GetHub().ClearDiffractionChannels();
-    session->RequestInstrumentMode(0);
+    session->RequestInstrumentMode(InstrumentMode::None);
     session->LeaveInstrument();
     SwitchScreen(ChoiceNext);
 }

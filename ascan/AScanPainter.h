@@ -48,7 +48,7 @@ class CAScanPainter : public CAScanWindow, public CAScanView {
     void DrawNotice(Surface& surface) const;
     void DrawFreezeSign(Surface& surface);
 
-    AScanRef<CAScanSource> m_source;
+    WeakRef<CAScanSource> m_source;
     bool m_gateDrag = false;
     Text m_noticeText = Text::NoAScanMark;
     bool m_wasCreated = false;

@@ -46,8 +46,8 @@ struct AppState {
     // --- Screens
     WindowHandle currentScreen;           // the live screen, if one runs
     std::optional<QRect> mainWindowLock;  // the main window stays there while a C-scan is recorded
-    bool bScanScreenActive = false;
-    bool sharedPaletteSwitch = true;  // a pulser-receiver set read from a file keeps the file's palette
+    bool newTilesKeepGainAndGate = false;
+    bool filePaletteCounts = true;  // a pulser-receiver set read from a file keeps the file's palette
 
     MeasureUnit measureUnit = UnitMillimetre;  // of set-ups made from now on
 
@@ -56,12 +56,12 @@ struct AppState {
 };
 
 // Whether set-ups that are read in this scope take the colours of their file.
-class SharedPaletteSwitch {
+class FilePaletteCounts {
  public:
-    explicit SharedPaletteSwitch(bool on) : m_before(std::exchange(AppState::Get().sharedPaletteSwitch, on)) {}
-    ~SharedPaletteSwitch() { AppState::Get().sharedPaletteSwitch = m_before; }
-    SharedPaletteSwitch(const SharedPaletteSwitch&) = delete;
-    SharedPaletteSwitch& operator=(const SharedPaletteSwitch&) = delete;
+    explicit FilePaletteCounts(bool on) : m_before(std::exchange(AppState::Get().filePaletteCounts, on)) {}
+    ~FilePaletteCounts() { AppState::Get().filePaletteCounts = m_before; }
+    FilePaletteCounts(const FilePaletteCounts&) = delete;
+    FilePaletteCounts& operator=(const FilePaletteCounts&) = delete;
 
  private:
     bool m_before;

@@ -14,7 +14,7 @@ class CBaseDialog : public CDialog {
 
     // How DialogTree closes the dialog when its parent closes.
     void SetModal(bool modal) { m_modal = modal; }
-    void SetInOwnThread(bool own) { m_inOwnThread = own; }
+    void SetEndsWithOwner(bool own) { m_endsWithOwner = own; }
 
     // While set, arrow keys do nothing but arrive as WMU_KEY.
     void SetCaptureArrowKeys(bool capture);
@@ -31,6 +31,6 @@ class CBaseDialog : public CDialog {
  private:
     friend class DialogTree;
     bool m_modal = false;
-    bool m_inOwnThread = false;
+    bool m_endsWithOwner = false;
     bool m_captureArrowKeys = false;
 };

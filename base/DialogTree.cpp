@@ -46,7 +46,7 @@ void DialogTree::CloseAllOf(CWnd& window) {
         Remove(dialog);  // nobody closes it twice
         if (!dialog.IsWindow()) continue;
         const WindowHandle handle = dialog.Handle();
-        if (dialog.m_inOwnThread) {
+        if (dialog.m_endsWithOwner) {
             handle.Send(WMU_CLOSE_DIALOG);
         } else if (dialog.m_modal) {
             dialog.OnClose();

@@ -1,5 +1,5 @@
 // What the program knows about the instrument chosen last: its limits and how it wants to be spoken to. The connect
-// screen writes it, every room reads it; the link itself is not needed for that. GUI thread, except IsM600TMode.
+// screen writes it, every room reads it; the link itself is not needed for that. GUI thread, except IsQueuedDelivery.
 #pragma once
 
 #include <atomic>
@@ -20,12 +20,12 @@ struct InstrumentInfo {
     }
 };
 
-inline std::atomic<bool> queuedModeOfInstrument = false;
+inline std::atomic<bool> queuedDelivery = false;
 
 // Queued mode: the instrument streams by itself and its frames go through queues. Direct mode: each frame is asked for.
-inline bool IsM600TMode() {
-    return queuedModeOfInstrument;
+inline bool IsQueuedDelivery() {
+    return queuedDelivery;
 }
-inline void SetM600TMode(bool on) {
-    queuedModeOfInstrument = on;
+inline void SetQueuedDelivery(bool on) {
+    queuedDelivery = on;
 }

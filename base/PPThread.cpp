@@ -8,7 +8,7 @@ CPPThread* CPPThread::Start(OwnedWindow<CBaseDialog> dialog, CWnd& owner) {
     thread->m_mainWindow = owner.GetTopWindow()->Handle();
     CBaseDialog& viewer = *thread->m_dialog;
     viewer.SetModal(true);
-    viewer.SetInOwnThread(true);
+    viewer.SetEndsWithOwner(true);
     DialogTree::Add(&owner, viewer);
     viewer.SetFinished([thread](int result) { thread->Ended(result); });
     viewer.CreateModeless(owner.GetTopWindow());  // never lost behind a main window that fills the screen

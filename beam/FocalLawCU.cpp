@@ -86,7 +86,7 @@ void CFocalLawCU::SetUseThickness(bool) {
 
 void CFocalLawCU::OnOwnItemStep(int index, float oldValue, bool up) {
     if (index == TKYDiameter && !up && (IsNarrowerThanWedge() || !IsThicknessPossible())) {
-        GetOwner()->SetChanged();
+        GetOwner()->SetLawComputed();
         SetDiameter(oldValue);
     }
     UpdateWeld();

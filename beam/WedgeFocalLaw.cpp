@@ -345,7 +345,7 @@ bool CWedgeFocalLaw::OnBeforeStep(int index, bool up) {
 }
 
 void CWedgeFocalLaw::OnAfterStep(int index, float oldValue, bool up) {
-    GetOwner()->TakeChanged();  // the flag speaks of the present step only
+    GetOwner()->TakeLawComputed();  // the flag speaks of the present step only
     if (index == m_items.probeDelay) {
         // Rewritten by the next computation.
     } else if (index == m_items.pulserMode) {
@@ -417,7 +417,7 @@ void CWedgeFocalLaw::StepAperture(LawSide side, float oldValue, bool up) {
     if (!up && !ProbeOf(side).GetFlipElements()) {
         if (moves) SetAndMirror(items.start, LimitToProbe(side, start + 1, items.aperture));
     } else {
-        GetOwner()->SetChanged();
+        GetOwner()->SetLawComputed();
         if (moves) SetAndMirror(items.start, start - 1);
         Recalculate();
         if (!IsBeamValid(true)) {
@@ -430,7 +430,7 @@ void CWedgeFocalLaw::StepAperture(LawSide side, float oldValue, bool up) {
 }
 
 void CWedgeFocalLaw::Check(int index, float oldValue) {
-    GetOwner()->SetChanged();
+    GetOwner()->SetLawComputed();
     Recalculate();
     if (IsBeamValid(true)) return;
     SetAndMirror(index, oldValue);

@@ -99,7 +99,7 @@ void SaveSet(benchmark::State& state) {
     const OwnedWindow<CBaseDialog> review = ShowSet();
     for (auto _ : state) {
         QTimer::singleShot(0, [] { dynamic_cast<CDialog&>(*QApplication::activeModalWidget()).OnOK(); });
-        review->SendCommand(CScanTiles::IdSaveAll);
+        review->SendCommand(BScanTiles::IdSaveAll);
     }
 }
 BENCHMARK(SaveSet)->Unit(benchmark::kMillisecond)->Iterations(3);

@@ -51,7 +51,7 @@ struct Inspection {
     }
     void Feed() { PaAScan::To(screen->Handle(), data); }
     CCTL_BScanSCrollableList& List() {
-        return dynamic_cast<CCTL_BScanSCrollableList&>(*screen->GetChild(CScanTiles::IdList));
+        return dynamic_cast<CCTL_BScanSCrollableList&>(*screen->GetChild(BScanTiles::IdList));
     }
 
     InstrumentSession session;

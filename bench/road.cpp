@@ -100,7 +100,7 @@ class Road {
     void NextToPreview() { Press(CDLG_AddScan::IdNext, ScreenPreview); }
     void StartBScan() {
         Press(CDLG_BScanPreview::IdStart, ScreenLiveBScan);
-        CCTLT_BScan& view = dynamic_cast<CCTL_ScanObject&>(*Item(CScanTiles::IdList).GetChildren().front()).GetView();
+        CCTLT_BScan& view = dynamic_cast<CCTL_ScanObject&>(*Item(BScanTiles::IdList).GetChildren().front()).GetView();
         const auto first = view.GetSampleBuffers().front().samples;
         Await([&] { return view.GetSampleBuffers().front().samples != first; });
     }

@@ -203,8 +203,8 @@ class CCTLT_BScan : public CWnd {
     SectionPosition InSetupUnit(SectionPosition millimetres) const;
 
     const Technique m_technique;
-    AScanRef<ScanSetup> m_setup;
-    AScanRef<CAScanPainter> m_painter;
+    WeakRef<ScanSetup> m_setup;
+    WeakRef<CAScanPainter> m_painter;
     QPointer<CCTL_MeasDisp> m_readout;
     QPointer<CCTL_CouplingDisp> m_couplingDisp;
     bool m_fullViewOnDoubleClick = false, m_pickOnClick = false;

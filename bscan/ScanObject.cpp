@@ -65,7 +65,7 @@ void CCTL_ScanObject::LoadScan() {
     m_view->AttachScan(&setup, 2, false, true);
     if (m_view->LoadFromFile(setup.GetName(true)) != FileResult::Done)
         qCWarning(LogFiles) << "A tile can't read its scan:" << setup.GetName(true);
-    if (AppState::Get().bScanScreenActive) setup.RestoreViewState();
+    if (AppState::Get().newTilesKeepGainAndGate) setup.RestoreViewState();
     m_view->SetReferenceGain(setup.GetPulrec()->GetValue(CPulrec::Gain));
 }
 

@@ -45,7 +45,7 @@ class CCTL_ScanObject : public CCTLT_Tile {
     void ChangeLiveGain();
     void ChangeStoredGain();
 
-    AScanRef<ScanSetup> m_setup;
+    WeakRef<ScanSetup> m_setup;
     bool m_review = false;
     OwnedWindow<CCTLT_BScan> m_view;
     CAScanPainter m_aScan;

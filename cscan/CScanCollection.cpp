@@ -242,7 +242,7 @@ void CCTL_CScanCollection::SetTofdContrast(int slot, int contrast) {
     Invalidate();
 }
 
-void CCTL_CScanCollection::SetTofdDefectLines(int slot, std::vector<QLine> lines) {
+void CCTL_CScanCollection::SetTofdMarkLines(int slot, std::vector<QLine> lines) {
     if (slot >= 0 && slot < std::ssize(m_look.tofdLines)) m_look.tofdLines[size_t(slot)] = std::move(lines);
     Invalidate();
 }
@@ -291,7 +291,7 @@ void CCTL_CScanCollection::DrawBackground() {
 
 void CCTL_CScanCollection::DrawOverlays() {
     const StripPainter painter = GetPainter();
-    if (m_marker && m_tool != DefectsTool) painter.DrawMarker(m_picture, *m_marker);
+    if (m_marker && m_tool != MarkTool) painter.DrawMarker(m_picture, *m_marker);
     painter.DrawTofdLines(m_picture);
     painter.DrawMarks(m_picture);
     if (!m_area) return;

@@ -72,17 +72,17 @@ void CCTL_CScanCollection::ClearMarker() {
 
 void CCTL_CScanCollection::SetTool(int tool) {
     if (tool == NoTool) {
-        if (m_tool != DefectsTool) ClearMarker();
+        if (m_tool != MarkTool) ClearMarker();
         return EndTool();
     }
-    if (m_tool != NoTool || m_state != Review || (tool != MarkTool && tool != DefectsTool)) return;
+    if (m_tool != NoTool || m_state != Review || (tool != MarkerTool && tool != MarkTool)) return;
     m_tool = Tool(tool);
     const QRect rect = GetToolRect();
     QPoint start = rect.center();
     if (const QPoint atMarker(start.x(), GetPainter().YOf(GetMarkerPosition()));
         m_isMarkerFixed && rect.contains(atMarker))
         start = atMarker;
-    if (m_tool == MarkTool) ClearMarker();
+    if (m_tool == MarkerTool) ClearMarker();
     Invalidate();
     if (rect.isEmpty()) return;
     Confine(rect);
@@ -91,7 +91,7 @@ void CCTL_CScanCollection::SetTool(int tool) {
 
 // For DEFECTS: what is in sight of the lines of set-ups and overlaps, or of the strip that is being marked.
 QRect CCTL_CScanCollection::GetToolRect() const {
-    if (m_tool != DefectsTool) return m_layout.GetAllStrips();
+    if (m_tool != MarkTool) return m_layout.GetAllStrips();
     const int last = m_list->Count(StripKind::Setup) + m_list->Count(StripKind::Overlap) - 1;
     const QRect strips = m_area ? m_layout[m_area->strip] : m_layout[0] | m_layout[last];
     return strips &
@@ -186,7 +186,7 @@ void CCTL_CScanCollection::TrackPointer(QPoint point) {
         const QPoint corner = KeepInside(point, GetToolRect());
         m_area->to = {corner.x(), GetPainter().RowAt(corner.y())};
         Invalidate();
-    } else if (m_tool == MarkTool) {
+    } else if (m_tool == MarkerTool) {
         MoveMarker(KeepInside(point, GetToolRect()));
     } else if (m_tool == NoTool && !m_isMarkerFixed && m_layout.GetAllStrips().contains(point)) {
         MoveMarker(point);
@@ -198,8 +198,8 @@ void CCTL_CScanCollection::OnLButtonDown(QPoint point) {
     TakeFocus();
     m_isPressed = true;
     m_pointer = point;
-    if (m_tool == DefectsTool) StartArea(point);
-    if (const auto strip = m_layout.FindStripAt(point.x()); strip && m_tool != MarkTool) SelectStrip(*strip, true);
+    if (m_tool == MarkTool) StartArea(point);
+    if (const auto strip = m_layout.FindStripAt(point.x()); strip && m_tool != MarkerTool) SelectStrip(*strip, true);
     TrackPointer(point);
     if (const auto number = m_tool == NoTool ? FindLabelAt(point) : std::nullopt) OpenDefectsList(*number);
 }
@@ -213,7 +213,7 @@ void CCTL_CScanCollection::OnLButtonUp(QPoint point) {
     const bool hasMoved = std::exchange(m_pointer, std::nullopt) != point;
     if (!std::exchange(m_isPressed, false)) return;
     if (hasMoved || m_tool != NoTool) TrackPointer(point);
-    if (m_tool == MarkTool) m_isMarkerFixed = true;
+    if (m_tool == MarkerTool) m_isMarkerFixed = true;
     const std::optional<DraggedArea> area = m_area;
     EndTool();
     if (area && area->from != area->to) AddMark(*area);
@@ -234,7 +234,7 @@ void CCTL_CScanCollection::OnLButtonDblClk(QPoint point) {
 }
 
 void CCTL_CScanCollection::OnRButtonUp(QPoint) {
-    const bool concernsMarker = m_tool != DefectsTool;
+    const bool concernsMarker = m_tool != MarkTool;
     SetTool(NoTool);
     if (m_list && concernsMarker) StripMarkerRow::To(GetListener(), StripMarkerCleared, nullptr);
 }

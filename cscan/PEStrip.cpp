@@ -86,13 +86,13 @@ void CCTL_PEStrip::SetFrozen(bool frozen) {
     if (!frozen) SetCursorMode(false);
 }
 
-void CCTL_PEStrip::StartDefectRange() {
-    CancelDefectRange();
+void CCTL_PEStrip::StartMarkRange() {
+    CancelMarkRange();
     m_picking = m_strip != nullptr;
     FollowTools();
 }
 
-void CCTL_PEStrip::CancelDefectRange() {
+void CCTL_PEStrip::CancelMarkRange() {
     if (std::exchange(m_picking, false) && PickingEnded) PickingEnded();
     m_firstEdge = m_secondEdge = std::nullopt;
     FollowTools();
@@ -141,13 +141,13 @@ void CCTL_PEStrip::OnLButtonUp(QPoint point) {
     }
     if (!m_firstEdge || (m_pressSetFirstEdge && std::abs(*m_secondEdge - *m_firstEdge) <= LeastDrag)) return;
     AddMark(std::min(*m_firstEdge, *m_secondEdge), std::max(*m_firstEdge, *m_secondEdge));
-    CancelDefectRange();
+    CancelMarkRange();
 }
 
 void CCTL_PEStrip::OnRButtonDown(QPoint) {
     const bool wasMarking = m_cursorMode || m_frozen;
     m_cursorMode = false;
-    CancelDefectRange();
+    CancelMarkRange();
     if (wasMarking) GetListener().Send(WMU_PE_CURSOR_V);
 }
 

@@ -27,8 +27,8 @@ class CCTL_PEStrip : public CWnd {
     bool IsFrozen() const { return m_frozen; }
 
     // --- ADD DEFECT: two taps, or one drag, give the ends of a new mark.
-    void StartDefectRange();
-    void CancelDefectRange();
+    void StartMarkRange();
+    void CancelMarkRange();
     bool IsPickingRange() const { return m_picking; }
     std::function<void()> PickingEnded;  // with a mark or without
 

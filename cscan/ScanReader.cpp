@@ -217,7 +217,7 @@ FileResult Reader::ReadSetups() {
     const int count = m_file.Read<int32_t>();
     Require(count >= 1 && count <= MostCells / cells);
 
-    const SharedPaletteSwitch withColors(true);  // their limits decide the levels
+    const FilePaletteCounts withColors(true);  // their limits decide the levels
     for (int i = 0; i < count; ++i) {
         const int side = Within(m_file.Read<int16_t>(), 1, 2);
         if (!m_file.Ok()) break;

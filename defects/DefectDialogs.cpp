@@ -7,7 +7,7 @@
 
 void RunDefectTable(CWnd* parent, const DefectScan& scan) {
     CDLG_DefectsView dialog(scan);
-    dialog.SetInOwnThread(true);  // like a viewer, it hears when its owner closes, and offers no Cancel then
+    dialog.SetEndsWithOwner(true);  // like a viewer, it hears when its owner closes, and offers no Cancel then
     DoModalOverGrayScreen(parent, dialog);
 }
 

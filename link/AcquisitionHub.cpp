@@ -371,7 +371,7 @@ void AcquisitionHub::OnSamples(uint32_t code, std::span<const uint8_t> payload) 
         record.encoderPosition = tail > 0 ? ValueAt<float>(values, 4) : 0.0F;
         record.encoderCount = tail > 0 ? ValueAt<int32_t>(values, 8) : 0;
     };
-    if (!IsM600TMode()) {
+    if (!IsQueuedDelivery()) {
         fill(m_paBlock);
         PaAScan::To(m_live->target.load(), m_paBlock);
         return;
@@ -395,7 +395,7 @@ void AcquisitionHub::OnConvFrame(uint32_t code, std::span<const uint8_t> payload
 
 void AcquisitionHub::OnConvSamples(std::span<const uint8_t> payload) {
     const ConvData::Channels channels = DescribeChannels();
-    if (!IsM600TMode()) {
+    if (!IsQueuedDelivery()) {
         m_convData.TakeFrame(payload, channels);
         SendToTarget(WMU_CONV_ASCAN);
         return;
@@ -435,7 +435,7 @@ ConvData::Channels AcquisitionHub::DescribeChannels() const {
 
 std::vector<int16_t> AcquisitionHub::CopyConvSamples(int channel, bool next) {
     const bool onlyChannel = IsOnlyConvChannel();
-    if (IsM600TMode() && m_delivery) {
+    if (IsQueuedDelivery() && m_delivery) {
         if (m_delivery->TakeConvStale()) {
             m_convData.FreeSamples();
         }
@@ -452,7 +452,7 @@ std::vector<int16_t> AcquisitionHub::CopyConvSamples(int channel, bool next) {
 // --- Queued mode
 
 void AcquisitionHub::StartDelivery() {
-    if (m_delivery && IsM600TMode()) {
+    if (m_delivery && IsQueuedDelivery()) {
         m_paBusy = m_convBusy = false;
         m_delivery->Start();
         InstrumentInfo::Get().convLinkUp = true;  // this model's channels talk over the same link

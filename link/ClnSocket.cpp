@@ -48,7 +48,7 @@ void CClnSocket::ConnectTo(const QString& host, uint16_t port, StatusCallback on
 
 void CClnSocket::SendCommand(uint32_t code, std::span<const uint8_t> payload) {
     Q_ASSERT(QThread::currentThread() == thread());
-    if (m_ended || m_sendBlocked || (code == CmdNextFrame && IsM600TMode())) {
+    if (m_ended || m_sendBlocked || (code == CmdNextFrame && IsQueuedDelivery())) {
         return;
     }
     const uint32_t head[] = {code, uint32_t(payload.size())};

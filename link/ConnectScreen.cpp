@@ -107,7 +107,7 @@ bool CDLG_Connect::OnInitDialog() {
     InstrumentSession* session = InstrumentSession::Get();
     session->SetLinkScreen(this);
     session->SetDataTargetWindow(Handle());
-    SetM600TMode(false);
+    SetQueuedDelivery(false);
     InstrumentInfo::Get().convLinkUp = false;
 
     m_units.Select(m_units.FindData(LoadMeasureUnit()));
@@ -330,7 +330,7 @@ void CDLG_Connect::OnLinkState(bool up) {
     }
     if (up) {
         m_waitsForInstrument = true;
-        InstrumentSession::Get()->RequestInstrumentMode(LiveMode);
+        InstrumentSession::Get()->RequestInstrumentMode(InstrumentMode::Live);
         return;
     }
     ConnectionEnded();

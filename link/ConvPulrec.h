@@ -212,7 +212,7 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     bool m_inch = false;
     float m_offset = 0;
     WindowHandle m_notify;
-    AScanRef<CAScanView2> m_view;
+    WeakRef<CAScanView2> m_view;
     ConvWindow m_window;
 
     std::array<GateRecord, 2> m_gates;

@@ -58,7 +58,7 @@ InstrumentSession* programSession = nullptr;
 void SendConvCommand(int code, std::span<const uint8_t> payload) {
     // Conventional channels are reached only in queued mode.
     CDeviceLink* link = CDeviceLink::Get();
-    if (code >= 0 && link && IsM600TMode()) link->Send(uint32_t(code), payload);
+    if (code >= 0 && link && IsQueuedDelivery()) link->Send(uint32_t(code), payload);
 }
 
 InstrumentSession::InstrumentSession() : m_hub(*this, m_live), m_triggerBox(m_live) {
@@ -100,7 +100,7 @@ void InstrumentSession::ChooseInstrument(const InstrumentEntry& entry) {
     info.optionByte = entry.optionByte;
     info.convLinkPort = model.convPort;
     info.convChannelCount = 0;
-    SetM600TMode(model.queued);
+    SetQueuedDelivery(model.queued);
 }
 
 void InstrumentSession::ConnectInstrument(const QString& host) {
@@ -211,7 +211,7 @@ void InstrumentSession::RequestInstrumentMode(int mode, int /*value*/) {
     }
     m_ackTimer.start();
     Send(CmdInstrumentMode, Payload().Add<int16_t>(int16_t(mode)).Bytes());
-    if (mode == 0 && IsM600TMode()) {
+    if (mode == 0 && IsQueuedDelivery()) {
         m_hub.DrainQueues(DrainMs);
     }
 }
@@ -251,7 +251,7 @@ void InstrumentSession::StopAcquisition() {
         return;
     }
     Send(CmdAcquisition, Payload().Add<uint16_t>(0).Bytes());
-    if (IsM600TMode()) {
+    if (IsQueuedDelivery()) {
         m_hub.DrainQueues(DrainMs);
     }
     m_data->DiscardFrames(IsSamples, StopTime);
@@ -274,7 +274,7 @@ void InstrumentSession::SetDataFlow(bool on) {
 void InstrumentSession::SetConvAcquisition(int flags) {
     m_hub.SetConvFormatFlags(flags);
     SendConvCommand(ConvParamWireCode(ConvDataFormat), Payload().Add<int16_t>(int16_t(flags)).Bytes());
-    if (flags == 0 && IsM600TMode() && m_hub.IsConvThreadRunning()) {
+    if (flags == 0 && IsQueuedDelivery() && m_hub.IsConvThreadRunning()) {
         m_hub.DrainQueues(DrainMs);
     }
 }
@@ -418,7 +418,7 @@ std::chrono::duration<double> InstrumentSession::GetFrameTime() const {
     const ScanSetup* first = m_hub.GetSetup(0);
     const int prf = m_prf.value_or(first ? first->GetPulrec()->GetIntValue(CPulrec::Prf) : LeastPrf);
     const double firing = double(m_hub.CountBeams()) / std::max(prf, LeastPrf);
-    const double pause = IsM600TMode() ? 1.0 / m_dataRate.value_or(LeastRate) : 0.0;
+    const double pause = IsQueuedDelivery() ? 1.0 / m_dataRate.value_or(LeastRate) : 0.0;
     return std::chrono::duration<double>(std::max(firing, pause));
 }
 

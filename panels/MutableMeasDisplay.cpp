@@ -44,7 +44,7 @@ class CDLG_MutableMeasDisplay::GateLoan {
 
  private:
     ScanSetup& m_setup;
-    AScanRef<CAScanView> m_window;
+    WeakRef<CAScanView> m_window;
     std::array<float, GateValues.size()> m_values{};
 };
 

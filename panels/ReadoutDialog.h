@@ -30,7 +30,7 @@ class CReadoutDialog : public CDialogNC {
 
  private:
     WindowHandle m_owner;
-    AScanRef<ScanSetup> m_setup;
+    WeakRef<ScanSetup> m_setup;
     CCTL_MeasDisp m_readout;
     CButton m_flank{ButtonKind::CheckBox};
     CSmallButton m_close;

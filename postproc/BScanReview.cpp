@@ -106,7 +106,7 @@ bool CDLGT_BScanPP::LoadFile(const QString& path) {
     FileResult result = FileResult::Done;
     {
         const QScopedValueRollback quiet(m_listening, false);
-        const SharedPaletteSwitch withColors(true);
+        const FilePaletteCounts withColors(true);
         result = m_view->LoadFromFile(path);
     }
     if (result != FileResult::Done) {

@@ -10,7 +10,7 @@
 
 namespace {
 
-const std::vector<DialogItem> Items = CScanTiles::MakeItems({{CDLG_BScanPP::IdBack, ControlKind::Button}});
+const std::vector<DialogItem> Items = BScanTiles::MakeItems({{CDLG_BScanPP::IdBack, ControlKind::Button}});
 const DialogTemplate Template = {419, "", {800, 600}, Items};
 
 constexpr int IconClose = 192;
@@ -76,13 +76,13 @@ void CDLG_BScanPP::ShowSet() {
     ShowTitle(LangText(Text::BScanPostprocessing), m_path);
     m_back.SetText(LangText(Text::Close));
     m_back.SetIcon(IconClose, 16, 15);
-    m_back.MoveWindow(CScanTiles::GetButtonPlace(*this, 0, 0));
-    const SharedPaletteSwitch withColors(true);
+    m_back.MoveWindow(BScanTiles::GetButtonPlace(*this, 0, 0));
+    const FilePaletteCounts withColors(true);
     m_tiles.Open(&m_set.data);
 }
 
 void CDLG_BScanPP::OnSize(int, int) {
-    if (m_back.IsWindow()) m_back.MoveWindow(CScanTiles::GetButtonPlace(*this, 0, 0));
+    if (m_back.IsWindow()) m_back.MoveWindow(BScanTiles::GetButtonPlace(*this, 0, 0));
     m_tiles.LayOut();
 }
 

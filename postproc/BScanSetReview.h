@@ -5,7 +5,7 @@
 #include "link/AcquisitionHub.h"
 #include "link/ConvPulrec.h"
 #include "postproc/ReviewWindow.h"
-#include "screens/ScanTiles.h"
+#include "screens/BScanTiles.h"
 
 class CDLG_BScanPP : public CReviewWindow {
  public:
@@ -32,6 +32,6 @@ class CDLG_BScanPP : public CReviewWindow {
     AcquisitionHub m_hub;
     LoadedBScanSet m_set;
     std::vector<std::unique_ptr<ScanSetup>> m_setups;
-    CScanTiles m_tiles;
+    BScanTiles m_tiles;
     CSmallButton m_back;
 };

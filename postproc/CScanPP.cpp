@@ -15,8 +15,8 @@ constexpr DialogItem Items[] = {{IdAScan, ControlKind::Custom, "", 0, QRect(5, 5
                                 {IdColoringLabel, ControlKind::Text, "", 0, QRect(5, 169, 200, 14)},
                                 {IdColoring, ControlKind::ComboBox, "", 0, QRect(5, 183, 200, 40)},
                                 {IdGain, ControlKind::Custom},
-                                {IdDefects, ControlKind::Button},
-                                {IdMark, ControlKind::Button},
+                                {IdAddMark, ControlKind::Button},
+                                {IdMarker, ControlKind::Button},
                                 {IdMapping, ControlKind::GroupBox},
                                 {IdAmplitude, ControlKind::RadioButton},
                                 {IdDistance, ControlKind::RadioButton},
@@ -53,7 +53,7 @@ CDLG_CScanPP::CDLG_CScanPP(std::unique_ptr<CReviewedScan> scan) : CReviewWindow(
 void CDLG_CScanPP::DoDataExchange() {
     const std::pair<int, CWnd*> controls[] = {
         {IdAScan, &m_aScan},   {IdEchoAScan, &m_echoAScan}, {IdStrips, &m_strips},       {IdGain, &m_gain},
-        {IdMark, &m_mark},     {IdDefects, &m_defects},     {IdAmplitude, &m_amplitude}, {IdDistance, &m_distance},
+        {IdMarker, &m_marker},     {IdAddMark, &m_addMark},     {IdAmplitude, &m_amplitude}, {IdDistance, &m_distance},
         {IdLabels, &m_labels}, {IdPosition, &m_position}};
     for (const auto& [id, control] : controls) Bind(id, *control);
 }
@@ -104,7 +104,7 @@ void CDLG_CScanPP::RestoreMarker() {
     m_strips.SetMarkerPosition(head.marker, head.markLatched);
     const bool isStored = m_strips.GetMarkerPosition() != CCTL_CScanCollection::NoMarker;
     if (!isStored) m_strips.SetMarkerPosition(m_strips.GetLayout().rows.RowAt(0), false);
-    m_mark.SetLatched(isStored && head.markLatched);
+    m_marker.SetLatched(isStored && head.markLatched);
     m_strips.ShowAScansAt();
     ShowPosition(m_strips.GetMarkerPosition());
     m_strips.ScrollIntoView(m_strips.GetMarkerPosition());
@@ -160,10 +160,10 @@ void CDLG_CScanPP::OnActivate(bool active) {
 void CDLG_CScanPP::OnCommand(int id, int code, CWnd* control) {
     if (!m_palette || m_palette->OnCommand(id, code) || code != CmdClicked) return;
     switch (id) {
-        case IdDefects:
-            return StartTool(CCTL_CScanCollection::DefectsTool);
-        case IdMark:
-            return m_mark.IsLatched() ? EndMarkMode() : StartTool(CCTL_CScanCollection::MarkTool);
+        case IdAddMark:
+            return StartTool(CCTL_CScanCollection::MarkTool);
+        case IdMarker:
+            return m_marker.IsLatched() ? EndMarkMode() : StartTool(CCTL_CScanCollection::MarkerTool);
         case IdLabels:
             return m_strips.SetShowMarkNumbers(m_labels.IsChecked());
         case IdAmplitude:
@@ -248,17 +248,17 @@ void CDLG_CScanPP::ColorOverlaps(bool dac) {
 // --- Marker and tools
 
 void CDLG_CScanPP::StartTool(CCTL_CScanCollection::Tool tool) {
-    if (m_strips.GetTool() == CCTL_CScanCollection::MarkTool) EndMarkMode();
+    if (m_strips.GetTool() == CCTL_CScanCollection::MarkerTool) EndMarkMode();
     if (m_strips.GetTool() != CCTL_CScanCollection::NoTool) m_strips.SetTool(CCTL_CScanCollection::NoTool);
-    if (tool == CCTL_CScanCollection::MarkTool) m_mark.SetLatched(true);
+    if (tool == CCTL_CScanCollection::MarkerTool) m_marker.SetLatched(true);
     m_strips.SetTool(tool);
     m_strips.TakeFocus();
 }
 
 void CDLG_CScanPP::EndMarkMode() {
-    if (m_strips.GetTool() == CCTL_CScanCollection::DefectsTool) m_strips.SetTool(CCTL_CScanCollection::NoTool);
+    if (m_strips.GetTool() == CCTL_CScanCollection::MarkTool) m_strips.SetTool(CCTL_CScanCollection::NoTool);
     m_strips.SetTool(CCTL_CScanCollection::NoTool);  // takes the marker away
-    m_mark.SetLatched(false);
+    m_marker.SetLatched(false);
     m_position.SetText({});
     m_strips.ShowAScansAt();
     m_aScan.ShowRawAScan(nullptr, 0);

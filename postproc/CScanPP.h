@@ -13,8 +13,8 @@
 #include "postproc/ReviewWindow.h"
 #include "postproc/ReviewedScan.h"
 #include "screens/PaletteChoice.h"
-#include "screens/ScanSaver.h"
-#include "screens/ScanViews.h"
+#include "screens/BScanSaver.h"
+#include "screens/BScanViews.h"
 #include "setup/ParamControl.h"
 
 class CDLG_CScanPP : public CReviewWindow {
@@ -26,8 +26,8 @@ class CDLG_CScanPP : public CReviewWindow {
         IdColoringLabel = 1105,
         IdStrips = 1108,
         IdPosition = 1109,
-        IdDefects = 1116,
-        IdMark = 1117,
+        IdAddMark = 1116,
+        IdMarker = 1117,
         IdLabels = 1125,
         IdEchoAScan = 1135,
         IdMapping = 1162,
@@ -113,10 +113,10 @@ class CDLG_CScanPP : public CReviewWindow {
     CAScanPainter2 m_echoAScan;  // in its place while a pulse-echo strip is selected
     CCTL_CScanCollection m_strips;
     CParamControl m_gain;
-    CSmallButton m_defects, m_mark;
+    CSmallButton m_addMark, m_marker;
     CButton m_amplitude{ButtonKind::RadioButton}, m_distance{ButtonKind::RadioButton}, m_labels{ButtonKind::CheckBox};
     CStatic m_position;
-    std::optional<CScanViews> m_views;  // these three belong to the scan that is shown
-    std::optional<CScanSaver> m_saver;
+    std::optional<BScanViews> m_views;  // these three belong to the scan that is shown
+    std::optional<BScanSaver> m_saver;
     std::optional<CPaletteChoice> m_palette;
 };

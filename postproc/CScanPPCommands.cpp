@@ -70,7 +70,7 @@ void CDLG_CScanPP::UpdateHead() {
     CScanHead& head = GetScan().head;
     head.reviewed = true;
     head.marker = m_strips.GetMarkerPosition();
-    head.markLatched = m_mark.IsLatched();
+    head.markLatched = m_marker.IsLatched();
 }
 
 void CDLG_CScanPP::OnSave() {

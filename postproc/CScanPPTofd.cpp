@@ -55,6 +55,6 @@ void CDLG_CScanPP::OpenTofdAnalysis(int slot) {
 void CDLG_CScanPP::ShowTofdMeasures(int slot) {
     const CScanRecord& scan = GetScan();
     const CTofdCScanMap* const strip = scan.GetTofdStrip(slot);
-    m_strips.SetTofdDefectLines(
+    m_strips.SetTofdMarkLines(
         slot, strip ? GetStripLines(*strip, IsInch(scan), scan.head.tofd[size_t(slot)]) : std::vector<QLine>());
 }

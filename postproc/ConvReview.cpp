@@ -5,7 +5,7 @@
 #include "cscan/ScanRecord.h"
 #include "platform/Static.h"
 #include "report/ReportParts.h"
-#include "screens/ScanViews.h"
+#include "screens/BScanViews.h"
 #include "ui/GrayDlg.h"
 
 namespace {
@@ -18,8 +18,8 @@ const DialogItem Items[] = {
     {IdHeight, ControlKind::TextCentered, "", 0, {210, 10, 140, 25}},
     {IdLevel, ControlKind::TextCentered, "", 0, {210, 35, 140, 25}},
     {IdStrip, ControlKind::Custom},
-    {IdMark, ControlKind::Button},
-    {IdAddDefect, ControlKind::Button},
+    {IdMarker, ControlKind::Button},
+    {IdAddMark, ControlKind::Button},
     {IdPrint, ControlKind::Button},
     {IdBack, ControlKind::Button},
 };
@@ -48,8 +48,8 @@ CDLG_KPatternPP::CDLG_KPatternPP(CWnd* parent, CScanRecord& scan, int slot, QStr
 void CDLG_KPatternPP::DoDataExchange() {
     Bind(IdAScan, m_ascan);
     Bind(IdStrip, m_strip);
-    Bind(IdMark, m_mark);
-    Bind(IdAddDefect, m_addDefect);
+    Bind(IdMarker, m_marker);
+    Bind(IdAddMark, m_addMark);
     Bind(IdPrint, m_print);
     Bind(IdBack, m_back);
 }
@@ -57,8 +57,8 @@ void CDLG_KPatternPP::DoDataExchange() {
 bool CDLG_KPatternPP::OnInitDialog() {
     OpenAsReview(WindowSize);
     SetText(m_name);
-    m_mark.SetText(LangText(Text::Mark));
-    m_addDefect.SetText(LangText(Text::AddDefect));
+    m_marker.SetText(LangText(Text::Mark));
+    m_addMark.SetText(LangText(Text::AddDefect));
     m_print.SetText(LangText(Text::Print));
     m_back.SetText(LangText(Text::Back));
     for (const int id : Readouts) {
@@ -66,7 +66,7 @@ bool CDLG_KPatternPP::OnInitDialog() {
         readout.setFont(TouchStyle::Font(10));
         readout.SetAlignment(Qt::AlignCenter);
     }
-    m_strip.PickingEnded = [this] { m_addDefect.SetLatched(false); };
+    m_strip.PickingEnded = [this] { m_addMark.SetLatched(false); };
     LayOut();
     m_channel.AttachView(&m_ascan);
     return false;
@@ -76,8 +76,8 @@ void CDLG_KPatternPP::LayOut() {
     const int width = ClientRect().width(), height = ClientRect().height();
     MoveItem(IdStrip, {10, 220, width - 20, height - 280});
     MoveItem(IdBack, {10, height - 50, 70, 40});
-    MoveItem(IdMark, {width - 80, 10, 70, 40});
-    MoveItem(IdAddDefect, {width - 80, 70, 70, 40});
+    MoveItem(IdMarker, {width - 80, 10, 70, 40});
+    MoveItem(IdAddMark, {width - 80, 70, 70, 40});
     MoveItem(IdPrint, {width - 80, 130, 70, 40});
 }
 
@@ -104,14 +104,14 @@ void CDLG_KPatternPP::ShowCursor(const PulseEchoCursor& cursor) {
 }
 
 void CDLG_KPatternPP::SetMarking(bool on) {
-    m_mark.SetLatched(on);
+    m_marker.SetLatched(on);
     on ? m_strip.SetCursorMode(true) : m_strip.SetFrozen(false);
 }
 
 // A finger has no right button: the latched button takes the tool back.
 void CDLG_KPatternPP::SetPicking(bool on) {
-    on ? m_strip.StartDefectRange() : m_strip.CancelDefectRange();
-    m_addDefect.SetLatched(on);
+    on ? m_strip.StartMarkRange() : m_strip.CancelMarkRange();
+    m_addMark.SetLatched(on);
 }
 
 void CDLG_KPatternPP::OnEscape() {
@@ -121,9 +121,9 @@ void CDLG_KPatternPP::OnEscape() {
 void CDLG_KPatternPP::OnCommand(int id, int code, CWnd* control) {
     if (code != CmdClicked) return;
     switch (id) {
-        case IdMark:
-            return SetMarking(!m_mark.IsLatched());
-        case IdAddDefect:
+        case IdMarker:
+            return SetMarking(!m_marker.IsLatched());
+        case IdAddMark:
             return SetPicking(!m_strip.IsPickingRange());
         case IdPrint:
             return OnPrint();

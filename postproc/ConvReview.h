@@ -20,11 +20,11 @@ class CDLG_KPatternPP : public CDialogNC {
         IdAScan = 1022,
         IdBack = 1030,
         IdPrint = 1035,
-        IdAddDefect = 1036,
+        IdAddMark = 1036,
         IdPosition = 1109,
         IdHeight = 1110,
         IdLevel = 1111,
-        IdMark = 1117,
+        IdMarker = 1117,
         IdStrip = 1146
     };
 
@@ -55,5 +55,5 @@ class CDLG_KPatternPP : public CDialogNC {
     QString m_name, m_path;
     CAScanPainter2 m_ascan;
     CCTL_PEStrip m_strip;
-    CSmallButton m_back, m_mark, m_addDefect, m_print;
+    CSmallButton m_back, m_marker, m_addMark, m_print;
 };

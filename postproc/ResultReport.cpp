@@ -10,7 +10,7 @@
 #include "report/ReportParts.h"
 #include "screens/OverviewReport.h"
 #include "screens/ScanChoice.h"
-#include "screens/ScanViews.h"
+#include "screens/BScanViews.h"
 
 namespace {
 
@@ -43,7 +43,7 @@ void PrintStripPictures(CPrinter& printer, const CCTL_CScanCollection& strips, i
 }  // namespace
 
 void PrintResultReport(CPrinter& printer, const CReviewedScan& result, const CCTL_CScanCollection& strips,
-                       const CScanViews& views) {
+                       const BScanViews& views) {
     const CScanRecord& scan = result.GetRecord();
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
     printer.SetPageCount(0, 1);  // the printer counts

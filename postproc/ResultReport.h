@@ -5,7 +5,7 @@
 class CCTL_CScanCollection;
 class CPrinter;
 class CReviewedScan;
-class CScanViews;
+class BScanViews;
 
 void PrintResultReport(CPrinter& printer, const CReviewedScan& result, const CCTL_CScanCollection& strips,
-                       const CScanViews& views);
+                       const BScanViews& views);

@@ -95,7 +95,7 @@ bool CDLG_BScanPreview::OnInitDialog() {
     for (ScanSetup* setup : setups) AddPane(*setup);
     for (int slot = 0; slot < m_hub.GetPulseEchoChannelCount(); ++slot) AddChannelPane(slot);
     if (m_fromSet) RestoreExtraChannels(ReadOpenedSetData());
-    AppState::Get().sharedPaletteSwitch = false;  // from here on the operator's colours hold, not those of the files
+    AppState::Get().filePaletteCounts = false;  // from here on the operator's colours hold, not those of the files
 
     m_back.SetIcon(IconBack, 16, 15);
     m_start.SetIcon(IconStart, 15, 27);
@@ -149,7 +149,7 @@ void CDLG_BScanPreview::AddPane(ScanSetup& setup) {
     view.AttachScan(&setup, 0, false, true);
     // Without its file the pane stays empty, and the set-up keeps the values that it has read before.
     view.EnableDrawing(view.LoadFromFile(setup.GetName(true)) == FileResult::Done);
-    if (AppState::Get().bScanScreenActive) setup.RestoreViewState();  // START fires the operator's gain and gate
+    if (AppState::Get().newTilesKeepGainAndGate) setup.RestoreViewState();  // START fires the operator's gain and gate
     PrepareShots(setup);
     view.SetAutoRender(true);
     view.SetDacMode(false);
@@ -219,14 +219,14 @@ void CDLG_BScanPreview::Start() {
     m_state = PreviewSetupState::GoingLive;
     StartProgress(ProgressProcessing, 2);
     StepProgress();
-    InstrumentSession::Get()->RequestInstrumentMode(ModeLive);
+    InstrumentSession::Get()->RequestInstrumentMode(InstrumentMode::Live);
 }
 
 void CDLG_BScanPreview::AskForCoupling(WeldSide side) {
     if (!RequireElements()) return;
     EnableWindow(false);
     m_state = side == SideWest ? PreviewSetupState::WestCoupling : PreviewSetupState::EastCoupling;
-    InstrumentSession::Get()->RequestInstrumentMode(ModeNone);
+    InstrumentSession::Get()->RequestInstrumentMode(InstrumentMode::None);
 }
 
 // One request at a time: a late answer to an earlier one would pass for that to the next.
@@ -238,8 +238,8 @@ void CDLG_BScanPreview::OnModeAgreed() {
         CloseProgress();
         ListExtraChannelsInHub();
         SwitchScreen(ToLive);
-    } else if (session.GetInstrumentMode() == ModeNone) {
-        session.RequestInstrumentMode(ModeCoupling);
+    } else if (session.GetInstrumentMode() == InstrumentMode::None) {
+        session.RequestInstrumentMode(InstrumentMode::Coupling);
     } else {
         Post(WMU_PREVIEW_NEXT);  // no dialog may run inside the link's handler
     }
@@ -269,8 +269,8 @@ void CDLG_BScanPreview::EnableScreen() {
 void CDLG_BScanPreview::GoBack() {
     DropExtraChannels();
     m_hub.ClearDiffractionChannels();
-    AppState::Get().bScanScreenActive = false;
-    AppState::Get().sharedPaletteSwitch = true;
+    AppState::Get().newTilesKeepGainAndGate = false;
+    AppState::Get().filePaletteCounts = true;
     if (!COpenedSet::Get().IsSetOpen()) return SwitchScreen(ToPicker);
     SaveSettings();  // while there are scans
     m_panes.clear();

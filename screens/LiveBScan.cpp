@@ -11,7 +11,7 @@ namespace {
 
 using enum CDLG_BScan::ControlId;
 
-const std::vector<DialogItem> Items = CScanTiles::MakeItems(
+const std::vector<DialogItem> Items = BScanTiles::MakeItems(
     {{IdFreeze, ControlKind::Button}, {IdBack, ControlKind::Button}, {IdNext, ControlKind::Button}});
 const DialogTemplate Template = {200, "", {800, 600}, Items};
 
@@ -54,8 +54,8 @@ bool CDLG_BScan::OnInitDialog() {
     StartProgress(ProgressProcessing, Hub().GetSetupCount() + 1);
     m_tiles.Open(nullptr);
     CloseProgress();
-    AppState::Get().bScanScreenActive = true;  // from now on new tiles keep the operator's gain and gate
-    GoLive(LiveBScanMode);
+    AppState::Get().newTilesKeepGainAndGate = true;  // from now on new tiles keep the operator's gain and gate
+    GoLive(Acquisition::BScans);
     SetTimer(LinkTimer, LinkTimerMs);
     return false;
 }
@@ -68,9 +68,9 @@ void CDLG_BScan::LoadTexts() {
 }
 
 void CDLG_BScan::LayOut() {
-    m_back.MoveWindow(CScanTiles::GetButtonPlace(*this, 0, 0));
-    m_next.MoveWindow(CScanTiles::GetButtonPlace(*this, 0, 1));
-    m_freeze.MoveWindow(CScanTiles::GetButtonPlace(*this, 1, 0, 2));
+    m_back.MoveWindow(BScanTiles::GetButtonPlace(*this, 0, 0));
+    m_next.MoveWindow(BScanTiles::GetButtonPlace(*this, 0, 1));
+    m_freeze.MoveWindow(BScanTiles::GetButtonPlace(*this, 1, 0, 2));
     m_tiles.LayOut();
 }
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "screens/LiveScreen.h"
-#include "screens/ScanTiles.h"
+#include "screens/BScanTiles.h"
 
 class CDLG_BScan : public CLiveScreen {
  public:
@@ -33,7 +33,7 @@ class CDLG_BScan : public CLiveScreen {
     void OnKey(int key);
     WriteResult SaveSet(const QString& path);
 
-    CScanTiles m_tiles;
+    BScanTiles m_tiles;
     CSmallButton m_back, m_next, m_freeze;
     bool m_frozen = false;
     bool m_goingBack = false;

@@ -28,7 +28,7 @@ constexpr DialogItem Items[] = {{IdAScan, ControlKind::Custom, "", 0, QRect(5, 5
                                 {IdPosition, ControlKind::Text},
                                 {IdClose, ControlKind::Button},
                                 {IdSave, ControlKind::Button},
-                                {IdMark, ControlKind::Button},
+                                {IdMarker, ControlKind::Button},
                                 {IdStart, ControlKind::Button},
                                 {IdStrips, ControlKind::Custom}};
 const DialogTemplate Template = {225, "", {800, 600}, Items};
@@ -89,7 +89,7 @@ void CDLG_CScan::DoDataExchange() {
     const std::pair<int, CWnd*> controls[] = {
         {IdAScan, &m_aScan},         {IdStrips, &m_strips},     {IdPosition, &m_position},
         {IdAmplitude, &m_amplitude}, {IdDistance, &m_distance}, {IdClose, &m_close},
-        {IdSave, &m_save},           {IdMark, &m_mark},         {IdStart, &m_start}};
+        {IdSave, &m_save},           {IdMarker, &m_marker},         {IdStart, &m_start}};
     for (const auto& [id, control] : controls) Bind(id, *control);
 }
 
@@ -103,7 +103,7 @@ bool CDLG_CScan::OnInitDialog() {
     StartProgress(ProgressProcessing, 2 * Hub().GetSetupCount() + 1);
     OpenScan();
     CloseProgress();
-    GoLive(LiveCScanMode);
+    GoLive(Acquisition::CScans);
     LayOut();
     OnPlanChanged(CScanPlanPanel::ScanLength);
     SetTimer(WatchTimer, WatchPeriodMs);
@@ -182,8 +182,8 @@ void CDLG_CScan::OnButton(int id) {
         case IdClose:
         case MenuBack:
             return Close();
-        case IdMark:
-            return LatchMark(!m_mark.IsLatched());
+        case IdMarker:
+            return LatchMark(!m_marker.IsLatched());
         case IdAmplitude:
         case MenuAmplitude:
             return ShowMapping(true);
@@ -259,8 +259,8 @@ void CDLG_CScan::ColorOverlaps(bool dac) {
 }
 
 void CDLG_CScan::LatchMark(bool on) {
-    m_mark.SetLatched(on && IsInReview());
-    m_strips.SetTool(on ? CCTL_CScanCollection::MarkTool : CCTL_CScanCollection::NoTool);
+    m_marker.SetLatched(on && IsInReview());
+    m_strips.SetTool(on ? CCTL_CScanCollection::MarkerTool : CCTL_CScanCollection::NoTool);
     if (!IsInReview()) return;
     if (on) return m_strips.TakeFocus();
     m_position.SetText({});

@@ -11,8 +11,8 @@
 #include "screens/LiveScreen.h"
 #include "screens/PaletteChoice.h"
 #include "screens/ScanPlanPanel.h"
-#include "screens/ScanSaver.h"
-#include "screens/ScanViews.h"
+#include "screens/BScanSaver.h"
+#include "screens/BScanViews.h"
 #include "ui/MyMenuBar.h"
 
 class CDLG_CScan : public CLiveScreen {
@@ -22,7 +22,7 @@ class CDLG_CScan : public CLiveScreen {
         IdClose = 1021,
         IdAScan = 1022,
         IdSave = 1023,
-        IdMark = 1035,
+        IdMarker = 1035,
         IdColoring = 1088,
         IdStart = 1104,  // also Stop and Clear
         IdColoringLabel = 1105,
@@ -133,8 +133,8 @@ class CDLG_CScan : public CLiveScreen {
     CCTL_CScanCollection m_strips;
     CStatic m_position;
     CButton m_amplitude{ButtonKind::RadioButton}, m_distance{ButtonKind::RadioButton};
-    CSmallButton m_close, m_save, m_mark, m_start;
+    CSmallButton m_close, m_save, m_marker, m_start;
     CPaletteChoice m_palette{*this, IdColoring};
-    std::optional<CScanViews> m_views;  // these two while the screen is open
-    std::optional<CScanSaver> m_saver;
+    std::optional<BScanViews> m_views;  // these two while the screen is open
+    std::optional<BScanSaver> m_saver;
 };

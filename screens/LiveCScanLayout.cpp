@@ -72,11 +72,11 @@ void CDLG_CScan::LoadTexts() {
                                           {IdDistance, Text::Distance},
                                           {IdClose, Text::Close},
                                           {IdSave, Text::Save},
-                                          {IdMark, Text::Mark}};
+                                          {IdMarker, Text::Mark}};
     for (const auto& [id, text] : texts) SetItemText(id, LangText(text));
     m_close.SetIcon(IconClose, 14, 14);
     m_save.SetIcon(IconSave, 14, 14);
-    m_mark.SetIcon(IconMark, 9, 9);
+    m_marker.SetIcon(IconMark, 9, 9);
     MakeMenu();
 }
 
@@ -97,7 +97,7 @@ void CDLG_CScan::LayOut() {
     const int width = ClientRect().width();
     const bool small = IsSmallScreenMode();
     int n = 0;
-    for (CSmallButton* button : {&m_close, &m_save, &m_mark, &m_start}) {
+    for (CSmallButton* button : {&m_close, &m_save, &m_marker, &m_start}) {
         button->MoveWindow(small ? QRect(396 + 61 * n, 183, 56, 40) : QRect(width - 75, Gap + 55 * n, 70, 50));
         ++n;
     }
@@ -127,7 +127,7 @@ void CDLG_CScan::ShowState() {
     EnableStart();
     m_close.EnableWindow(resting);
     m_save.EnableWindow(IsInReview());
-    m_mark.EnableWindow(IsInReview());
+    m_marker.EnableWindow(IsInReview());
     EnableItem(IdColoring, resting);
     m_menu.EnableItem(m_menuItems.save, IsInReview());
     m_menu.EnableItem(m_menuItems.clear, IsInReview());

@@ -89,7 +89,7 @@ void CLiveScreen::GoLive(int mode) {
 }
 
 void CLiveScreen::StartGovernor() {
-    if (!IsM600TMode()) return;
+    if (!IsQueuedDelivery()) return;
     Session().SetDataRate(MostDataRate);
     m_governor.Start(GovernorPeriod,
                      [screen = Handle()](float rate) { screen.Post(WMU_SET_DATA_RATE, static_cast<WParam>(rate)); });
@@ -153,7 +153,7 @@ void CLiveScreen::TakeConvBlock() {
     if (!IsLive()) return;
     Session().ConfirmConvBlock();
     OnConvBlock();
-    if (!IsM600TMode()) SendConvCommand(ConvParamWireCode(ConvNextFrame));
+    if (!IsQueuedDelivery()) SendConvCommand(ConvParamWireCode(ConvNextFrame));
 }
 
 void CLiveScreen::OnTrigger() {
@@ -211,14 +211,14 @@ void CLiveScreen::Leave(int choice) {
     m_governor.Stop();
     StartProgress(ProgressProcessing, 2);  // the picture stands still until the answer comes, and that may be late
     StepProgress();
-    Session().RequestInstrumentMode(NoMode);
+    Session().RequestInstrumentMode(InstrumentMode::None);
 }
 
 // One request at a time: the answer to a second one could reach the next screen as an answer of its own.
 void CLiveScreen::OnModeAnswered() {
     if (m_state == State::EndingMode && m_choice == LeaveForward) {
         m_state = State::AskingForMode;
-        Session().RequestInstrumentMode(GoingLiveMode);
+        Session().RequestInstrumentMode(InstrumentMode::Live);
     } else if (m_state == State::EndingMode || m_state == State::AskingForMode) {
         m_state = State::Left;
         CloseProgress();

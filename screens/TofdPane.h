@@ -1,5 +1,5 @@
 // The A-scan of one TOFD channel beside the overlap, with a selector when there are several. It shows the hub's
-// conventional TOFD channels, or without any the phased-array records. CScanTiles owns it.
+// conventional TOFD channels, or without any the phased-array records. BScanTiles owns it.
 #pragma once
 
 #include "ascan/AScanPainter.h"

@@ -66,7 +66,7 @@ bool CDLG_EncSettings::OnInitDialog() {
         ShowRatio();
         EnableButtons(m_encoderPresent);
     };
-    InstrumentSession::Get()->StartAcquisition(EncoderAcquisition);
+    InstrumentSession::Get()->StartAcquisition(Acquisition::CScans);
     Command(CmdRequestEncoderNames);
     StartFrames();
     m_list.TakeFocus();
@@ -74,7 +74,7 @@ bool CDLG_EncSettings::OnInitDialog() {
 }
 
 void CDLG_EncSettings::OnDestroy() {
-    InstrumentSession::Get()->RequestInstrumentMode(0);
+    InstrumentSession::Get()->RequestInstrumentMode(InstrumentMode::None);
     CEncoderDialog::OnDestroy();
 }
 

@@ -25,7 +25,7 @@ void CDLGT_Pulrec2D::GoLive() {
     }
     if (!IsWindow()) return;  // closed with its owner, under a message
     InstrumentSession& session = *InstrumentSession::Get();
-    session.StartAcquisition(OneBeamAcquisition);
+    session.StartAcquisition(Acquisition::OneBeam);
     session.SetDataFlow(true);  // the screen before may have left a pause
     session.SetDataRate(FramesPerSecond);
     SetTimer(LinkTimer, LinkTimerMs);
@@ -53,7 +53,7 @@ void CDLGT_Pulrec2D::OnFrame(const INCOMING_DATA& frame) {
         m_aScan.ShowRawAScan(m_frame.data(), count);
         m_readout.Show(*m_setup.GetMeasure());
     }
-    m_pulrec.SendCommand1030();
+    m_pulrec.AskForNextFrame();
 }
 
 // An old trace must not look live. A frozen one has its sign, and can still be saved.
@@ -79,5 +79,5 @@ void CDLGT_Pulrec2D::StopInstrument() {
     m_pulrec.Unfreeze();
     RegistryKey key = Registry::Create(GetFreezeStateKey(m_setup, m_task.kind));
     m_pulrec.SaveFreezeState(key);
-    InstrumentSession::Get()->RequestInstrumentMode(0);
+    InstrumentSession::Get()->RequestInstrumentMode(InstrumentMode::None);
 }

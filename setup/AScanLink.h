@@ -9,29 +9,29 @@
 
 inline constexpr int AScanSamples = 400;  // of a trace that fills the display
 
-// Base of everything that an AScanRef can point at.
-class AScanPeer {
+// Base of everything that an WeakRef can point at.
+class WeakTarget {
  public:
-    AScanPeer(const AScanPeer&) = delete;
-    AScanPeer& operator=(const AScanPeer&) = delete;
+    WeakTarget(const WeakTarget&) = delete;
+    WeakTarget& operator=(const WeakTarget&) = delete;
 
  protected:
-    AScanPeer() = default;
-    ~AScanPeer() = default;
+    WeakTarget() = default;
+    ~WeakTarget() = default;
 
  private:
     template <class T>
-    friend class AScanRef;
+    friend class WeakRef;
     std::shared_ptr<int> m_life = std::make_shared<int>(0);
 };
 
 // A pointer that answers none once the object is gone: windows, set-ups and channels are deleted in any order.
 template <class T>
-class AScanRef {
+class WeakRef {
  public:
-    AScanRef() = default;
-    AScanRef(T* peer) : m_peer(peer) {
-        if (peer) m_life = static_cast<const AScanPeer*>(peer)->m_life;
+    WeakRef() = default;
+    WeakRef(T* peer) : m_peer(peer) {
+        if (peer) m_life = static_cast<const WeakTarget*>(peer)->m_life;
     }
     T* Get() const { return m_life.expired() ? nullptr : m_peer; }
     T* operator->() const { return Get(); }
@@ -43,7 +43,7 @@ class AScanRef {
 };
 
 // What the phased-array window asks its set-up.
-class CAScanSource : public AScanPeer {
+class CAScanSource : public WeakTarget {
  public:
     virtual ~CAScanSource() = default;
     virtual int GetScanMode() const = 0;  // 3 settings dialogs, 4 B-scan, 5 C-scan
@@ -55,7 +55,7 @@ class CAScanSource : public AScanPeer {
 };
 
 // The phased-array A-scan window.
-class CAScanView : public AScanPeer {
+class CAScanView : public WeakTarget {
  public:
     virtual ~CAScanView() = default;
     virtual void SetSource(CAScanSource* source) = 0;  // called by ScanSetup::SetAScanWindow only
@@ -73,7 +73,7 @@ class CAScanView : public AScanPeer {
 };
 
 // The conventional A-scan window.
-class CAScanView2 : public AScanPeer {
+class CAScanView2 : public WeakTarget {
  public:
     virtual ~CAScanView2() = default;
     virtual void SetDisplayMode(int mode) = 0;  // 0 full, 1 positive half, 2 negative half, 3 RF, 4 FFT

@@ -50,7 +50,7 @@ void CPulrec::SetNotifyWindow(WindowHandle window) {
     AnnounceAll();
 }
 
-void CPulrec::SendCommand1030() {
+void CPulrec::AskForNextFrame() {
     SendPulserCommand(PulserCommand::NextFrame);
 }
 

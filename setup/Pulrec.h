@@ -98,7 +98,7 @@ class CPulrec : public CParamCollection, public PulserModes {
     void SetCurveValue(int curve, int dB);  // curve 0-2; only while the DAC curve is in use
     void SetDacPointCount(int count);
 
-    void SendCommand1030();   // asks the instrument for the next frame
+    void AskForNextFrame();   // asks the instrument for the next frame
     void SendDeviceParams();  // the six values that the instrument keeps, as they are now
 
     void LimitRange();  // to what the velocity of the law allows
@@ -213,7 +213,7 @@ class CPulrec : public CParamCollection, public PulserModes {
     void ConvertDacCurve();
 
     WindowHandle m_notify;
-    AScanRef<CAScanView> m_window;
+    WeakRef<CAScanView> m_window;
     int m_batch = 0;
     bool m_recordHeld = false;  // to be sent when the batch ends
 

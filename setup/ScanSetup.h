@@ -116,8 +116,8 @@ class ScanSetup : public CAScanSource {
     void SetName(const QString& name) { m_name = name; }
     QString GetName(bool whole) const;  // whole: the path of the file; else its last part
     // The laws are already computed: tells the settings dialog that it needn't do it again.
-    void SetChanged() { m_changed = true; }
-    bool TakeChanged() { return std::exchange(m_changed, false); }
+    void SetLawComputed() { m_lawComputed = true; }
+    bool TakeLawComputed() { return std::exchange(m_lawComputed, false); }
     // Raised by whoever shows the set-up's B-scans, live or stored: rays then lie in the weld's frame.
     void SetReviewFlag(bool on) { m_showsBScans = on; }
     bool IsPostProcessing() const { return m_showsBScans; }
@@ -170,13 +170,13 @@ class ScanSetup : public CAScanSource {
     QString m_name;
     QString m_registryKey;
     CSetupHub* m_hub = nullptr;
-    bool m_changed = false;
+    bool m_lawComputed = false;
     bool m_showsBScans = false;
     bool m_flipped = false;
     bool m_verticallyFlipped = false;
     float m_tofdValue = 0;
     std::optional<ViewState> m_viewState;
-    AScanRef<CAScanView> m_window;
+    WeakRef<CAScanView> m_window;
     std::array<int16_t, CPulrec::TraceSize> m_tcgIndex{};  // for shots of m_tcgCount samples
     std::array<float, CPulrec::TraceSize> m_tcgFactors{};
     int m_tcgCount = 0;

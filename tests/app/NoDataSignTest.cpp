@@ -28,7 +28,7 @@ TEST(NoDataSign, LiesAboveDialogsThatOpenLaterAndLeavesThemTheKeys) {
     const DataTarget target(screen->Handle());
     EXPECT_FALSE(IsSignShown());
 
-    session.StartAcquisition(2);  // without a link
+    session.StartAcquisition(Acquisition::BScans);  // without a link
     EXPECT_TRUE(QTest::qWaitFor(IsSignShown));
     EXPECT_TRUE(main->IsActiveWindow());
 

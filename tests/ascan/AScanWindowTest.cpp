@@ -291,7 +291,7 @@ TEST(AScanWindow, SurvivesItsSourceAndItsOwnClosing) {
     Make(*window, screen, true);
     window->SetSource(source.get());
     window->EnableGateDrag(true);
-    AScanRef<CAScanView> view(window.get());
+    WeakRef<CAScanView> view(window.get());
     source.reset();
     window->SetCurveGain(1, 6, true);
     window->SetGate(0, true, 0.2F, 0.4F, 40);

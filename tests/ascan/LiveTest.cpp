@@ -32,7 +32,7 @@ class SmallScreen : public CWnd {
         AcquisitionHub& hub = m_session.GetHub();
         hub.SendBeamRecords();
         hub.SendBeamSampleCounts();
-        m_session.StartAcquisition(1);
+        m_session.StartAcquisition(Acquisition::OneBeam);
         m_session.Send(CmdNextFrame, {});
     }
     // The picture some frames later, when what was changed has reached the instrument and come back.

@@ -13,7 +13,7 @@ class LiveBench : public ViewBench {
         session.GetHub().SendBeamCount();
         session.GetHub().SendBeamRecords();
         session.GetHub().SendBeamSampleCounts();
-        session.StartAcquisition(2);
+        session.StartAcquisition(Acquisition::BScans);
     }
     bool FramesCome() {
         const int end = m_frames + 5;
@@ -34,7 +34,7 @@ class LiveBench : public ViewBench {
         if (message != WMU_PA_ASCAN) return ViewBench::OnMessage(message, first, second);
         Feed(PaAScan::From(first).samples);
         ++m_frames;
-        setup->GetPulrec()->SendCommand1030();
+        setup->GetPulrec()->AskForNextFrame();
         return 0;
     }
 

@@ -186,8 +186,8 @@ class TileScreen : public CWnd {
             mask |= uint64_t{1} << 8 * hub.GetPulseEchoChannel(slot)->GetChannelIndex();
         }
         if (mask) m_session->SetConvAcquisition(ConvHasSamples);
-        if (IsM600TMode()) m_session->SetDataRate(20);
-        m_session->StartAcquisition(2);
+        if (IsQueuedDelivery()) m_session->SetDataRate(20);
+        m_session->StartAcquisition(Acquisition::BScans);
         if (mask) SendConvCommand(ConvParamWireCode(ConvChannelMask), Payload().Add<uint64_t>(mask).Bytes());
     }
 

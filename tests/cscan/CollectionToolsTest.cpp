@@ -21,7 +21,7 @@ class Tools : public testing::Test, public CollectionBench {
     ~Tools() override { MarkDialogs::Get() = {}; }
 
     void MarkArea(QPoint from, QPoint to) {
-        strips.SetTool(Collection::DefectsTool);
+        strips.SetTool(Collection::MarkTool);
         DragOver(strips, from, to);
         EXPECT_EQ(strips.GetTool(), Collection::NoTool);
         EXPECT_FALSE(strips.IsConfined());
@@ -69,9 +69,9 @@ TEST_F(Tools, AGainChangeReachesStripAndBeams) {
 }
 
 TEST_F(Tools, MarkFixesTheMarkerUntilItIsSwitchedOff) {
+    strips.SetTool(Collection::MarkerTool);
     strips.SetTool(Collection::MarkTool);
-    strips.SetTool(Collection::DefectsTool);
-    EXPECT_EQ(strips.GetTool(), Collection::MarkTool);
+    EXPECT_EQ(strips.GetTool(), Collection::MarkerTool);
     TapOn(strips, At(West, 77));
     EXPECT_FALSE(strips.IsConfined());
     EXPECT_EQ(strips.GetSelectedStrip(), Overlap);
@@ -84,12 +84,12 @@ TEST_F(Tools, MarkFixesTheMarkerUntilItIsSwitchedOff) {
 
     strips.SetTool(Collection::NoTool);
     EXPECT_EQ(strips.GetMarkerPosition(), Collection::NoMarker);
-    strips.SetTool(Collection::MarkTool);
+    strips.SetTool(Collection::MarkerTool);
     strips.SetTool(Collection::NoTool);
     EXPECT_FALSE(strips.IsConfined());
     EXPECT_EQ(TakeHeard(), QStringList{});
 
-    strips.SetTool(Collection::MarkTool);
+    strips.SetTool(Collection::MarkerTool);
     TapOn(strips, At(West, 30), Qt::RightButton);
     EXPECT_EQ(TakeHeard(), QStringList{"cleared"});
     EXPECT_EQ(strips.GetTool(), Collection::NoTool);
@@ -118,7 +118,7 @@ TEST_F(Tools, DefectsWithoutAnAreaAddsNothing) {
     MarkArea(At(West, 50, -2), At(West, 90));
     MarkArea(At(Tofd, 50), At(Tofd, 90));
     for (const bool byButton : {true, false}) {
-        strips.SetTool(Collection::DefectsTool);
+        strips.SetTool(Collection::MarkTool);
         SendMouse(strips, QEvent::MouseButtonPress, At(West, 50));
         byButton ? strips.SetTool(Collection::NoTool)
                  : SendMouse(strips, QEvent::MouseButtonRelease, At(West, 60), Qt::RightButton);
@@ -130,7 +130,7 @@ TEST_F(Tools, DefectsWithoutAnAreaAddsNothing) {
 
 TEST_F(Tools, TheViewScrollsUnderAnAreaThatIsDraggedToItsEdge) {
     const int bottom = strips.GetLayout().height - 1;
-    strips.SetTool(Collection::DefectsTool);
+    strips.SetTool(Collection::MarkTool);
     QApplication::processEvents();  // the tool places the pointer
     SendMouse(strips, QEvent::MouseButtonPress, At(West, 100));
     const QPoint edge = At(West, bottom, 30);
@@ -179,7 +179,7 @@ TEST_F(Tools, ADoubleTapOpensWhatTheStripStandsFor) {
 
 TEST_F(Tools, TofdLinesStayInTheirStrip) {
     const QImage before = strips.Render();
-    strips.SetTofdDefectLines(0, {{150, 200, 150, 399}});
+    strips.SetTofdMarkLines(0, {{150, 200, 150, 399}});
     const QRect strip = strips.GetLayout()[Tofd];
     EXPECT_EQ(ColorAt(At(Tofd, 230, strip.width() / 2)), qRgb(32, 32, 224));
     const QRect below(0, strip.bottom() + 2, 790, 4);
@@ -243,16 +243,16 @@ TEST(PulseEchoWindow, TheCursorFollowsUntilMarkFreezesIt) {
 TEST(PulseEchoWindow, TwoTapsOrOneDragAddAMark) {
     for (const MeasureUnit unit : {UnitMillimetre, UnitInch}) {
         LyingStrip window(600, unit);
-        window.strip.StartDefectRange();
+        window.strip.StartMarkRange();
         TapOn(window.strip, window.At(300));
-        window.strip.CancelDefectRange();
+        window.strip.CancelMarkRange();
         EXPECT_FALSE(window.strip.IsConfined());
 
-        window.strip.StartDefectRange();
+        window.strip.StartMarkRange();
         DragOver(window.strip, window.At(90), window.At(93));
         window.strip.SendScroll(false, ScrollLineForward, 0, nullptr);
         TapOn(window.strip, window.At(40));
-        window.strip.StartDefectRange();
+        window.strip.StartMarkRange();
         DragOver(window.strip, window.At(200), window.At(260));
         EXPECT_FALSE(window.strip.IsPickingRange());
 

@@ -34,7 +34,7 @@ class LiveStrips : public CWnd {
         live.grid = MakeScanGrid(hub, options.length);
         MakeStrips(live);
         collection.Setup(live, nullptr);
-        session.StartAcquisition(3);
+        session.StartAcquisition(Acquisition::CScans);
     }
     void Start() {
         collection.PrepareScan(true);

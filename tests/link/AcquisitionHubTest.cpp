@@ -31,7 +31,7 @@ class RecordingLink : public CDeviceLink {
 class AcquisitionHubTest : public testing::Test {
  protected:
     AcquisitionHubTest() { m_live.target = m_target->Handle(); }
-    ~AcquisitionHubTest() override { SetM600TMode(false); }
+    ~AcquisitionHubTest() override { SetQueuedDelivery(false); }
 
     std::unique_ptr<ScanSetup> MakeSetup(int shots) {
         EnterPlainLaws();

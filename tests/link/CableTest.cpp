@@ -64,7 +64,7 @@ class Cable : public testing::TestWithParam<Case> {
     }
     void TearDown() override {
         if (m_near) m_home.Enter();
-        SetM600TMode(false);
+        SetQueuedDelivery(false);
     }
 
     void Pull() {
@@ -107,7 +107,7 @@ TEST_P(Cable, TheInstrumentIsFoundAndAPulledCableIsTold) {
     ASSERT_TRUE(screen.Connect(InstrumentFinder::ReadTargets()));
     screen.MakeBeams({{200, 100}});
     screen.Upload();
-    session.StartAcquisition(2);
+    session.StartAcquisition(Acquisition::BScans);
     ASSERT_TRUE(screen.WaitForFrames(10));
     EXPECT_EQ(screen.badFrames, 0);
 

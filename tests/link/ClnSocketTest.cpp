@@ -43,7 +43,7 @@ class ClnSocketTest : public testing::Test {
     }
     void TearDown() override {
         delete m_socket;
-        SetM600TMode(false);
+        SetQueuedDelivery(false);
     }
 
     testing::AssertionResult Expect(const QString& events) {
@@ -143,7 +143,7 @@ TEST_F(ClnSocketTest, LeavesOutWhatMustNotBeSent) {
     m_socket->SendCommand(CmdAcquisition);
     EXPECT_TRUE(m_socket->SetSendBlocked(false));
     m_socket->SendCommand(CmdNextFrame);
-    SetM600TMode(true);
+    SetQueuedDelivery(true);
     m_socket->SendCommand(CmdNextFrame);
     m_socket->SendCommand(CmdInstrumentMode);
     m_socket->Disconnect();

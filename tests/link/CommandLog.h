@@ -21,7 +21,7 @@ class CommandLog : public CDeviceLink {
     };
 
     CommandLog() {
-        SetM600TMode(true);
+        SetQueuedDelivery(true);
         CDeviceLink::Set(this);
     }
     ~CommandLog() override { CDeviceLink::Set(nullptr); }

@@ -69,7 +69,7 @@ class Reader {
 class ConnectScreen : public testing::Test {
  protected:
     ConnectScreen() { Registry::Create(AppRegistryKey).WriteText("DiscoveryTargets", "127.0.0.1"); }
-    ~ConnectScreen() override { SetM600TMode(false); }
+    ~ConnectScreen() override { SetQueuedDelivery(false); }
 
     void Open() {
         m_screen = MakeWindow<Screen>(m_parent.get());
@@ -225,7 +225,7 @@ TEST_F(ConnectScreen, ConnectsAfterAnInstrumentThatDidNotAnswer) {
     EXPECT_TRUE(instrument.IsClean());
 
     Open();
-    EXPECT_FALSE(IsM600TMode());
+    EXPECT_FALSE(IsQueuedDelivery());
 }
 
 }  // namespace

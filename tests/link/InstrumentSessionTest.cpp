@@ -20,7 +20,7 @@ TEST(InstrumentSession, DirectModeFromConnectingToLeaving) {
     screen.MakeBeams(TwoSetups);
     screen.Upload();
     EXPECT_EQ(screen.GetExtraBeam().GetBeamIndex(), 5);
-    session.StartAcquisition(2);
+    session.StartAcquisition(Acquisition::BScans);
     ASSERT_TRUE(screen.WaitForFrames(100));
     EXPECT_EQ(screen.badFrames, 0);
 
@@ -29,7 +29,7 @@ TEST(InstrumentSession, DirectModeFromConnectingToLeaving) {
     screen.GetSetups()[1]->GetShotTable().SetShotGain(0, 70);
     screen.GetSetups()[1]->GetShotTable().SetCurrentShot(0);
     session.GetHub().SendBeamRecords();
-    session.StartAcquisition(3);
+    session.StartAcquisition(Acquisition::CScans);
     EXPECT_TRUE(screen.WaitForFrames(10));
     EXPECT_EQ(screen.badFrames, 0);
 
@@ -44,8 +44,8 @@ TEST(InstrumentSession, DirectModeFromConnectingToLeaving) {
 
     session.StopAcquisition();
     const int answers = screen.GetWindow().Count(WMU_DEVICE_STOPPED);
-    session.RequestInstrumentMode(0);
-    session.RequestInstrumentMode(2);  // two answers, one for the screen
+    session.RequestInstrumentMode(InstrumentMode::None);
+    session.RequestInstrumentMode(InstrumentMode::Live);  // two answers, one for the screen
     ASSERT_TRUE(QTest::qWaitFor([&] { return screen.GetWindow().Count(WMU_DEVICE_STOPPED) > answers; }));
     ASSERT_TRUE(QTest::qWaitFor([&] { return instrument.CountReceived(CmdInstrumentMode) == 3; }));
     QTest::qWait(50);
@@ -78,7 +78,7 @@ TEST(InstrumentSession, QueuedModeWithConventionalChannels) {
     SendConvCommand(ConvParamWireCode(ConvActiveChannel), Payload().Add<int16_t>(-1).Bytes());
     session.SetConvAcquisition(ConvHasSamples | ConvHasValue | ConvHasPosition);
     session.SetDataRate(120);
-    session.StartAcquisition(2);
+    session.StartAcquisition(Acquisition::BScans);
     SendConvCommand(ConvParamWireCode(ConvChannelMask), Payload().Add<uint64_t>(0x0101).Bytes());
     ASSERT_TRUE(screen.WaitForFrames(100));
     EXPECT_TRUE(QTest::qWaitFor([&] { return screen.convFrames >= 100; }));
@@ -89,11 +89,11 @@ TEST(InstrumentSession, QueuedModeWithConventionalChannels) {
     EXPECT_TRUE(screen.WaitForFrames(50, 3000));
 
     session.StopAcquisition();
-    session.RequestInstrumentMode(0);
+    session.RequestInstrumentMode(InstrumentMode::None);
     session.LeaveInstrument();
     EXPECT_FALSE(InstrumentInfo::Get().convLinkUp);
     EXPECT_TRUE(instrument.IsClean());
-    SetM600TMode(false);
+    SetQueuedDelivery(false);
 }
 
 // After each fault the picture goes on, or the link is reported lost once and a new connection brings the picture back.
@@ -130,7 +130,7 @@ TEST(InstrumentSession, GetsOverTheFaultsOfRunningData) {
         if (!session.IsUp()) {
             ASSERT_TRUE(screen.Connect());
             screen.Upload();
-            session.StartAcquisition(2);
+            session.StartAcquisition(Acquisition::BScans);
         }
         ASSERT_TRUE(screen.WaitForFrames(3));
         losses = 0;
@@ -139,7 +139,7 @@ TEST(InstrumentSession, GetsOverTheFaultsOfRunningData) {
             EXPECT_TRUE(QTest::qWaitFor([&] { return losses > 0; }));
             EXPECT_FALSE(session.IsUp());
             EXPECT_EQ(session.GetLoss(), c.loss);
-            session.RequestInstrumentMode(0);  // a screen that wants to leave now must not wait for ever
+            session.RequestInstrumentMode(InstrumentMode::None);  // a screen that wants to leave now must not wait for ever
             const int answers = screen.GetWindow().Count(WMU_DEVICE_STOPPED);
             EXPECT_TRUE(QTest::qWaitFor([&] { return screen.GetWindow().Count(WMU_DEVICE_STOPPED) > answers; }));
             EXPECT_EQ(losses, 1);
@@ -154,7 +154,7 @@ TEST(InstrumentSession, GetsOverTheFaultsOfRunningData) {
     // An instrument that falls silent keeps nobody; it goes on where it stopped.
     ASSERT_TRUE(session.IsUp() || screen.Connect());
     screen.Upload();
-    session.StartAcquisition(2);
+    session.StartAcquisition(Acquisition::BScans);
     ASSERT_TRUE(screen.WaitForFrames(3));
     instrument.Ask("fault silence");
     QTest::qWait(50);
@@ -221,7 +221,7 @@ TEST(InstrumentSession, ReleasesTheScreenWhenNoAnswerComes) {
     ASSERT_TRUE(screen.Connect());
     instrument.Ask("fault no-ack");
     const int answers = screen.GetWindow().Count(WMU_DEVICE_STOPPED);
-    session.RequestInstrumentMode(0);
+    session.RequestInstrumentMode(InstrumentMode::None);
     EXPECT_TRUE(QTest::qWaitFor([&] { return screen.GetWindow().Count(WMU_DEVICE_STOPPED) > answers; }, 20000));
     EXPECT_TRUE(QTest::qWaitFor([&] { return losses == 1; }));
     EXPECT_EQ(session.GetLoss(), LinkLoss::NoAnswer);
@@ -244,7 +244,7 @@ TEST(InstrumentSession, GetsOverTheFaultsOfQueuedMode) {
     screen.MakeBeams({{200, 200}});
     screen.Upload();
     session.SetConvAcquisition(ConvHasSamples);
-    session.StartAcquisition(2);
+    session.StartAcquisition(Acquisition::BScans);
     const auto sendMask = [] {
         SendConvCommand(ConvParamWireCode(ConvChannelMask), Payload().Add<uint64_t>(0x0101).Bytes());
     };
@@ -274,5 +274,5 @@ TEST(InstrumentSession, GetsOverTheFaultsOfQueuedMode) {
     EXPECT_EQ(screen.badFrames, 0);
     session.LeaveInstrument();
     EXPECT_TRUE(instrument.IsClean());
-    SetM600TMode(false);
+    SetQueuedDelivery(false);
 }

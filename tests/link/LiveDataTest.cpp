@@ -18,7 +18,7 @@ class LiveDataTest : public testing::Test {
     }
     void GoLive() {
         m_screen->Upload();
-        m_session.StartAcquisition(2);
+        m_session.StartAcquisition(Acquisition::BScans);
     }
     bool WaitForSigns(std::string_view signs) {
         return QTest::qWaitFor([&] { return m_signs == signs; }, 30000);
@@ -97,7 +97,7 @@ TEST_F(LiveDataTest, AfterALostLinkTheSignStaysAsLongAsThePicture) {
     m_session.SetDataFlow(false);
     m_session.SetDataFlow(true);
     m_session.StopAcquisition();
-    m_session.StartAcquisition(2);
+    m_session.StartAcquisition(Acquisition::BScans);
     EXPECT_EQ(m_signs, "+-+-+");
 
     m_screen.reset();  // without a stop
@@ -121,7 +121,7 @@ TEST_F(LiveDataTest, ExactlyOneRequestForAFrameIsOpen) {
     m_session.Send(CmdNextFrame, {});
     EXPECT_EQ(CountReceived(CmdNextFrame), 1);
     m_session.StopAcquisition();
-    m_session.StartAcquisition(2);
+    m_session.StartAcquisition(Acquisition::BScans);
     EXPECT_EQ(CountReceived(CmdNextFrame), 2);
 }
 
@@ -140,7 +140,7 @@ TEST_F(LiveDataTest, NoFrameFromBeforeAStopCountsAfterTheStart) {
         m_session.StopAcquisition();
         rf = !rf;
         SetDisplay(0, rf ? CPulrec::DisplayRf : CPulrec::DisplayFull);
-        m_session.StartAcquisition(2);
+        m_session.StartAcquisition(Acquisition::BScans);
     }
     EXPECT_EQ(old, 0);
 }

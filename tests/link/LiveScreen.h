@@ -48,7 +48,7 @@ class LiveScreen : public CLinkScreen {
     }
     void OnLinkState(bool up) override {
         if (up) {
-            m_session.RequestInstrumentMode(2);
+            m_session.RequestInstrumentMode(InstrumentMode::Live);
         } else {
             ++linkFailures;
         }

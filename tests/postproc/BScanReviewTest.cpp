@@ -324,7 +324,7 @@ TEST(BScanReview, OnlyChosenColoursReachTheNextInspection) {
     });
     const auto next = [] { return *ScanSetup({.kind = KindSector, .side = 1}).GetColorRepresentation(); };
     const CColorRepresentation before = next();
-    const SharedPaletteSwitch asAfterAnInspection(false);
+    const FilePaletteCounts asAfterAnInspection(false);
     EXPECT_EQ(ScanReview(path).Get<CComboBox>(IdColoring).GetSelection(), 4);
     EXPECT_EQ(next().GetPaletteNum(), before.GetPaletteNum());
     {

@@ -12,7 +12,7 @@
 
 namespace {
 
-using enum CScanTiles::ControlId;
+using enum BScanTiles::ControlId;
 
 const QString SetPath = QStringLiteral("C:\\Weld.bsr");
 

@@ -59,33 +59,33 @@ TEST(ConvReview, PositionsAreInTheChannelsUnit) {
 TEST(ConvReview, MarkHoldsThePlaceUntilItIsTakenBack) {
     const Review review;
     for (const bool byRightButton : {false, true}) {
-        review.dialog->SendCommand(IdMark);
+        review.dialog->SendCommand(IdMarker);
         review.Tap(FlawLine);
         review.Tap(EmptyLine);
-        EXPECT_TRUE(review.IsLatched(IdMark));
+        EXPECT_TRUE(review.IsLatched(IdMarker));
         EXPECT_EQ(review.Text(IdPosition), "M = 40 mm");
         EXPECT_FALSE(review.AScan().GetRawSamples().empty());
 
-        byRightButton ? review.Tap(5, Qt::RightButton) : review.dialog->SendCommand(IdMark);
+        byRightButton ? review.Tap(5, Qt::RightButton) : review.dialog->SendCommand(IdMarker);
         review.Tap(EmptyLine);
-        EXPECT_FALSE(review.IsLatched(IdMark));
+        EXPECT_FALSE(review.IsLatched(IdMarker));
         EXPECT_EQ(review.Text(IdPosition), "M = 60 mm");
     }
 }
 
 TEST(ConvReview, ADefectIsInTheScanAfterwardsUnlessItWasGivenUp) {
     Review review;
-    review.dialog->SendCommand(IdAddDefect);
+    review.dialog->SendCommand(IdAddMark);
     review.Tap(3);
     review.dialog->Send(WMU_KEY, KeyCodeEscape);
     ASSERT_TRUE(review.dialog->IsWindow());
-    EXPECT_FALSE(review.IsLatched(IdAddDefect));
+    EXPECT_FALSE(review.IsLatched(IdAddMark));
 
-    review.dialog->SendCommand(IdAddDefect);
+    review.dialog->SendCommand(IdAddMark);
     review.Tap(29);
-    EXPECT_TRUE(review.IsLatched(IdAddDefect));
+    EXPECT_TRUE(review.IsLatched(IdAddMark));
     review.Tap(20);
-    EXPECT_FALSE(review.IsLatched(IdAddDefect));
+    EXPECT_FALSE(review.IsLatched(IdAddMark));
     review.dialog->SendCommand(IdBack);
     EXPECT_FALSE(review.dialog->IsWindow());
 

@@ -31,7 +31,7 @@ class ResultBench {
     CScanRecord& Scan() const { return review->GetScan(); }
     CCTL_CScanCollection& Strips() const { return Item<CCTL_CScanCollection>(Review::IdStrips); }
     CParamControl& Gain() const { return Item<CParamControl>(Review::IdGain); }
-    CCTLT_BScan& View(int scan) const { return Item<CCTLT_BScan>(CScanViews::FirstViewId + scan); }
+    CCTLT_BScan& View(int scan) const { return Item<CCTLT_BScan>(BScanViews::FirstViewId + scan); }
     void Press(int id) const { review->SendCommand(id); }
 
     int IndexOf(const CBaseCScan& strip) const {
@@ -44,7 +44,7 @@ class ResultBench {
     }
     void Tap(const CBaseCScan& strip, int row) const { TapOn(Strips(), At(strip, row)); }
     void AddDefect() const {
-        Press(Review::IdDefects);
+        Press(Review::IdAddMark);
         DragOver(Strips(), At(*Scan().strips[0], 20), At(*Scan().strips[0], 30, 20));
     }
 

@@ -241,7 +241,7 @@ TEST_F(ResultReview, GainsGatesMarksAndMarkerComeBackFromTheFile) {
     scan.head.tofd[2].valid = true;
     scan.head.tofd[2].measures = {{-1, 1, 2, 3, 4}};
     bench.Tap(*scan.strips[1], 3);
-    bench.Press(IdMark);
+    bench.Press(IdMarker);
     bench.Tap(*scan.strips[1], FlawRow);
     const QImage shown = bench.review->Render().copy(0, 25, 800, 600);  // without the caption
     const auto tofd = scan.head.tofd;
@@ -296,22 +296,22 @@ TEST_F(ResultReview, ARefusedFileLeavesScanMarksAndTitle) {
 
 TEST_F(ResultReview, AToolEndsTheOneThatRuns) {
     const QString path = WritePlain();
-    for (const int running : {0, int{IdMark}, int{IdDefects}}) {
-        for (const int next : {IdMark, IdDefects}) {
+    for (const int running : {0, int{IdMarker}, int{IdAddMark}}) {
+        for (const int next : {IdMarker, IdAddMark}) {
             SCOPED_TRACE(testing::Message() << running << " then " << next);
             ResultBench bench(path);
             const CBaseCScan& strip = *bench.Scan().strips[0];
             bench.Press(running);
             bench.Press(next);
-            const bool marks = next == IdMark && running != IdMark;
-            EXPECT_EQ(bench.Item<CSmallButton>(IdMark).IsLatched(), marks);
+            const bool marks = next == IdMarker && running != IdMarker;
+            EXPECT_EQ(bench.Item<CSmallButton>(IdMarker).IsLatched(), marks);
             DragOver(bench.Strips(), bench.At(strip, 20), bench.At(strip, 30, 20));
-            EXPECT_EQ(bench.Scan().marks.GetCount(), next == IdDefects);
+            EXPECT_EQ(bench.Scan().marks.GetCount(), next == IdAddMark);
             bench.Tap(strip, 5);
             EXPECT_EQ(bench.Strips().GetMarkerPosition(), marks ? 30 : 5);
             if (!marks) continue;
-            bench.Press(IdDefects);
-            bench.Press(IdMark);
+            bench.Press(IdAddMark);
+            bench.Press(IdMarker);
             EXPECT_EQ(bench.Strips().GetTool(), Strips::NoTool);
             EXPECT_EQ(bench.Strips().GetMarkerPosition(), Strips::NoMarker);
             EXPECT_EQ(bench.Item(IdPosition).GetText(), "");
@@ -377,8 +377,8 @@ TEST_F(ResultReview, SetAndRoiNeedAPosition) {
         const BoxAnswers boxes({"OK", "OK", "OK"});
         bench.Press(Menu::ScanRoi);  // no beam
         bench.View(0).SetSelectedLine(Beam);
-        bench.Press(IdMark);
-        bench.Press(IdMark);
+        bench.Press(IdMarker);
+        bench.Press(IdMarker);
         bench.Press(Menu::ScanRoi);
         const Operator saving({Tap("BScan")});
         bench.Press(Menu::Save);
@@ -517,7 +517,7 @@ TEST_F(ResultReview, StoredScansAndChannelsSendNothingToTheInstrument) {
     // Commands arrive in order: once one of ours is there, all before it are.
     const auto countCommands = [&] {
         const int requests = simulator.CountReceived(CmdInstrumentMode);
-        session.RequestInstrumentMode(2);
+        session.RequestInstrumentMode(InstrumentMode::Live);
         EXPECT_TRUE(QTest::qWaitFor([&] { return simulator.CountReceived(CmdInstrumentMode) > requests; }));
         return simulator.Ask("commands").toInt();
     };

@@ -33,7 +33,7 @@ class CouplingScreen : public CChildDialog {
         if (id != CouplingId || code != CmdClicked) return;
         SetItemText(ResultId, {});
         m_target.emplace(Handle());
-        InstrumentSession::Get()->RequestInstrumentMode(1);
+        InstrumentSession::Get()->RequestInstrumentMode(InstrumentMode::Coupling);
     }
     LResult OnMessage(int message, WParam wParam, LParam lParam) override {
         if (message == WMU_DEVICE_STOPPED) Post(WMU_PREVIEW_NEXT);

@@ -276,7 +276,7 @@ TEST_P(FlawPlace, InBScanStripsAndMap) {
     Show<Counting<CDLG_BScan>>(&frames);
     MoveTo(ScanLength / 2);
     for (const int tile : {0, 1}) {
-        CWnd* window = Item(CScanTiles::IdList).GetChild(CCTL_BScanSCrollableList::FirstTileId + tile);
+        CWnd* window = Item(BScanTiles::IdList).GetChild(CCTL_BScanSCrollableList::FirstTileId + tile);
         CheckPicture(dynamic_cast<CCTL_ScanObject&>(*window).GetView());
         CheckReadouts(dynamic_cast<CCTL_ScanObject&>(*window).GetView());
     }

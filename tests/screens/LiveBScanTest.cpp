@@ -14,7 +14,7 @@
 
 namespace {
 
-using Tiles = CScanTiles;
+using Tiles = BScanTiles;
 
 class CountingScreen : public CDLG_BScan {
  public:

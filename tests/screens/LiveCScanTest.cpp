@@ -319,7 +319,7 @@ TEST_F(LiveCScan, ChannelsAndCouplingComeBackFromResultAndSet) {
     const CScanRecord& scan = Live().GetScan();
     for (size_t strip = 0; strip < 5; ++strip) EXPECT_EQ(CountLines(strip), 50) << strip;
 
-    Press(Screen::IdMark);
+    Press(Screen::IdMarker);
     TapStrips(0, 12);
     TapStrips(3, 40);
     EXPECT_EQ(Readout(), "M = 12 mm");
@@ -352,7 +352,7 @@ TEST_F(LiveCScan, ChannelsAndCouplingComeBackFromResultAndSet) {
                                        scan.GetTofdStrip(slot)->GetLineSamples(line)))
             << slot;
     }
-    Press(Screen::IdMark);
+    Press(Screen::IdMarker);
     EXPECT_TRUE(Readout().isEmpty());
 }
 
@@ -394,7 +394,7 @@ TEST_F(LiveCScan, LevelsAgainstTheDacCurveAreRecordedAndComeBack) {
     west.GetPulrec()->SetDacPoints({{{10, 0, 300, 0}, {60, 6, 150, 0}}}, 2);
     west.GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacOn);
     west.UpdateAll();
-    Item<CButton>(CScanTiles::IdUseDac).SetCheck(true);
+    Item<CButton>(BScanTiles::IdUseDac).SetCheck(true);
     GoForward();
     RecordHalf();
     Press(Screen::IdStart);
@@ -446,7 +446,7 @@ TEST_F(LiveCScan, AScanWithoutALineOrWithoutFramesEnds) {
     Press(Screen::IdStart);
     Press(Screen::IdStart);
     EXPECT_EQ(State(), Strips::Idle);
-    EXPECT_FALSE(Item(Screen::IdSave).IsEnabledSelf() || Item(Screen::IdMark).IsEnabledSelf());
+    EXPECT_FALSE(Item(Screen::IdSave).IsEnabledSelf() || Item(Screen::IdMarker).IsEnabledSelf());
     EXPECT_TRUE(screen->CanClose());
 
     RecordHalf();
@@ -518,7 +518,7 @@ TEST_F(LiveCScan, ColoursReachStripsAndViewsAndTheEditorLeavesAReviewAlone) {
     OpenPlain();
     RecordHalf();
     Press(Screen::IdStart);
-    const auto& view = Item<CCTLT_BScan>(CScanViews::FirstViewId + 1);
+    const auto& view = Item<CCTLT_BScan>(BScanViews::FirstViewId + 1);
     const Palette& strips = Item<Strips>(Screen::IdStrips).GetLook().linearColors;
     const auto choose = [&](int entry) {
         Item<CComboBox>(Screen::IdColoring).Select(entry);

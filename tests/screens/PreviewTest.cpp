@@ -100,7 +100,7 @@ TEST_F(BeforeLive, AfterTheLiveScreenThePreviewHasTheOperatorsGain) {
     ScanSetup& scan = *Hub().GetSetup(0);
     scan.GetPulrec()->StoreGain(41.5);
     scan.SaveViewState();
-    const QScopedValueRollback wasLive(AppState::Get().bScanScreenActive, true);
+    const QScopedValueRollback wasLive(AppState::Get().newTilesKeepGainAndGate, true);
     Show<Preview>(false, true);
     EXPECT_EQ(scan.GetPulrec()->GetValue(CPulrec::Gain), 41.5);
 }

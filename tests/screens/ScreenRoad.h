@@ -54,11 +54,11 @@ class ScreenRoad : public testing::Test {
         Hub().DeleteAllSetups();
         session->LeaveInstrument();
         session.reset();
-        SetM600TMode(false);
+        SetQueuedDelivery(false);
         InstrumentInfo::Get() = {};
-        AppState::Get().sharedPaletteSwitch = true;
+        AppState::Get().filePaletteCounts = true;
         AppState::Get().smallScreen = false;
-        AppState::Get().bScanScreenActive = false;
+        AppState::Get().newTilesKeepGainAndGate = false;
     }
 
     AcquisitionHub& Hub() { return session->GetHub(); }

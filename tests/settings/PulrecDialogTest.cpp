@@ -70,7 +70,7 @@ class LiveDialog : public testing::Test {
         dialog.reset();
         AppState::Get().smallScreen = false;
         COpenedSet::Get().CloseSet();
-        SetM600TMode(false);
+        SetQueuedDelivery(false);
     }
 
     int Peak() {

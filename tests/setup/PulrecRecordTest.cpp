@@ -170,7 +170,7 @@ TEST(PulrecCommands, FollowTheChangesOfALiveSetup) {
         {"reject", [](CPulrec& p) { p.Increase(CPulrec::Reject); }, "1016 0500"},
         {"display", [](CPulrec& p) { p.SetDisplay(CPulrec::DisplayRf); }, "1008 ffff01000000, 1015 0300"},
         {"freeze", [](CPulrec& p) { p.StepFreezeMode(); }, "1019 0100"},
-        {"next frame", [](CPulrec& p) { p.SendCommand1030(); }, "1030"},
+        {"next frame", [](CPulrec& p) { p.AskForNextFrame(); }, "1030"},
         {"all again", [](CPulrec& p) { p.SendDeviceParams(); },
          "1004 dc05, 1005 0b00, 1012 0100, 1013 00000000, 1014 0000a041, 1016 0000"},
         {"a gain has no command", [](CPulrec& p) { p.Increase(CPulrec::Gain); }, ""},

@@ -101,11 +101,11 @@ class StripWindow : public LiveStrips {
     }
     void SwitchMark(bool on) {
         m_buttons[MarkButton].SetLatched(on);
-        collection.SetTool(on ? Collection::MarkTool : Collection::NoTool);
+        collection.SetTool(on ? Collection::MarkerTool : Collection::NoTool);
     }
     void SwitchDefects() {
-        collection.SetTool(collection.GetTool() == Collection::DefectsTool ? Collection::NoTool
-                                                                           : Collection::DefectsTool);
+        collection.SetTool(collection.GetTool() == Collection::MarkTool ? Collection::NoTool
+                                                                           : Collection::MarkTool);
     }
     void ReviewChannel(int slot) {
         ReviewConvChannel(this, *m_opened, slot, m_path);
@@ -182,7 +182,7 @@ int main(int argc, char** argv) {
     AppState::Get().smallScreen = UiHost::ScreenSize().width() < 800;  // only now: it would look for an M100 alone
     StripWindow window;
     SampleRecordOptions options{.west = 2, .length = 150, .coupling = true};
-    if (IsM600TMode()) options.tofdChannels = {-20}, options.pulseEchoChannels = {15};
+    if (IsQueuedDelivery()) options.tofdChannels = {-20}, options.pulseEchoChannels = {15};
     result.isEmpty() ? window.GoLive(session, options) : window.Open(Paths::FromNative(result));
     QApplication::exec();
     session.StopAcquisition();

@@ -19,7 +19,7 @@ inline bool ConnectFirstInstrument(InstrumentSession& session) {
         }
         void OnLinkState(bool up) override {
             if (up) {
-                m_session.RequestInstrumentMode(2);
+                m_session.RequestInstrumentMode(InstrumentMode::Live);
             } else {
                 agreed = false;
             }

@@ -46,7 +46,7 @@ class LiveScreen : public CChildDialog {
         m_target.emplace(Handle());
         m_session.GetHub().SendBeamRecords();
         m_session.GetHub().SendBeamSampleCounts();
-        m_session.StartAcquisition(1);
+        m_session.StartAcquisition(Acquisition::OneBeam);
         return true;
     }
     void OnDestroy() override {

@@ -1,5 +1,5 @@
 // Opening and closing, the scan buttons, colours and SAVE ALL.
-#include "screens/ScanTiles.h"
+#include "screens/BScanTiles.h"
 
 #include "base/DialogFonts.h"
 #include "base/LDBReader.h"
@@ -12,7 +12,7 @@
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
 #include "screens/ScanChoice.h"
-#include "screens/ScanSaver.h"
+#include "screens/BScanSaver.h"
 #include "screens/SharedSettings.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
@@ -34,7 +34,7 @@ bool IsWest(const ScanSetup& setup) {
 
 }  // namespace
 
-std::vector<DialogItem> CScanTiles::MakeItems(std::initializer_list<DialogItem> own) {
+std::vector<DialogItem> BScanTiles::MakeItems(std::initializer_list<DialogItem> own) {
     std::vector<DialogItem> items{{IdList, ControlKind::Custom},
                                   {IdScrollBar, ControlKind::ScrollBarV, "", ItemDisabled},
                                   {IdScanFrame, ControlKind::GroupBox}};
@@ -51,7 +51,7 @@ std::vector<DialogItem> CScanTiles::MakeItems(std::initializer_list<DialogItem> 
     return items;
 }
 
-CScanTiles::CScanTiles(CBaseDialog& dialog, AcquisitionHub& hub, bool review)
+BScanTiles::BScanTiles(CBaseDialog& dialog, AcquisitionHub& hub, bool review)
     : m_dialog(dialog),
       m_hub(hub),
       m_review(review),
@@ -65,7 +65,7 @@ CScanTiles::CScanTiles(CBaseDialog& dialog, AcquisitionHub& hub, bool review)
 
 // --- Opening and closing
 
-void CScanTiles::Bind() {
+void BScanTiles::Bind() {
     const std::pair<int, CWnd*> controls[] = {
         {IdList, &m_list},       {IdScrollBar, &m_scrollBar},     {IdSplit, &m_split},  {IdPrintAll, &m_printAll},
         {IdSaveAll, &m_saveAll}, {IdOverlapMode, &m_overlapMode}, {IdUseDac, &m_useDac}};
@@ -73,7 +73,7 @@ void CScanTiles::Bind() {
     for (int slot = 0; slot < std::ssize(m_scans); ++slot) m_dialog.Bind(IdFirstScan + slot, m_scans[slot].button);
 }
 
-void CScanTiles::Open(const BScanSetData* stored) {
+void BScanTiles::Open(const BScanSetData* stored) {
     for (const int id : {IdScanFrame, IdColoringLabel, IdUseDac, IdOverlapMode})
         m_dialog.GetChild(id)->setFont(DialogBoldFont());
     m_dialog.GetChild(IdColoring)->setFont(DialogFont());
@@ -101,7 +101,7 @@ void CScanTiles::Open(const BScanSetData* stored) {
     if (stored) ShowTofdTrace();
 }
 
-void CScanTiles::TakeSetups() {
+void BScanTiles::TakeSetups() {
     std::array<int, 2> taken{};
     for (int n = 0; n < m_hub.GetSetupCount(); ++n) {
         ScanSetup* setup = m_hub.GetSetup(n);
@@ -110,14 +110,14 @@ void CScanTiles::TakeSetups() {
     }
 }
 
-std::vector<ScanSetup*> CScanTiles::ListSetups() const {
+std::vector<ScanSetup*> BScanTiles::ListSetups() const {
     std::vector<ScanSetup*> setups;
     for (const Scan& scan : m_scans)
         if (scan.setup) setups.push_back(scan.setup);
     return setups;
 }
 
-void CScanTiles::CreateViews(const BScanSetData* stored) {
+void BScanTiles::CreateViews(const BScanSetData* stored) {
     m_list.SetReviewMode(m_review);
     m_list.AttachScrollBar(&m_scrollBar);
     m_overlap = MakeOverlapView(m_hub.GetSetup(0)->GetScanKind());
@@ -129,7 +129,7 @@ void CScanTiles::CreateViews(const BScanSetData* stored) {
         m_tofd.reset();
 }
 
-void CScanTiles::ShowStoredCoupling(const BScanSetData& stored) {
+void BScanTiles::ShowStoredCoupling(const BScanSetData& stored) {
     const auto& [west, east] = stored.sides;
     m_list.SetWestCouplingPresent(west.state.has_value());
     m_list.SetEastCouplingPresent(east.state.has_value());
@@ -137,7 +137,7 @@ void CScanTiles::ShowStoredCoupling(const BScanSetData& stored) {
     m_list.SetEastCoupling(east.state == 1);
 }
 
-void CScanTiles::ShowScans() {
+void BScanTiles::ShowScans() {
     constexpr int BScanMode = 4;
     std::vector<CCTLT_BScan*> views;
     for (int slot = 0; slot < std::ssize(m_scans); ++slot) {
@@ -156,7 +156,7 @@ void CScanTiles::ShowScans() {
     if (prepareScans) prepareScans(views);
 }
 
-void CScanTiles::LoadTexts() {
+void BScanTiles::LoadTexts() {
     const std::pair<int, Text> texts[] = {{IdScanFrame, Text::BScanSelection}, {IdColoringLabel, Text::Coloring},
                                           {IdUseDac, Text::NormalizeToDac},    {IdOverlapMode, Text::OverlapColoringDb},
                                           {IdPrintAll, Text::PrintAll},        {IdSaveAll, Text::SaveAll}};
@@ -168,7 +168,7 @@ void CScanTiles::LoadTexts() {
     }
 }
 
-void CScanTiles::Close() {
+void BScanTiles::Close() {
     if (!std::exchange(m_open, false)) return;
     // The live screen starts from these: a review keeps only what the operator has chosen, not what a file brought.
     if (!m_review || m_columnsChosen) Registry::Create(DefaultRegistryKey).WriteDword(ColumnsSetting, m_twoColumns);
@@ -185,7 +185,7 @@ void CScanTiles::Close() {
 
 // --- Input
 
-bool CScanTiles::OnCommand(int id, int code) {
+bool BScanTiles::OnCommand(int id, int code) {
     if (!m_open) return false;
     if (m_palette.OnCommand(id, code)) return true;
     if (code != CmdClicked) return false;
@@ -208,7 +208,7 @@ bool CScanTiles::OnCommand(int id, int code) {
     return true;
 }
 
-bool CScanTiles::OnKey(int key) {
+bool BScanTiles::OnKey(int key) {
     if (!IsSmallScreenMode()) return false;
     if (key == KeyCodePrint)
         m_printAll.Click();
@@ -221,7 +221,7 @@ bool CScanTiles::OnKey(int key) {
     return true;
 }
 
-bool CScanTiles::OnMessage(int message) {
+bool BScanTiles::OnMessage(int message) {
     if (message == WMU_DUAL_VIEW_ON || message == WMU_DUAL_VIEW_OFF)
         ShowColumns(message == WMU_DUAL_VIEW_ON);
     else if (message == WMU_SCANS_REDRAW && m_open)
@@ -231,7 +231,7 @@ bool CScanTiles::OnMessage(int message) {
     return true;
 }
 
-void CScanTiles::ToggleScan(int slot) {
+void BScanTiles::ToggleScan(int slot) {
     Scan& scan = m_scans[slot];
     if (!scan.setup) return;
     const bool shown = !scan.button.IsLatched();
@@ -243,14 +243,14 @@ void CScanTiles::ToggleScan(int slot) {
     m_overlap->EnableSource(slot, shown);
 }
 
-void CScanTiles::ShowTofdTrace() {
+void BScanTiles::ShowTofdTrace() {
     if (m_tofd) m_tofd->ShowTrace();
 }
 
 // --- Colours
 
 // The overlap has one palette: there is a choice only while it holds levels of both kinds.
-void CScanTiles::FollowUseDac() {
+void BScanTiles::FollowUseDac() {
     const bool dac = m_useDac.IsChecked();
     m_overlapMode.EnableWindow(dac && !m_hub.AllSetupsInDacMode());
     if (!dac) m_overlapMode.SetCheck(false);
@@ -259,7 +259,7 @@ void CScanTiles::FollowUseDac() {
     m_palette.Show(ListSetups(), dac);
 }
 
-void CScanTiles::ApplyColors() {
+void BScanTiles::ApplyColors() {
     for (const Scan& scan : m_scans) {
         if (!scan.view) continue;
         ApplySetupColors(*scan.view);
@@ -268,7 +268,7 @@ void CScanTiles::ApplyColors() {
     ColorOverlap();
 }
 
-void CScanTiles::ColorOverlap() {
+void BScanTiles::ColorOverlap() {
     const bool dac = (m_overlapMode.IsEnabledSelf() ? m_overlapMode : m_useDac).IsChecked();
     const auto like =
         std::ranges::find_if(m_scans, [&](const Scan& scan) { return scan.view && scan.view->GetDacMode() == dac; });
@@ -277,7 +277,7 @@ void CScanTiles::ColorOverlap() {
 
 // --- The set
 
-void CScanTiles::SaveAll() {
+void BScanTiles::SaveAll() {
     const QString path = AskWhereToSaveSet(m_dialog, m_setFolder);
     if (path.isEmpty()) return;
     m_setFolder = Paths::FolderOf(path);
@@ -287,7 +287,7 @@ void CScanTiles::SaveAll() {
     CheckSaved(&m_dialog, result, Text::SaveFailedInternally);
 }
 
-WriteResult CScanTiles::WriteSet(const QString& path, BScanSetData& data) {
+WriteResult BScanTiles::WriteSet(const QString& path, BScanSetData& data) {
     data.dac = m_useDac.IsChecked();
     return WriteBScanSet(path, {m_hub, data, [this](const QString& folder) { return m_list.SaveAllScans(folder); }});
 }

@@ -6,15 +6,15 @@
 #include "platform/WriteResult.h"
 
 class CCTL_CScanCollection;
-class CScanViews;
+class BScanViews;
 struct CScanRecord;
 
 // Also for SAVE ALL of the tiles. Empty: cancelled, or the screen has gone.
 QString AskWhereToSaveSet(CWnd& screen, const QString& folder);
 
-class CScanSaver {
+class BScanSaver {
  public:
-    CScanSaver(CWnd& screen, CScanRecord& scan, CCTL_CScanCollection& strips, CScanViews& views);
+    BScanSaver(CWnd& screen, CScanRecord& scan, CCTL_CScanCollection& strips, BScanViews& views);
 
     // True: the result is on the disk; a set doesn't count. The screen may have been closed meanwhile.
     bool AskAndSave();
@@ -36,6 +36,6 @@ class CScanSaver {
     CWnd& m_screen;
     CScanRecord& m_scan;
     CCTL_CScanCollection& m_strips;
-    CScanViews& m_views;
+    BScanViews& m_views;
     QString m_resultsFolder;  // chosen last
 };

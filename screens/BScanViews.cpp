@@ -1,4 +1,4 @@
-#include "screens/ScanViews.h"
+#include "screens/BScanViews.h"
 
 #include "ascan/AScanPainter.h"
 #include "base/LDBReader.h"
@@ -18,7 +18,7 @@ namespace {
 constexpr size_t Common = 0;
 }  // namespace
 
-CScanViews::CScanViews(CWnd& screen, AcquisitionHub& hub, CAScanPainter& aScan)
+BScanViews::BScanViews(CWnd& screen, AcquisitionHub& hub, CAScanPainter& aScan)
     : m_screen(screen), m_hub(hub), m_aScan(aScan) {
     for (int n = 0; n < hub.GetSetupCount(); ++n) {
         ScanSetup* setup = hub.GetSetup(n);
@@ -33,11 +33,11 @@ CScanViews::CScanViews(CWnd& screen, AcquisitionHub& hub, CAScanPainter& aScan)
     MakeOverlaps();
 }
 
-CScanViews::~CScanViews() {
+BScanViews::~BScanViews() {
     Unlink();
 }
 
-void CScanViews::MakeOverlaps() {
+void BScanViews::MakeOverlaps() {
     const auto make = [&](size_t side) {
         m_overlaps[side] = MakeOverlapView(m_hub.GetSetup(0)->GetScanKind());
         m_overlaps[side]->Create({}, 0, {}, &m_screen, FirstViewId + static_cast<int>(m_all.size()));
@@ -57,49 +57,49 @@ void CScanViews::MakeOverlaps() {
 
 // --- For the collection
 
-CCTLT_BScan* CScanViews::FindView(const ScanSetup* setup) const {
+CCTLT_BScan* BScanViews::FindView(const ScanSetup* setup) const {
     const auto found = std::ranges::find(m_scans, setup, [](const auto& view) { return view->GetSetup(); });
     return found == m_scans.end() ? nullptr : found->get();
 }
 
-CWnd* CScanViews::GetView(const CBaseCScan& strip) {
+CWnd* BScanViews::GetView(const CBaseCScan& strip) {
     if (strip.GetScanSetup()) return FindView(strip.GetScanSetup());
     const auto& own = m_overlaps[static_cast<size_t>(strip.GetSide())];
     return (own ? own : m_overlaps[Common]).get();
 }
 
-void CScanViews::ShowBeams(ScanSetup& setup, std::span<const int16_t> samples) {
+void BScanViews::ShowBeams(ScanSetup& setup, std::span<const int16_t> samples) {
     if (CCTLT_BScan* view = FindView(&setup)) view->TakeDataBlock(samples, false, view != m_shown);
 }
 
-void CScanViews::ComposeOverlaps() {
+void BScanViews::ComposeOverlaps() {
     for (const auto& overlap : m_overlaps)
         if (overlap) overlap->Compose();
 }
 
-void CScanViews::WriteViewState(ScanSetup& setup, FileWriter& file) {
+void BScanViews::WriteViewState(ScanSetup& setup, FileWriter& file) {
     if (const CCTLT_BScan* view = FindView(&setup)) view->WriteViewState(file);
 }
 
 // --- Views
 
-void CScanViews::Place(const QRect& area) {
+void BScanViews::Place(const QRect& area) {
     for (CWnd* view : m_all) view->MoveWindow(area);
 }
 
-void CScanViews::Enable(bool on) {
+void BScanViews::Enable(bool on) {
     for (CWnd* view : m_all) view->EnableWindow(on);
 }
 
-CCTLT_BScan* CScanViews::GetShownScan() const {
+CCTLT_BScan* BScanViews::GetShownScan() const {
     return dynamic_cast<CCTLT_BScan*>(m_shown);
 }
 
-CCTLT_BScan* CScanViews::GetScanView(int setup) const {
+CCTLT_BScan* BScanViews::GetScanView(int setup) const {
     return FindView(m_hub.GetSetup(setup));
 }
 
-void CScanViews::Unlink() {
+void BScanViews::Unlink() {
     CloseReadouts();
     CCTLT_BScan* view = GetShownScan();
     if (!view) return;
@@ -107,7 +107,7 @@ void CScanViews::Unlink() {
     if (view->GetSetup()) view->GetSetup()->SetAScanWindow(nullptr);
 }
 
-void CScanViews::Show(CWnd* view) {
+void BScanViews::Show(CWnd* view) {
     if (view && view == GetShownScan()) return;
     Unlink();
     m_selection = {};
@@ -127,24 +127,24 @@ void CScanViews::Show(CWnd* view) {
     scan->RefreshSelectedLine();
 }
 
-void CScanViews::EnableInOverlaps(ScanSetup& setup, bool on) {
+void BScanViews::EnableInOverlaps(ScanSetup& setup, bool on) {
     for (const auto& overlap : m_overlaps)
         if (overlap) overlap->EnableSourceOfScan(&setup, on);
 }
 
-void CScanViews::ReleaseBeams() {
+void BScanViews::ReleaseBeams() {
     for (const auto& view : m_scans) view->BeginCursorMode(CursorNone);
     m_aScan.ShowRawAScan(nullptr, 0);
 }
 
 // Names out of a result have lost their prefix already.
-QString CScanViews::GetScanName(const ScanSetup& setup) const {
+QString BScanViews::GetScanName(const ScanSetup& setup) const {
     return setup.IsReviewCopy() ? setup.GetName(false) : COpenedSet::Get().GetShownName(setup.GetName(true));
 }
 
 // --- Channels
 
-void CScanViews::Select(const StripSelection& selection) {
+void BScanViews::Select(const StripSelection& selection) {
     Show(selection.view);
     m_selection = selection;
     if (selection.isTofd) {
@@ -158,12 +158,12 @@ void CScanViews::Select(const StripSelection& selection) {
     }
 }
 
-bool CScanViews::ShowsChannel(const CBaseCScan& strip) const {
+bool BScanViews::ShowsChannel(const CBaseCScan& strip) const {
     const bool isOfKind = strip.GetKind() == StripKind::Tofd ? m_selection.isTofd : m_selection.isConventional;
     return isOfKind && strip.GetSlot() == m_selection.channel;
 }
 
-void CScanViews::ShowChannelAScan(std::span<const int16_t> samples) {
+void BScanViews::ShowChannelAScan(std::span<const int16_t> samples) {
     m_aScan.ShowRawAScan(samples.empty() ? nullptr : samples.data(), static_cast<int>(samples.size()));
     if (m_selection.isConventional && !samples.empty())
         m_hub.GetPulseEchoChannel(*m_selection.channel)->ProcessAScan(samples);
@@ -171,11 +171,11 @@ void CScanViews::ShowChannelAScan(std::span<const int16_t> samples) {
 
 // --- Colours
 
-void CScanViews::SetDacMode(bool on) {
+void BScanViews::SetDacMode(bool on) {
     for (const auto& view : m_scans) view->SetDacMode(on && view->GetSetup()->GetDacMode() == CPulrec::DacOn);
 }
 
-void CScanViews::ApplyPalette(CCTL_CScanCollection& strips) {
+void BScanViews::ApplyPalette(CCTL_CScanCollection& strips) {
     for (const auto& view : m_scans) ApplySetupColors(*view);
     for (const bool dac : {true, false}) {
         const auto colors = CustomColorPalette::From(*m_hub.GetSetup(0)->GetColorRepresentation(), dac);
@@ -185,7 +185,7 @@ void CScanViews::ApplyPalette(CCTL_CScanCollection& strips) {
     ColorOverlapsLike(m_overlapsLikeDac, strips);
 }
 
-void CScanViews::ColorOverlapsLike(bool dac, CCTL_CScanCollection& strips) {
+void BScanViews::ColorOverlapsLike(bool dac, CCTL_CScanCollection& strips) {
     m_overlapsLikeDac = dac;
     const auto found = std::ranges::find(m_scans, dac, [](const auto& view) { return view->GetDacMode(); });
     const CCTLT_BScan& like = found == m_scans.end() ? *m_scans.front() : **found;
@@ -196,7 +196,7 @@ void CScanViews::ColorOverlapsLike(bool dac, CCTL_CScanCollection& strips) {
 
 // --- Readouts and messages
 
-void CScanViews::OpenReadouts() {
+void BScanViews::OpenReadouts() {
     CCTLT_BScan* view = GetShownScan();
     if (!view) return;
     m_readouts.Open(m_screen, *view->GetSetup(), GetScanName(*view->GetSetup()), *view);
@@ -204,12 +204,12 @@ void CScanViews::OpenReadouts() {
     view->RefreshSelectedLine();
 }
 
-void CScanViews::CloseReadouts() {
+void BScanViews::CloseReadouts() {
     if (CCTLT_BScan* view = GetShownScan()) view->SetMeasDisp(nullptr);
     m_readouts.DestroyWindow();
 }
 
-bool CScanViews::OnMessage(int message, WParam wParam, LParam lParam) {
+bool BScanViews::OnMessage(int message, WParam wParam, LParam lParam) {
     switch (message) {
         case WMU_STRIP_SELECTED:
             Select(StripSelected::From(wParam));

@@ -1,4 +1,4 @@
-#include "screens/ScanSaver.h"
+#include "screens/BScanSaver.h"
 
 #include "base/FileTag.h"
 #include "base/LDBReader.h"
@@ -12,7 +12,7 @@
 #include "platform/Paths.h"
 #include "platform/UiHost.h"
 #include "screens/BScanSet.h"
-#include "screens/ScanViews.h"
+#include "screens/BScanViews.h"
 #include "ui/FileDialogEx.h"
 #include "ui/GrayDlg.h"
 #include "ui/ScanSaveType.h"
@@ -57,14 +57,14 @@ QString AskWhereToSaveSet(CWnd& screen, const QString& folder) {
     return AskWhereToSave(screen, folder, QStringLiteral("bsr"), QStringLiteral("BSR"), Text::SetFiles);
 }
 
-CScanSaver::CScanSaver(CWnd& screen, CScanRecord& scan, CCTL_CScanCollection& strips, CScanViews& views)
+BScanSaver::BScanSaver(CWnd& screen, CScanRecord& scan, CCTL_CScanCollection& strips, BScanViews& views)
     : m_screen(screen),
       m_scan(scan),
       m_strips(strips),
       m_views(views),
       m_resultsFolder(Paths::Join(AppState::Get().dataRoot, ResultsFolder)) {}
 
-bool CScanSaver::AskAndSave() {
+bool BScanSaver::AskAndSave() {
     const WindowHandle screen = m_screen.Handle();
     CDLG_ScanSaveType question(&m_screen);
     if (DoModalOverGrayScreen(&m_screen, question) != DialogOk || !screen.IsWindow()) return false;
@@ -75,7 +75,7 @@ bool CScanSaver::AskAndSave() {
 
 // --- The result
 
-bool CScanSaver::SaveResult() {
+bool BScanSaver::SaveResult() {
     const QString prefix = m_scan.IsOpened() ? QStringLiteral("PP-") : QStringLiteral("CRS");
     const QString path = AskWhereToSave(m_screen, m_resultsFolder, QStringLiteral("crs"), prefix, Text::ResultFiles);
     if (path.isEmpty()) return false;
@@ -88,7 +88,7 @@ bool CScanSaver::SaveResult() {
     return CheckSaved(&m_screen, result, Text::SaveFailedInternally);
 }
 
-WriteResult CScanSaver::WriteResultFile(const QString& path) {
+WriteResult BScanSaver::WriteResultFile(const QString& path) {
     CScanHead& head = m_scan.head;
     head.selectedStrip = m_strips.GetSelectedStrip();
     head.setups.clear();
@@ -103,7 +103,7 @@ WriteResult CScanSaver::WriteResultFile(const QString& path) {
 
 // --- The set
 
-void CScanSaver::SaveSet() {
+void BScanSaver::SaveSet() {
     if (m_scan.IsOpened() && m_strips.GetMarkerPosition() == CCTL_CScanCollection::NoMarker) {
         ShowMessage(&m_screen, Text::ChoosePositionFirst, BoxIcon::Information);
         return;
@@ -117,7 +117,7 @@ void CScanSaver::SaveSet() {
 }
 
 // Without a marker the views show the last frame, and the channels have the A-scans that came with it.
-void CScanSaver::TakeChannelsAtMarker() {
+void BScanSaver::TakeChannelsAtMarker() {
     const int row = m_strips.GetMarkerPosition();
     if (row == CCTL_CScanCollection::NoMarker) return;
     for (const auto& strip : m_scan.strips) {
@@ -136,7 +136,7 @@ void CScanSaver::TakeChannelsAtMarker() {
     }
 }
 
-bool CScanSaver::IsCoupledAtMarker(size_t side) const {
+bool BScanSaver::IsCoupledAtMarker(size_t side) const {
     const int row = m_strips.GetMarkerPosition();
     if (row == CCTL_CScanCollection::NoMarker) return !m_scan.IsOpened() && LiveCoupling(side)->GetResult();
     const std::vector<int16_t>& track = m_scan.coupling[side];
@@ -144,7 +144,7 @@ bool CScanSaver::IsCoupledAtMarker(size_t side) const {
     return line >= 0 && line < std::ssize(track) && track[static_cast<size_t>(line)] == Coupled;
 }
 
-WriteResult CScanSaver::WriteScans(const QString& folder) const {
+WriteResult BScanSaver::WriteScans(const QString& folder) const {
     for (int n = 0; n < m_scan.hub->GetSetupCount(); ++n) {
         const ScanSetup& setup = *m_scan.hub->GetSetup(n);
         const QString name =
@@ -156,7 +156,7 @@ WriteResult CScanSaver::WriteScans(const QString& folder) const {
     return WriteResult::Done();
 }
 
-WriteResult CScanSaver::WriteSet(const QString& path) {
+WriteResult BScanSaver::WriteSet(const QString& path) {
     BScanSetData data;
     data.dac = m_scan.head.dac;
     for (size_t side = 0; side < data.sides.size(); ++side) {

@@ -1,7 +1,7 @@
 // Tiles above the overlap at the left, a panel of controls at the right.
 #include "base/AppState.h"
 #include "base/LDBReader.h"
-#include "screens/ScanTiles.h"
+#include "screens/BScanTiles.h"
 
 namespace {
 
@@ -18,13 +18,13 @@ int PanelLeft(const CWnd& dialog) {
 
 }  // namespace
 
-QRect CScanTiles::GetButtonPlace(const CWnd& dialog, int row, int column, int columns) {
+QRect BScanTiles::GetButtonPlace(const CWnd& dialog, int row, int column, int columns) {
     return {PanelLeft(dialog) + column * (Button.width() + Gap),
             dialog.ClientRect().height() - (row + 1) * (Button.height() + Gap), columns * (Button.width() + Gap) - Gap,
             Button.height()};
 }
 
-void CScanTiles::LayOut() {
+void BScanTiles::LayOut() {
     if (!m_open) return;
     const int row = m_review && IsSmallScreenMode() ? 1 : 2;
     m_printAll.MoveWindow(GetButtonPlace(m_dialog, row, 0));
@@ -49,7 +49,7 @@ void CScanTiles::LayOut() {
 }
 
 // Answers where their frame ends. They move closer together rather than reach below `lowest`.
-int CScanTiles::LayOutScanButtons(int lowest) {
+int BScanTiles::LayOutScanButtons(int lowest) {
     const int count = static_cast<int>(ListSetups().size());
     const bool tight = (IsSmallScreenMode() && count > 4) || count * (Button.height() + Gap) + 6 * Gap > lowest;
     const int height = tight ? 28 : Button.height();
@@ -63,7 +63,7 @@ int CScanTiles::LayOutScanButtons(int lowest) {
     return y + Gap;
 }
 
-int CScanTiles::LayOutBottomStrip() {
+int BScanTiles::LayOutBottomStrip() {
     // Under a review's caption the small screen is too low: the strip yields, so that a tile shows with its buttons.
     // A TOFD pane with its selector can't.
     const int spare = m_dialog.ClientRect().height() - 2 * Gap - TileLayout::FirstRowEnd;
@@ -79,13 +79,13 @@ int CScanTiles::LayOutBottomStrip() {
     return height;
 }
 
-void CScanTiles::SetColumns(bool two) {
+void BScanTiles::SetColumns(bool two) {
     ShowColumns(two && m_split.IsEnabledSelf());
     m_list.UpdateLayout(m_twoColumns);
 }
 
 // The button names what it would switch to.
-void CScanTiles::ShowColumns(bool two) {
+void BScanTiles::ShowColumns(bool two) {
     m_twoColumns = two;
     m_list.SetTwoColumnsAllowed(two);
     m_split.SetText(LangText(two ? Text::SingleView : Text::DualView));

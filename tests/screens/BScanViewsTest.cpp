@@ -7,8 +7,8 @@
 #include "base/WorkFolders.h"
 #include "cscan/CScanCollection.h"
 #include "screens/BScanSet.h"
-#include "screens/ScanSaver.h"
-#include "screens/ScanViews.h"
+#include "screens/BScanSaver.h"
+#include "screens/BScanViews.h"
 #include "setup/OpenedSet.h"
 #include "tests/cscan/SampleRecord.h"
 
@@ -37,7 +37,7 @@ class Host : public CWnd {
     CScanRecord scan;
     CAScanPainter aScan;
     CCTL_CScanCollection strips;
-    std::optional<CScanViews> views;
+    std::optional<BScanViews> views;
 
  protected:
     LResult OnMessage(int message, WParam wParam, LParam lParam) override {
@@ -60,8 +60,8 @@ TEST(ScanViews, EachStripShowsItsOwnView) {
         for (int strip = 0; strip < host.strips.GetStripCount(); ++strip) {
             host.strips.SelectStrip(strip, true);
             for (const CWnd* child : host.GetChildren())
-                if (child->IsShownSelf() && child->GetId() >= CScanViews::FirstViewId)
-                    shown.push_back(child->GetId() - CScanViews::FirstViewId);
+                if (child->IsShownSelf() && child->GetId() >= BScanViews::FirstViewId)
+                    shown.push_back(child->GetId() - BScanViews::FirstViewId);
             EXPECT_EQ(host.aScan.GetSource(), host.strips.GetStrip(strip).GetScanSetup());
         }
         EXPECT_EQ(shown, expected);
@@ -99,7 +99,7 @@ TEST(ScanViews, TheAScanWindowAndTheReadoutsFollowMarkerAndStrip) {
 TEST(ScanViews, ASetOfAnOpenedScanHasTheCouplingAndRecordsAtTheMarker) {
     CWorkFolders::CreateAll();
     Host host({.west = 2, .tofdRecords = 2, .coupling = true});
-    CScanSaver saver(host, host.scan, host.strips, *host.views);
+    BScanSaver saver(host, host.scan, host.strips, *host.views);
     for (const auto& [line, coupled] : {std::pair(6, 0), {25, 1}}) {
         host.Mark(line);
         ASSERT_TRUE(saver.WriteSet("C:\\Set.bsr"));
@@ -121,7 +121,7 @@ TEST(ScanViews, ATofdTraceInASetFitsTheGainBesideIt) {
         strip.SetGainOffset(6);
         host.Mark(25);
         ASSERT_FALSE(std::ranges::equal(strip.CopyLineWithGain(25), strip.GetLineSamples(25)));
-        ASSERT_TRUE(CScanSaver(host, host.scan, host.strips, *host.views).WriteSet("C:\\Set.bsr"));
+        ASSERT_TRUE(BScanSaver(host, host.scan, host.strips, *host.views).WriteSet("C:\\Set.bsr"));
         AcquisitionHub hub;
         const LoadedBScanSet set = OpenBScanSet("C:\\Set.bsr", hub);
         const CConvPulrec* channel = hub.GetDiffractionChannel(0);

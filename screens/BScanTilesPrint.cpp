@@ -3,7 +3,7 @@
 #include "panels/GeometryReport.h"
 #include "report/ReportParts.h"
 #include "screens/OverviewReport.h"
-#include "screens/ScanTiles.h"
+#include "screens/BScanTiles.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -12,7 +12,7 @@ constexpr float OverlapHeight = 45;
 
 }  // namespace
 
-void CScanTiles::PrintAll() {
+void BScanTiles::PrintAll() {
     const WindowHandle dialog = m_dialog.Handle();
     const ReportTarget target = AskForReportTarget(&m_dialog);
     if (!target || !dialog.IsWindow()) return;
@@ -21,7 +21,7 @@ void CScanTiles::PrintAll() {
     printer.Print();
 }
 
-void CScanTiles::Print(CPrinter& printer) {
+void BScanTiles::Print(CPrinter& printer) {
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
     printer.SetPageCount(0, 1);
     printer.BeginTitle();
@@ -39,7 +39,7 @@ void CScanTiles::Print(CPrinter& printer) {
     m_list.PrintPaletteLegends(printer, m_useDac.IsChecked());
 }
 
-void CScanTiles::PrintOverview(CPrinter& printer) {
+void BScanTiles::PrintOverview(CPrinter& printer) {
     PrintHeading(printer, LangText(Text::Overlap));
     if (const QImage picture = m_overlap->GetImageBitmap(); !picture.isNull()) {
         const float width = OverlapHeight * static_cast<float>(picture.width()) / static_cast<float>(picture.height());
