@@ -2,6 +2,7 @@
 
 #include "beam/GeoMavron.h"
 #include "beam/PlaneGeometry.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 CFocalLawCU::CFocalLawCU(ScanSetup* owner)
@@ -18,7 +19,7 @@ void CFocalLawCU::SetDefaults() {
     CreateItems(ItemCount);
     DefineSideItems(1.5f, 35);
     DefineCommonItems(ParamRow::NoKeypad);
-    DefineRow({TKYDiameter, 1046, "TKYDiameter", Text::Diameter, Unit::Length, diameter, diameterInch});
+    DefineRow({TKYDiameter, ParamId::Diameter, "TKYDiameter", Text::Diameter, Unit::Length, diameter, diameterInch});
 }
 
 // ---------------------------------------------------------------------------------------------- the part
@@ -72,14 +73,12 @@ bool CFocalLawCU::IsNarrowerThanWedge() const {
     return 3 * ProbeOf(Emitting).GetW2() > GetValue(TKYDiameter);
 }
 
-bool CFocalLawCU::SetDiameter(float value, bool apply) {
-    ForceItemValue(TKYDiameter, value);
-    if (apply) Recalculate();
-    return true;
+void CFocalLawCU::SetDiameter(float value) {
+    StoreDiameter(value);
+    Recalculate();
 }
 
-void CFocalLawCU::SetUseThickness(bool, bool apply) {
-    if (!apply) return;
+void CFocalLawCU::SetUseThickness(bool) {
     EnableThickness(true);
     PullDepthsToThickness();
     Recalculate();
@@ -88,14 +87,14 @@ void CFocalLawCU::SetUseThickness(bool, bool apply) {
 void CFocalLawCU::OnOwnItemStep(int index, float oldValue, bool up) {
     if (index == TKYDiameter && !up && (IsNarrowerThanWedge() || !IsThicknessPossible())) {
         GetOwner()->SetLawComputed();
-        SetDiameter(oldValue, true);
+        SetDiameter(oldValue);
     }
     UpdateWeld();
     Unfreeze();
 }
 
 void CFocalLawCU::Update(bool) {
-    SetUseThickness(true, true);
-    if (IsNarrowerThanWedge()) SetDiameter(3 * ProbeOf(Emitting).GetW2(), true);
-    OnParameterChanged(CPulrec::IdPulserMode);
+    SetUseThickness(true);
+    if (IsNarrowerThanWedge()) SetDiameter(3 * ProbeOf(Emitting).GetW2());
+    OnParameterChanged(ParamId::PulserMode);
 }

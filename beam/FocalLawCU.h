@@ -30,9 +30,11 @@ class CFocalLawCU : public CWedgeFocalLaw {
     void BuildPartContour(CGeoContour& appendTo) const override;
 
     std::optional<float> GetDiameter() const override { return GetValue(TKYDiameter); }
-    bool SetDiameter(float value, bool apply) override;
+    void SetDiameter(float value) override;
+    void StoreDiameter(float value) override { ForceItemValue(TKYDiameter, value); }
     bool UsesThickness() const override { return true; }
-    void SetUseThickness(bool value, bool apply) override;  // the value doesn't matter
+    void SetUseThickness(bool value) override;  // the value doesn't matter
+    void StoreUseThickness(bool) override {}
 
     uint16_t GetClassTag() const override { return 1; }
     void SetDefaults() override;

@@ -6,6 +6,7 @@
 #include "beam/PlaneGeometry.h"
 #include "platform/File.h"
 #include "setup/ChoiceTexts.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 CFocalLawInc::CFocalLawInc(ScanSetup* owner)
@@ -21,8 +22,9 @@ void CFocalLawInc::SetDefaults() {
     DefineSideItems(3, 60);
     DefineCommonItems({});
     DefineRows({
-        ChoiceRow(UseThickness, 1080, "UseThickness", Text::ThicknessCorrection, OffOn(), ParamRow::Wraps, 1),
-        VelocityRow(SecondUS, 1075, "SecondUS"),
+        ChoiceRow(UseThickness, ParamId::UseThickness, "UseThickness", Text::ThicknessCorrection, OffOn(),
+                  ParamRow::Wraps, 1),
+        VelocityRow(SecondUS, ParamId::SecondVelocity, "SecondUS"),
     });
     EnableThickness(UsesThickness());
 }
@@ -76,10 +78,9 @@ RayPath CFocalLawInc::TracePath(CGeoContour& contour, const BeamEntry& entry, co
 
 // ---------------------------------------------------------------------------------------------- thickness correction
 
-void CFocalLawInc::SetUseThickness(bool value, bool apply) {
+void CFocalLawInc::SetUseThickness(bool value) {
     const bool before = UsesThickness();
-    ForceItemValue(UseThickness, value);
-    if (!apply) return;
+    StoreUseThickness(value);
     if (value) {
         PullDepthsToThickness();
     } else if (before) {
@@ -91,7 +92,7 @@ void CFocalLawInc::SetUseThickness(bool value, bool apply) {
 
 // Gives the operator a distance to start from: the depth of the focus, with the reflections unfolded.
 void CFocalLawInc::TurnDepthsIntoDistances() {
-    for (const int side : {Emitting, Receiving}) {
+    for (const LawSide side : {Emitting, Receiving}) {
         const int index = Of(side).focalDepth;
         const double thickness = GetThickness();
         const double depth = GetValue(index);
@@ -110,7 +111,7 @@ void CFocalLawInc::OnOwnItemStep(int index, float oldValue, bool up) {
 
 void CFocalLawInc::Update(bool full) {
     ScanSetup& setup = *GetOwner();
-    if (full || setup.IsTofdPair()) SetUseThickness(UsesThickness(), true);
+    if (full || setup.IsTofdPair()) SetUseThickness(UsesThickness());
     // The probe's plate decides the thickness.
     CGeometryColl* weld = setup.GetGeometry();
     if (const auto plate = full && weld ? weld->GetProbePlate() : std::nullopt) weld->SetProbePlate(*plate);

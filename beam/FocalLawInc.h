@@ -32,7 +32,8 @@ class CFocalLawInc : public CWedgeFocalLaw {
     void BuildPartContour(CGeoContour& appendTo) const override;
 
     bool UsesThickness() const override { return GetIntValue(UseThickness) != 0; }
-    void SetUseThickness(bool value, bool apply) override;
+    void SetUseThickness(bool value) override;
+    void StoreUseThickness(bool value) override { ForceItemValue(UseThickness, value); }
 
     uint16_t GetClassTag() const override { return 2; }
     void Write(bool withSteps, FileWriter& file) const override;

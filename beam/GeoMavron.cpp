@@ -5,6 +5,7 @@
 
 #include "beam/PlaneGeometry.h"
 #include "beam/WeldRows.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -53,22 +54,23 @@ void CGeoMavron::SetDefaults() {
     CreateItems(ItemCount);
     DefineRows({
         ProbePosRow(ProbePos),
-        LengthRow(WeldWidth, 1087, "WeldWidth", Text::WeldWidth, {5, 750, 40, 1, WidthSteps, 5},
+        LengthRow(WeldWidth, ParamId::WeldWidth, "WeldWidth", Text::WeldWidth, {5, 750, 40, 1, WidthSteps, 5},
                   {0.2f, 30, 2, 2, widthStepsInch, 5}),
-        LengthRow(BottomWeldWidth, 1088, "BottomWeldWidth", Text::BottomWeldWidth, {5, 750, 20, 1, WidthSteps, 5},
-                  {0.2f, 30, 1, 2, widthStepsInch, 5}),
-        LengthRow(CapOffset, 1089, "CapOffset", Text::CapOffset, offset, offsetInch),
-        LengthRow(RootOffset, 1090, "RootOffset", Text::RootOffset, offset, offsetInch),
-        LengthRow(BevelP, 1091, "BevelP", "P", {0, 10, 0.5f, 1, {0.1f, 0.2f, 0.5f, 1, 2}, 3},
+        LengthRow(BottomWeldWidth, ParamId::BottomWeldWidth, "BottomWeldWidth", Text::BottomWeldWidth,
+                  {5, 750, 20, 1, WidthSteps, 5}, {0.2f, 30, 1, 2, widthStepsInch, 5}),
+        LengthRow(CapOffset, ParamId::CapOffset, "CapOffset", Text::CapOffset, offset, offsetInch),
+        LengthRow(RootOffset, ParamId::RootOffset, "RootOffset", Text::RootOffset, offset, offsetInch),
+        LengthRow(BevelP, ParamId::BevelP, "BevelP", "P", {0, 10, 0.5f, 1, {0.1f, 0.2f, 0.5f, 1, 2}, 3},
                   {0, 0.4f, 0.02f, 3, {0.001f, 0.005f, 0.01f, 0.05f, 0.1f}, 3}),
-        LengthRow(BevelT, 1092, "BevelT", "T", {1, 200, 4, 1, BevelSteps, 3},
+        LengthRow(BevelT, ParamId::BevelT, "BevelT", "T", {1, 200, 4, 1, BevelSteps, 3},
                   {0.039f, 8, 0.157f, 3, BevelStepsInch, 3}),
-        LengthRow(BevelN, 1093, "BevelN", "N", {0, 200, 17, 1, BevelSteps, 3}, {0, 8, 0.67f, 3, BevelStepsInch, 3}),
-        LengthRow(BevelC, 1094, "BevelC", "C", {0, 200, 2, 1, {0.1f, 0.5f, 1, 5, 10, 50}, 2},
+        LengthRow(BevelN, ParamId::BevelN, "BevelN", "N", {0, 200, 17, 1, BevelSteps, 3},
+                  {0, 8, 0.67f, 3, BevelStepsInch, 3}),
+        LengthRow(BevelC, ParamId::BevelC, "BevelC", "C", {0, 200, 2, 1, {0.1f, 0.5f, 1, 5, 10, 50}, 2},
                   {0, 8, 0.079f, 3, BevelStepsInch, 2}),
-        AngleRow(BevelAlpha, 1095, "BevelAlpha", "α", 0, 60, 4),
-        AngleRow(BevelBeta, 1096, "BevelBeta", "β", 0, 45, 5),
-        AngleRow(BevelGamma, 1097, "BevelGamma", "γ", 0, 45, 45),
+        AngleRow(BevelAlpha, ParamId::BevelAlpha, "BevelAlpha", "α", 0, 60, 4),
+        AngleRow(BevelBeta, ParamId::BevelBeta, "BevelBeta", "β", 0, 45, 5),
+        AngleRow(BevelGamma, ParamId::BevelGamma, "BevelGamma", "γ", 0, 45, 45),
         BevelSwitchRow(BevelOn),
         ExtendedROIRow(ExtendedROI),
     });
@@ -96,7 +98,7 @@ std::optional<int> CGeoMavron::FindItem(WeldValue value, Plate) const {
 
 // ---------------------------------------------------------------------------------------------- changes
 
-void CGeoMavron::OnAfterStep() {
+void CGeoMavron::OnAfterStep(int, float, bool) {
     LimitBevelHeights(Plate::West, GetOwner()->GetFocalLaw()->GetThickness());
     RebuildShapes();
 }

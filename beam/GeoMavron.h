@@ -48,14 +48,12 @@ class CGeoMavron : public CGeometryColl {
     void Read(FileReader& file, int version) override { ReadBlock(file, version >= 2); }
     void SetDefaults() override;
     void Update(bool full) override;
-    void OnAfterDecrease(int, float) override { OnAfterStep(); }
-    void OnAfterIncrease(int, float) override { OnAfterStep(); }
+    void OnAfterStep(int index, float oldValue, bool up) override;
 
  private:
     std::optional<int> FindItem(WeldValue value, Plate plate) const override;
     void RebuildShapes() override;
 
-    void OnAfterStep();
     void ApplyLimits();
     void BuildProfilePoints();
     void BuildPipeOutline();

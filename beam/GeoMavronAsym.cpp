@@ -6,6 +6,7 @@
 #include "base/LDBReader.h"
 #include "beam/PlaneGeometry.h"
 #include "beam/WeldRows.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -30,7 +31,6 @@ constexpr std::pair<WeldValue, int> WestPlaces[] = {
     {WeldValue::BevelTheta, G::WestBevelTheta},   {WeldValue::HazOffset, G::WestHazOffset},
 };
 
-constexpr int ProbePlaceId = 1106;
 constexpr double LeastRoom = 20;  // mm beside the weld that a view always shows
 
 Vector3D Point(double x, double y) {
@@ -49,10 +49,11 @@ void CGeoMavronAsym::SetDefaults() {
     CreateItems(ItemCount);
     DefineRows({
         ProbePosRow(ProbePos),
-        ChoiceRow(ProbePlace, ProbePlaceId, "ProbePlace", Text::ScanningSurface,
+        ChoiceRow(ProbePlace, ParamId::ProbePlate, "ProbePlace", Text::ScanningSurface,
                   {LangText(Text::WestPlate), LangText(Text::EastPlate)}, ParamRow::Wraps),
-        LengthRow(SidesSpace, 1132, "SidesSpace", "P", {0, 100, 0, 1, PosSteps, 1}, {0, 4, 0, 2, PosStepsInch, 1}),
-        LengthRow(HighLow, 1133, "HighLow", Text::SidesHighLow, {-100, 100, 0, 1, OffsetSteps, 1},
+        LengthRow(SidesSpace, ParamId::SidesSpace, "SidesSpace", "P", {0, 100, 0, 1, PosSteps, 1},
+                  {0, 4, 0, 2, PosStepsInch, 1}),
+        LengthRow(HighLow, ParamId::HighLow, "HighLow", Text::SidesHighLow, {-100, 100, 0, 1, OffsetSteps, 1},
                   {-4, 4, 0, 2, PosStepsInch, 1}),
         BevelSwitchRow(BevelOn),
         ExtendedROIRow(ExtendedROI),
@@ -60,38 +61,43 @@ void CGeoMavronAsym::SetDefaults() {
     for (const Plate plate : BothPlates) DefinePlate(plate);
 }
 
-// The rows name the West items; each East one has the next id.
+// The rows name the West items.
 void CGeoMavronAsym::DefinePlate(Plate plate) {
     const auto label = [plate](Text west, Text east) { return plate == West ? west : east; };
     const ParamScale width{0, 150, 10, 1, WidthSteps, 2};
     const ParamScale widthInch{0, 6, 0.4f, 2, {0.01f, 0.05f, 0.1f, 0.2f, 0.5f, 1}, 2};
     ParamRow rows[] = {
-        LengthRow(WestThickness, 1134, "Thickness", label(Text::WestWallThickness, Text::EastWallThickness),
-                  {2.8f, 300, 30, 1, WidthSteps, 4}, {0.1f, 12, 1, 2, PosStepsInch, 4}),
-        LengthRow(WestCapWeldWidth, 1136, "CapWeldWidth", label(Text::WestWallTopWeldWidth, Text::EastWallTopWeldWidth),
-                  width, widthInch),
-        LengthRow(WestRootWeldWidth, 1138, "RootWeldWidth",
+        LengthRow(WestThickness, ParamId::WestThickness, "Thickness",
+                  label(Text::WestWallThickness, Text::EastWallThickness), {2.8f, 300, 30, 1, WidthSteps, 4},
+                  {0.1f, 12, 1, 2, PosStepsInch, 4}),
+        LengthRow(WestCapWeldWidth, ParamId::WestCapWidth, "CapWeldWidth",
+                  label(Text::WestWallTopWeldWidth, Text::EastWallTopWeldWidth), width, widthInch),
+        LengthRow(WestRootWeldWidth, ParamId::WestRootWidth, "RootWeldWidth",
                   label(Text::WestWallBottomWeldWidth, Text::EastWallBottomWeldWidth), width, widthInch),
-        LengthRow(WestCapOffset, 1140, "CapOffset", label(Text::WestWallCapOffset, Text::EastWallCapOffset),
-                  {-10, 80, 10, 1, OffsetSteps, 3}, {-0.4f, 3.2f, 0.5f, 2, OffsetStepsInch, 3}),
-        LengthRow(WestRootOffset, 1142, "RootOffset", label(Text::WestWallRootOffset, Text::EastWallRootOffset),
-                  {-10, 30, 10, 1, OffsetSteps, 3}, {-0.4f, 1.2f, 0.5f, 2, OffsetStepsInch, 3}),
-        LengthRow(WestBevelT, 1146, "BevelT", "T", {1, 200, 4, 1, BevelSteps, 3},
+        LengthRow(WestCapOffset, ParamId::WestCapOffset, "CapOffset",
+                  label(Text::WestWallCapOffset, Text::EastWallCapOffset), {-10, 80, 10, 1, OffsetSteps, 3},
+                  {-0.4f, 3.2f, 0.5f, 2, OffsetStepsInch, 3}),
+        LengthRow(WestRootOffset, ParamId::WestRootOffset, "RootOffset",
+                  label(Text::WestWallRootOffset, Text::EastWallRootOffset), {-10, 30, 10, 1, OffsetSteps, 3},
+                  {-0.4f, 1.2f, 0.5f, 2, OffsetStepsInch, 3}),
+        LengthRow(WestBevelT, ParamId::WestBevelT, "BevelT", "T", {1, 200, 4, 1, BevelSteps, 3},
                   {0.039f, 8, 0.157f, 3, BevelStepsInch, 3}),
-        LengthRow(WestBevelN, 1144, "BevelN", "N", {0, 200, 17, 1, BevelSteps, 3}, {0, 8, 0.67f, 3, BevelStepsInch, 3}),
-        LengthRow(WestBevelC, 1148, "BevelC", "C", {1, 200, 4, 1, BevelSteps, 2},
+        LengthRow(WestBevelN, ParamId::WestBevelN, "BevelN", "N", {0, 200, 17, 1, BevelSteps, 3},
+                  {0, 8, 0.67f, 3, BevelStepsInch, 3}),
+        LengthRow(WestBevelC, ParamId::WestBevelC, "BevelC", "C", {1, 200, 4, 1, BevelSteps, 2},
                   {0.039f, 8, 0.157f, 3, BevelStepsInch, 2}),
-        LengthRow(WestBevelG, 1150, "BevelG", "G", {0, 200, 17, 1, BevelSteps, 2}, {0, 8, 0.67f, 3, BevelStepsInch, 2}),
-        AngleRow(WestBevelAlpha, 1152, "BevelAlpha", "α", -60, 60, 4),
-        AngleRow(WestBevelBeta, 1154, "BevelBeta", "β", -45, 45, 5),
-        AngleRow(WestBevelGamma, 1156, "BevelGamma", "γ", -45, 45, 5),
-        AngleRow(WestBevelTheta, 1158, "BevelTheta", "θ", -60, 60, 10),
-        LengthRow(WestHazOffset, 1160, "HazOffset", label(Text::WestWallHaz, Text::EastWallHaz),
+        LengthRow(WestBevelG, ParamId::WestBevelG, "BevelG", "G", {0, 200, 17, 1, BevelSteps, 2},
+                  {0, 8, 0.67f, 3, BevelStepsInch, 2}),
+        AngleRow(WestBevelAlpha, ParamId::WestBevelAlpha, "BevelAlpha", "α", -60, 60, 4),
+        AngleRow(WestBevelBeta, ParamId::WestBevelBeta, "BevelBeta", "β", -45, 45, 5),
+        AngleRow(WestBevelGamma, ParamId::WestBevelGamma, "BevelGamma", "γ", -45, 45, 5),
+        AngleRow(WestBevelTheta, ParamId::WestBevelTheta, "BevelTheta", "θ", -60, 60, 10),
+        LengthRow(WestHazOffset, ParamId::WestHazOffset, "HazOffset", label(Text::WestWallHaz, Text::EastWallHaz),
                   {0, 50, 20, 1, OffsetSteps, 3}, {0, 2, 0.75f, 2, OffsetStepsInch, 3}),
     };
     for (ParamRow& row : rows) {
         row.index = Of(plate, row.index);
-        row.id += plate == East;
+        if (plate == East) row.id = ParamId::EastOf(row.id);
         row.name.prepend(plate == West ? "West" : "East");
         DefineRow(row);
     }
@@ -127,10 +133,10 @@ bool CGeoMavronAsym::SetProbePlate(Plate plate) {
 
 // Otherwise all reflections would be drawn and timed for the other plate.
 void CGeoMavronAsym::HandThicknessToLaw() {
-    GetOwner()->GetFocalLaw()->SetThickness(PlateValue(ProbesPlate(), WestThickness), true);
+    GetOwner()->GetFocalLaw()->SetThickness(PlateValue(ProbesPlate(), WestThickness));
 }
 
-void CGeoMavronAsym::OnAfterStep(int index) {
+void CGeoMavronAsym::OnAfterStep(int index, float, bool) {
     for (const Plate plate : BothPlates) LimitBevelHeights(plate, PlateValue(plate, WestThickness));
     RebuildShapes();
     if (index == ProbePlace || index == Of(ProbesPlate(), WestThickness)) HandThicknessToLaw();
@@ -141,7 +147,7 @@ void CGeoMavronAsym::Update(bool) {
     RebuildShapes();
     CheckBevel();
     HandThicknessToLaw();
-    OnParameterChanged(ProbePlaceId);
+    OnParameterChanged(ParamId::ProbePlate);
 }
 
 // A bevel that doesn't fit the weld is switched off.

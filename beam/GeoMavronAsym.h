@@ -69,8 +69,7 @@ class CGeoMavronAsym : public CGeometryColl {
     void Read(FileReader& file, int version) override { ReadBlock(file, version >= 3); }
     void SetDefaults() override;
     void Update(bool full) override;
-    void OnAfterDecrease(int index, float) override { OnAfterStep(index); }
-    void OnAfterIncrease(int index, float) override { OnAfterStep(index); }
+    void OnAfterStep(int index, float oldValue, bool up) override;
 
  private:
     struct BevelShape;
@@ -89,7 +88,6 @@ class CGeoMavronAsym : public CGeometryColl {
     BevelShape MeasureBevel(Plate plate, double unit) const;
 
     void DefinePlate(Plate plate);
-    void OnAfterStep(int index);
     void HandThicknessToLaw();
     void ApplyLimits();
     void LimitPlate(Plate plate);

@@ -5,6 +5,7 @@
 
 #include "base/LDBReader.h"
 #include "beam/PlaneGeometry.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -17,14 +18,15 @@ constexpr float MostSkip = 3;
 
 // ---------------------------------------------------------------------------------------------- items
 
-// The row is the emitting side's, its name without the "Emit".
-void CWedgeFocalLaw::DefineTwins(ParamRow row, int receivingId, Text receivingLabel) {
+// The row is the emitting side's, its name without the "Emit". Only that side gets the traits.
+void CWedgeFocalLaw::DefineTwins(ParamRow row, int receivingId, Text receivingLabel, unsigned emittingTraits) {
     ParamRow twin = row;
     twin.index = TwinOf(row.index).value();
     twin.id = receivingId;
     twin.label = receivingLabel;
     twin.name.prepend("Rcv");
     row.name.prepend("Emit");
+    row.traits |= emittingTraits;
     DefineRows({row, twin});
 }
 
@@ -35,15 +37,17 @@ void CWedgeFocalLaw::DefineSideItems(float mostSkip, float tofdIncidence) {
     const ParamScale angle{tofd ? 35.0f : 10.0f, 87, tofd ? tofdIncidence : 35, 2, {0.01f, 0.1f, 0.5f, 1, 2, 5}, 3};
     const ParamScale depth{0, 500, 10, 2, {0.1f, 0.5f, 1, 5, 10}, 2};
     const ParamScale depthInch{0, 20, 0.5f, 3, {0.01f, 0.02f, 0.1f, 0.2f, 1}, 2};
-    DefineTwins({items.start, 1028, "Start", Text::Start, {}, {1, 64, 1, 1, {1}}}, 1071, Text::Start);
-    DefineTwins({items.aperture, 1020, "Aperture", Text::Aperture, {}, {1, 64, aperture, 1, {1}}}, 1063,
-                Text::Aperture);
-    DefineTwins({items.incidence, 1024, "Incidence", Text::IncidenceAngle, Text::Degrees, angle}, 1067,
-                Text::IncidenceAngle);
-    DefineTwins({items.focalDepth, 1023, "FocalDepth", Text::FocalDepth, Unit::Length, depth, depthInch}, 1066,
-                Text::FocalDepth);
-    DefineTwins({items.skip, 1027, "Skip", Text::EmitterSkip, {}, {LeastSkip, mostSkip, 1, 1, {0.5f}}}, 1070,
-                Text::ReceiverSkip);
+    DefineTwins({items.start, ParamId::EmitStart, "Start", Text::Start, {}, {1, 64, 1, 1, {1}}}, ParamId::RcvStart,
+                Text::Start, ParamRow::NoKeypad);
+    DefineTwins({items.aperture, ParamId::EmitAperture, "Aperture", Text::Aperture, {}, {1, 64, aperture, 1, {1}}},
+                ParamId::RcvAperture, Text::Aperture, ParamRow::NoKeypad);
+    DefineTwins({items.incidence, ParamId::EmitIncidence, "Incidence", Text::IncidenceAngle, Text::Degrees, angle},
+                ParamId::RcvIncidence, Text::IncidenceAngle);
+    DefineTwins(
+        {items.focalDepth, ParamId::EmitFocalDepth, "FocalDepth", Text::FocalDepth, Unit::Length, depth, depthInch},
+        ParamId::RcvFocalDepth, Text::FocalDepth);
+    DefineTwins({items.skip, ParamId::EmitSkip, "Skip", Text::EmitterSkip, {}, {LeastSkip, mostSkip, 1, 1, {0.5f}}},
+                ParamId::RcvSkip, Text::ReceiverSkip);
 }
 
 void CWedgeFocalLaw::DefineCommonItems(unsigned probeDelayTraits) {
@@ -51,12 +55,15 @@ void CWedgeFocalLaw::DefineCommonItems(unsigned probeDelayTraits) {
     if (GetOwner()->IsTofdPair()) delay = {0, 70, 0, 2, {0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2, 5, 10}, 3};
     const ParamScale wall{2.8f, 500, 10, 2, {0.1f, 0.5f, 1, 2, 5, 10, 20, 50}, 4};
     const ParamScale wallInch{0.1f, 20, 0.5f, 3, {0.005f, 0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2}, 4};
+    ParamRow probeDelay{m_items.probeDelay, ParamId::ProbeDelay, "ProbeDelay",
+                        Text::ProbeDelay,   Text::Microseconds,  delay};
+    probeDelay.traits = probeDelayTraits;
     DefineRows({
-        {m_items.probeDelay, 1049, "ProbeDelay", Text::ProbeDelay, Text::Microseconds, delay, {}, probeDelayTraits},
-        ChoiceRow(m_items.pulserMode, CPulrec::IdPulserMode, "PulserMode", Text::PulserMode,
+        probeDelay,
+        ChoiceRow(m_items.pulserMode, ParamId::PulserMode, "PulserMode", Text::PulserMode,
                   {LangText(Text::Single), LangText(Text::Dual)}, ParamRow::Wraps),
-        {m_items.thickness, 1078, "Thickness", Text::Thickness, Unit::Length, wall, wallInch},
-        VelocityRow(m_items.velocity, 1081, "USVelocity"),
+        {m_items.thickness, ParamId::Thickness, "Thickness", Text::Thickness, Unit::Length, wall, wallInch},
+        VelocityRow(m_items.velocity, ParamId::Velocity, "USVelocity"),
     });
 }
 
@@ -75,7 +82,7 @@ double CWedgeFocalLaw::Millimetres(float value) const {
     return value * GetOwner()->GetUnitLength();
 }
 
-int CWedgeFocalLaw::GetLegs(int side) const {
+int CWedgeFocalLaw::GetLegs(LawSide side) const {
     return RoundHalfAway(GetValue(Of(side).skip) / 0.5);
 }
 
@@ -83,11 +90,11 @@ bool CWedgeFocalLaw::IsTofdBeam() const {
     return GetOwner()->IsTofdPair();
 }
 
-const CProbeInc& CWedgeFocalLaw::ProbeOf(int side) const {
+const CProbeInc& CWedgeFocalLaw::ProbeOf(LawSide side) const {
     return *GetOwner()->GetProbe(side == Receiving ? SecondProbe : FirstProbe);
 }
 
-WedgeProbe CWedgeFocalLaw::ReadProbe(int side) const {
+WedgeProbe CWedgeFocalLaw::ReadProbe(LawSide side) const {
     const CProbeInc& probe = ProbeOf(side);
     WedgeProbe result;
     result.elementCount = std::clamp(probe.GetNumOfElem(), 0, MostElements);
@@ -100,7 +107,7 @@ WedgeProbe CWedgeFocalLaw::ReadProbe(int side) const {
     return result;
 }
 
-BeamSide CWedgeFocalLaw::ReadSide(int side) const {
+BeamSide CWedgeFocalLaw::ReadSide(LawSide side) const {
     const SideItems& items = Of(side);
     BeamSide result;
     result.start = GetIntValue(items.start);
@@ -129,7 +136,7 @@ bool CWedgeFocalLaw::Compute() {
     const auto inWedge = [](const SideLaw& law) { return law.wedgeTime + law.delaySpread / 2; };
 
     const SideLaw emitting = Solve(ReadProbe(Emitting), ReadSide(Emitting));
-    const bool onlyReceives = !ReceivesAsItEmits() && GetEmitAperture() < 1;
+    const bool onlyReceives = !ReceivesAsItEmits() && GetAperture(Emitting) < 1;
     if (!std::isfinite(protector) || (!emitting.valid && !onlyReceives)) return false;
     double delay = emitting.valid ? protector + inWedge(emitting) : 0;
     m_materialPath = static_cast<float>(emitting.materialPath);
@@ -148,8 +155,8 @@ bool CWedgeFocalLaw::Compute() {
     return true;
 }
 
-void CWedgeFocalLaw::Store(int side, const SideLaw& law) {
-    LawSide& to = m_sides[static_cast<size_t>(side)];
+void CWedgeFocalLaw::Store(LawSide side, const SideLaw& law) {
+    SideResults& to = m_sides[side];
     to.delays = law.delays;
     to.centre = law.ray;
     to.edge1 = law.edgeRay1;
@@ -157,7 +164,7 @@ void CWedgeFocalLaw::Store(int side, const SideLaw& law) {
 }
 
 void CWedgeFocalLaw::ClearResults() {
-    for (LawSide& side : m_sides) {
+    for (SideResults& side : m_sides) {
         side.delays.fill(-1);
         side.centre.clear();
         side.edge1.clear();
@@ -169,7 +176,7 @@ void CWedgeFocalLaw::ClearResults() {
 void CWedgeFocalLaw::StoreProbeDelay(double delay) {
     ForceItemValue(m_items.probeDelay, static_cast<float>(delay));
     CPulrec* pulrec = GetOwner()->GetPulrec();
-    if (pulrec->GetIntValue(CPulrec::AttDisp) != 0) pulrec->SetDisplayDelay(GetProbeDelay(), false);
+    if (pulrec->GetIntValue(CPulrec::AttDisp) != 0) pulrec->StoreDisplayDelay(GetProbeDelay());
 }
 
 void CWedgeFocalLaw::UpdateRayPath(bool rebuild) {
@@ -186,7 +193,7 @@ void CWedgeFocalLaw::UpdateRayPath(bool rebuild) {
 }
 
 bool CWedgeFocalLaw::IsBeamValid(bool entryOnly) {
-    const auto entersBehindFront = [&](int side) {
+    const auto entersBehindFront = [&](LawSide side) {
         const Path& edge = GetEdgeRay2(side);  // enters nearest to the front
         return edge.size() < 2 || !(Millimetres(ProbeOf(side).GetProbeU()) > edge[1].x);
     };
@@ -202,10 +209,10 @@ bool CWedgeFocalLaw::IsBeamValid(bool entryOnly) {
 // ---------------------------------------------------------------------------------------------- setters
 
 std::optional<int> CWedgeFocalLaw::TwinOf(int index) const {
-    for (const int side : {Emitting, Receiving}) {
+    for (const LawSide side : {Emitting, Receiving}) {
         for (const auto item : {&SideItems::start, &SideItems::aperture, &SideItems::focalDepth, &SideItems::incidence,
                                 &SideItems::skip}) {
-            if (Of(side).*item == index) return Of(1 - side).*item;
+            if (Of(side).*item == index) return Of(side == Emitting ? Receiving : Emitting).*item;
         }
     }
     return {};
@@ -226,30 +233,29 @@ void CWedgeFocalLaw::ReceiveLikeEmitting() {
     for (const int index : {s.aperture, s.start, s.incidence, s.focalDepth, s.skip}) Mirror(index);
 }
 
-void CWedgeFocalLaw::Follow(int index, bool apply) {
-    if (!apply) return;
+void CWedgeFocalLaw::Follow(int index) {
     Mirror(index);
     Recalculate();
 }
 
 // Start and aperture must leave room for each other on the probe.
-float CWedgeFocalLaw::LimitToProbe(int side, int value, int otherItem) const {
+float CWedgeFocalLaw::LimitToProbe(LawSide side, int value, int otherItem) const {
     const int elements = ProbeOf(side).GetNumOfElem();
     const int other = std::clamp(GetIntValue(otherItem), 0, elements + 1);  // from a damaged file it may be anything
     return static_cast<float>(std::min(value, elements + 1 - other));
 }
 
-void CWedgeFocalLaw::SetStart(int side, int value, bool apply) {
+void CWedgeFocalLaw::SetStart(LawSide side, int value) {
     const SideItems& items = Of(side);
-    ForceItemValue(items.start, apply ? LimitToProbe(side, value, items.aperture) : static_cast<float>(value));
-    Follow(items.start, apply);
+    ForceItemValue(items.start, LimitToProbe(side, value, items.aperture));
+    Follow(items.start);
 }
 
-void CWedgeFocalLaw::SetAperture(int side, int value, bool apply) {
+void CWedgeFocalLaw::SetAperture(LawSide side, int value) {
     const SideItems& items = Of(side);
-    ForceItemValue(items.aperture, apply ? LimitToProbe(side, value, items.start) : static_cast<float>(value));
-    if (apply) Mirror(items.start);
-    Follow(items.aperture, apply);
+    ForceItemValue(items.aperture, LimitToProbe(side, value, items.start));
+    Mirror(items.start);
+    Follow(items.aperture);
 }
 
 float CWedgeFocalLaw::LimitDepth(float value) const {
@@ -257,48 +263,50 @@ float CWedgeFocalLaw::LimitDepth(float value) const {
     return value > 0 ? std::min(value, most) : 0;
 }
 
-void CWedgeFocalLaw::SetFocalDepth(int side, float value, bool apply) {
+void CWedgeFocalLaw::SetFocalDepth(LawSide side, float value) {
     ForceItemValue(Of(side).focalDepth, LimitDepth(value));
-    Follow(Of(side).focalDepth, apply);
+    Follow(Of(side).focalDepth);
 }
 
-void CWedgeFocalLaw::SetIncidence(int side, float value, bool apply) {
-    ForceItemValue(Of(side).incidence, value);
-    Follow(Of(side).incidence, apply);
+void CWedgeFocalLaw::SetIncidence(LawSide side, float value) {
+    StoreIncidence(side, value);
+    Follow(Of(side).incidence);
 }
 
-void CWedgeFocalLaw::SetSkip(int side, float value, bool apply) {
+void CWedgeFocalLaw::StoreSkip(LawSide side, float value) {
     ForceItemValue(Of(side).skip, value > LeastSkip ? std::min(value, MostSkip) : LeastSkip);
-    Follow(Of(side).skip, apply);
 }
 
-void CWedgeFocalLaw::SetProbeDelay(float value, bool apply) {
+void CWedgeFocalLaw::SetSkip(LawSide side, float value) {
+    StoreSkip(side, value);
+    Follow(Of(side).skip);
+}
+
+void CWedgeFocalLaw::SetProbeDelay(float value) {
     ForceItemValue(m_items.probeDelay, value);
-    if (!apply) return;
     TellMeasure();
     if (!GetOwner()->IsReviewCopy()) Unfreeze();
 }
 
-void CWedgeFocalLaw::SetPulserMode(int value, bool apply) {
+void CWedgeFocalLaw::SetPulserMode(int value) {
     ForceItemValue(m_items.pulserMode, static_cast<float>(value));
-    if (!apply) return;
     ReceiveLikeEmitting();
     Recalculate();
 }
 
-void CWedgeFocalLaw::SetThickness(float value, bool apply) {
-    ForceItemValue(m_items.thickness, value);
-    if (!apply || !UsesThickness()) return;  // a distance along the beam may be longer than the part is thick
-    for (const int side : {Emitting, Receiving}) {
+void CWedgeFocalLaw::SetThickness(float value) {
+    StoreThickness(value);
+    if (!UsesThickness()) return;  // a distance along the beam may be longer than the part is thick
+    for (const LawSide side : {Emitting, Receiving}) {
         const int depth = Of(side).focalDepth;
         if (value < GetValue(depth)) SetAndMirror(depth, LimitDepth(value));
     }
     Recalculate();
 }
 
-void CWedgeFocalLaw::SetUSVelocity(float value, bool apply) {
+void CWedgeFocalLaw::SetUSVelocity(float value) {
     ForceItemValue(m_items.velocity, value);
-    if (apply) Recalculate();
+    Recalculate();
 }
 
 void CWedgeFocalLaw::EnableThickness(bool on) {
@@ -316,7 +324,7 @@ void CWedgeFocalLaw::EnableThickness(bool on) {
 }
 
 void CWedgeFocalLaw::PullDepthsToThickness() {
-    for (const int side : {Emitting, Receiving}) {
+    for (const LawSide side : {Emitting, Receiving}) {
         const int depth = Of(side).focalDepth;
         // On the way down the focus goes to the back wall, on the way up to the surface.
         if (GetValue(depth) > GetThickness()) ForceItemValue(depth, GetLegs(side) % 2 ? GetThickness() : 0);
@@ -325,9 +333,10 @@ void CWedgeFocalLaw::PullDepthsToThickness() {
 
 // ---------------------------------------------------------------------------------------------- the operator's steps
 
-bool CWedgeFocalLaw::OnBeforeIncrease(int index) {
-    if (CBaseFocalLaw2D::OnBeforeIncrease(index)) return true;
-    for (const int side : {Emitting, Receiving}) {
+bool CWedgeFocalLaw::OnBeforeStep(int index, bool up) {
+    if (CBaseFocalLaw2D::OnBeforeStep(index, up)) return true;
+    if (!up) return false;
+    for (const LawSide side : {Emitting, Receiving}) {
         const SideItems& items = Of(side);
         if (index != items.start && index != items.aperture) continue;
         return int64_t{GetIntValue(items.start)} + GetIntValue(items.aperture) > ProbeOf(side).GetNumOfElem();
@@ -341,7 +350,7 @@ void CWedgeFocalLaw::OnAfterStep(int index, float oldValue, bool up) {
         // Rewritten by the next computation.
     } else if (index == m_items.pulserMode) {
         ReceiveLikeEmitting();
-        GetOwner()->GetMeasure()->SetMeasValue(0, true);
+        GetOwner()->GetMeasure()->SetMeasValue(0);
         Unfreeze();
     } else if (index == m_items.thickness) {
         StepThickness(oldValue, up);
@@ -350,7 +359,7 @@ void CWedgeFocalLaw::OnAfterStep(int index, float oldValue, bool up) {
     } else if (index == Of(Emitting).aperture || index == Of(Receiving).aperture) {
         StepAperture(index == Of(Emitting).aperture ? Emitting : Receiving, oldValue, up);
     } else if (index == Of(Emitting).start || index == Of(Receiving).start) {
-        const int side = index == Of(Emitting).start ? Emitting : Receiving;
+        const LawSide side = index == Of(Emitting).start ? Emitting : Receiving;
         ForceItemValue(index, LimitToProbe(side, GetIntValue(index), Of(side).aperture));  // it may have been typed
         StepBeamValue(index, oldValue, up != ProbeOf(side).GetFlipElements());             // towards the front
     } else if (TwinOf(index)) {
@@ -398,7 +407,7 @@ void CWedgeFocalLaw::StepVelocity(int index, float oldValue, bool up) {
 }
 
 // The aperture grows and shrinks at both ends in turn.
-void CWedgeFocalLaw::StepAperture(int side, float oldValue, bool up) {
+void CWedgeFocalLaw::StepAperture(LawSide side, float oldValue, bool up) {
     const SideItems& items = Of(side);
     ForceItemValue(items.aperture, LimitToProbe(side, GetIntValue(items.aperture), items.start));  // it may be typed
     const int aperture = GetIntValue(items.aperture);

@@ -19,46 +19,41 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     void UpdateRayPath(bool rebuild) override;
     bool IsBeamValid(bool entryOnly) override;
 
-    int GetEmitStart() const override { return GetIntValue(Of(Emitting).start); }
-    int GetEmitAperture() const override { return GetIntValue(Of(Emitting).aperture); }
-    float GetEmitFocalDepth() const override { return GetValue(Of(Emitting).focalDepth); }
-    float GetEmitIncidence() const override { return GetValue(Of(Emitting).incidence); }
-    float GetEmitSkip() const override { return GetValue(Of(Emitting).skip); }
+    int GetStart(LawSide side) const override { return GetIntValue(Of(side).start); }
+    int GetAperture(LawSide side) const override { return GetIntValue(Of(side).aperture); }
+    float GetFocalDepth(LawSide side) const override { return GetValue(Of(side).focalDepth); }
+    float GetIncidence(LawSide side) const override { return GetValue(Of(side).incidence); }
+    float GetSkip(LawSide side) const override { return GetValue(Of(side).skip); }
     float GetProbeDelay() const override { return GetValue(m_items.probeDelay); }
     int GetPulserMode() const override { return GetIntValue(m_items.pulserMode); }
-    int GetRcvStart() const override { return GetIntValue(Of(Receiving).start); }
-    int GetRcvAperture() const override { return GetIntValue(Of(Receiving).aperture); }
-    float GetRcvFocalDepth() const override { return GetValue(Of(Receiving).focalDepth); }
-    float GetRcvIncidence() const override { return GetValue(Of(Receiving).incidence); }
-    float GetRcvSkip() const override { return GetValue(Of(Receiving).skip); }
     float GetThickness() const override { return GetValue(m_items.thickness); }
     float GetUSVelocity() const override { return GetValue(m_items.velocity); }
 
-    void SetEmitStart(int value, bool apply) override { SetStart(Emitting, value, apply); }
-    void SetEmitAperture(int value, bool apply) override { SetAperture(Emitting, value, apply); }
-    void SetEmitFocalDepth(float value, bool apply) override { SetFocalDepth(Emitting, value, apply); }
-    void SetEmitIncidence(float value, bool apply) override { SetIncidence(Emitting, value, apply); }
-    void SetEmitSkip(float value, bool apply) override { SetSkip(Emitting, value, apply); }
-    void SetRcvStart(int value, bool apply) override { SetStart(Receiving, value, apply); }
-    void SetRcvAperture(int value, bool apply) override { SetAperture(Receiving, value, apply); }
-    void SetRcvFocalDepth(float value, bool apply) override { SetFocalDepth(Receiving, value, apply); }
-    void SetRcvIncidence(float value, bool apply) override { SetIncidence(Receiving, value, apply); }
-    void SetRcvSkip(float value, bool apply) override { SetSkip(Receiving, value, apply); }
-    void SetProbeDelay(float value, bool apply) override;
-    void SetPulserMode(int value, bool apply) override;
-    void SetThickness(float value, bool apply) override;
-    void SetUSVelocity(float value, bool apply) override;
+    void SetStart(LawSide side, int value) override;
+    void SetAperture(LawSide side, int value) override;
+    void SetFocalDepth(LawSide side, float value) override;
+    void SetIncidence(LawSide side, float value) override;
+    void SetSkip(LawSide side, float value) override;
+    void SetProbeDelay(float value) override;
+    void SetPulserMode(int value) override;
+    void SetThickness(float value) override;
+    void SetUSVelocity(float value) override;
+    void StoreAperture(LawSide side, int value) override {
+        ForceItemValue(Of(side).aperture, static_cast<float>(value));
+    }
+    void StoreIncidence(LawSide side, float value) override { ForceItemValue(Of(side).incidence, value); }
+    void StoreSkip(LawSide side, float value) override;
+    void StoreThickness(float value) override { ForceItemValue(m_items.thickness, value); }
 
-    bool OnBeforeIncrease(int index) override;
-    void OnAfterDecrease(int index, float oldValue) override { OnAfterStep(index, oldValue, false); }
-    void OnAfterIncrease(int index, float oldValue) override { OnAfterStep(index, oldValue, true); }
+    bool OnBeforeStep(int index, bool up) override;
+    void OnAfterStep(int index, float oldValue, bool up) override;
 
  protected:
     struct SideItems {
         int start, aperture, focalDepth, incidence, skip;
     };
     struct Items {
-        std::array<SideItems, 2> sides;  // by Side
+        std::array<SideItems, 2> sides;  // by LawSide
         int probeDelay, pulserMode, thickness, velocity;
     };
 
@@ -80,47 +75,41 @@ class CWedgeFocalLaw : public CBaseFocalLaw2D {
     void DefineCommonItems(unsigned probeDelayTraits);
     ParamRow VelocityRow(int index, int id, const char* name) const;
 
-    const CProbeInc& ProbeOf(int side) const;  // a TOFD pair receives with its second one
-    WedgeProbe ReadProbe(int side) const;
-    BeamSide ReadSide(int side) const;
+    const CProbeInc& ProbeOf(LawSide side) const;  // a TOFD pair receives with its second one
+    WedgeProbe ReadProbe(LawSide side) const;
+    BeamSide ReadSide(LawSide side) const;
     double Millimetres(float value) const;  // a velocity: m/s
 
     // Sets the labels of the focal depths, which are distances along the beam without the thickness.
     void EnableThickness(bool on);
     void PullDepthsToThickness();
-    int GetLegs(int side) const;
+    int GetLegs(LawSide side) const;
 
-    const SideItems& Of(int side) const { return m_items.sides[static_cast<size_t>(side)]; }
+    const SideItems& Of(LawSide side) const { return m_items.sides[side]; }
 
     void Unfreeze();
     void UpdateWeld();                                      // its limits follow thickness, diameter and skip
     void StepVelocity(int index, float oldValue, bool up);  // the pulser-receiver's range follows
 
  private:
-    void DefineTwins(ParamRow row, int receivingId, Text receivingLabel);
+    void DefineTwins(ParamRow row, int receivingId, Text receivingLabel, unsigned emittingTraits = 0);
 
-    void OnAfterStep(int index, float oldValue, bool up);
     void StepThickness(float oldValue, bool up);
-    void StepAperture(int side, float oldValue, bool up);
+    void StepAperture(LawSide side, float oldValue, bool up);
     void StepBeamValue(int index, float oldValue, bool check);
     // Recomputes the law after a step; a beam that enters in front of the wedge takes the step back.
     void Check(int index, float oldValue);
 
-    void SetStart(int side, int value, bool apply);
-    void SetAperture(int side, int value, bool apply);
-    void SetFocalDepth(int side, float value, bool apply);
-    void SetIncidence(int side, float value, bool apply);
-    void SetSkip(int side, float value, bool apply);
-    void Follow(int index, bool apply);          // mirrors and recomputes when asked to
+    void Follow(int index);                      // mirrors and recomputes
     std::optional<int> TwinOf(int index) const;  // the same item of the other side
     void Mirror(int index);                      // to the other side, unless the law is dual
     void SetAndMirror(int index, float value);
     void ReceiveLikeEmitting();
     float LimitDepth(float value) const;
-    float LimitToProbe(int side, int value, int otherItem) const;
+    float LimitToProbe(LawSide side, int value, int otherItem) const;
 
     bool Compute();
-    void Store(int side, const SideLaw& law);
+    void Store(LawSide side, const SideLaw& law);
     void ClearResults();
     void StoreProbeDelay(double delay);
     void TellMeasure();  // gates and DAC curve

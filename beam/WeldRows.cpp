@@ -1,6 +1,7 @@
 #include "beam/WeldRows.h"
 
 #include "setup/ChoiceTexts.h"
+#include "setup/ParamIds.h"
 
 namespace WeldRows {
 
@@ -14,17 +15,17 @@ ParamRow AngleRow(int index, int id, QString name, ParamLabel label, float least
 }
 
 ParamRow ProbePosRow(int index) {
-    return LengthRow(index, 1086, "ProbePos", Text::ProbePosition, {0, 200, 40, 1, PosSteps, 4},
+    return LengthRow(index, ParamId::ProbePos, "ProbePos", Text::ProbePosition, {0, 200, 40, 1, PosSteps, 4},
                      {0, 8, 2, 2, PosStepsInch, 4});
 }
 
 ParamRow ExtendedROIRow(int index) {
-    return LengthRow(index, 1162, "ExtendedROI", Text::ExtendedRoi, {0, 100, 0, 1, {0.1f, 0.5f, 1, 2, 5, 10, 20}, 3},
-                     {0, 4, 0, 2, OffsetStepsInch, 3});
+    return LengthRow(index, ParamId::ExtendedROI, "ExtendedROI", Text::ExtendedRoi,
+                     {0, 100, 0, 1, {0.1f, 0.5f, 1, 2, 5, 10, 20}, 3}, {0, 4, 0, 2, OffsetStepsInch, 3});
 }
 
 ParamRow BevelSwitchRow(int index) {
-    return ChoiceRow(index, 1098, "BevelOn", {}, OffOn(), ParamRow::Wraps);
+    return ChoiceRow(index, ParamId::BevelOn, "BevelOn", {}, OffOn(), ParamRow::Wraps);
 }
 
 }  // namespace WeldRows

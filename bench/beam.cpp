@@ -6,6 +6,7 @@
 #include "beam/ComputeShot.h"
 #include "beam/PartContour.h"
 #include "beam/PlaneGeometry.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -55,7 +56,7 @@ std::unique_ptr<ScanSetup> MakeSetup(int kind) {
     options.kind = kind;
     auto setup = std::make_unique<ScanSetup>(options);
     setup->SetShotCount(Beams);
-    setup->GetFocalLaw()->SetEmitAperture(32, true);
+    setup->GetFocalLaw()->SetAperture(Emitting, 32);
     return setup;
 }
 
@@ -98,7 +99,7 @@ BENCHMARK(SixScans)
 void TouchStep(benchmark::State& state) {
     const auto setup = MakeSetup(static_cast<int>(state.range(0)));
     CParamCollection& law = *setup->GetFocalLaw();
-    const int depth = law.FindById(1023)->GetIndex();
+    const int depth = law.FindById(ParamId::EmitFocalDepth)->GetIndex();
     for (auto _ : state) {
         law.Decrease(depth);
         law.Increase(depth);

@@ -24,10 +24,10 @@ namespace {
 
 std::unique_ptr<ScanSetup> MakeSetup(int kind = KindSector, bool pair = false) {
     auto setup = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = kind, .registerInHub = true, .tofdPair = pair});
-    setup->GetFocalLaw()->SetPulserMode(pair, true);
-    setup->GetFocalLaw()->SetEmitAperture(16, true);
-    setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1, true);
-    setup->GetMeasure()->SetMeasValue(6, false);
+    setup->GetFocalLaw()->SetPulserMode(pair);
+    setup->GetFocalLaw()->SetAperture(Emitting, 16);
+    setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1);
+    setup->GetMeasure()->StoreMeasValue(6);
     return setup;
 }
 
@@ -61,10 +61,10 @@ void Frame(benchmark::State& state) {
 void StepOfTheAngle(benchmark::State& state) {
     OpenDialog open;
     static_cast<CDynMenu*>(open.dialog.GetChild(PulrecLayout::MenuId))->SetSelected(PulrecPages::Emit);
-    const float angle = open.setup->GetFocalLaw()->GetEmitIncidence();
+    const float angle = open.setup->GetFocalLaw()->GetIncidence(Emitting);
     open.dialog.Send(WMU_KEY, 4);
     open.dialog.Send(WMU_KEY, KeyCodeUp);
-    if (open.setup->GetFocalLaw()->GetEmitIncidence() == angle) return state.SkipWithError("the key did nothing");
+    if (open.setup->GetFocalLaw()->GetIncidence(Emitting) == angle) return state.SkipWithError("the key did nothing");
     int count = 0;
     for (auto _ : state) {
         open.dialog.Send(WMU_KEY, ++count % 2 ? KeyCodeUp : KeyCodeDown);

@@ -5,6 +5,7 @@
 #include <QStringLiteral>
 #include <random>
 
+#include "../tests/setup/PlainFocalLaw.h"
 #include "BenchProgram.h"
 #include "setup/HitSearch.h"
 #include "setup/ScanSetup.h"
@@ -14,6 +15,7 @@ namespace {
 constexpr int Beams = 250, Samples = 400;
 
 std::unique_ptr<ScanSetup> MakeSetup() {
+    EnterPlainLaws();
     auto setup =
         std::make_unique<ScanSetup>(ScanSetupOptions{.kind = KindSector, .side = SideWest, .mode = ScanMode::BScan});
     setup->SetShotCount(Beams);
@@ -41,7 +43,7 @@ BENCHMARK(SoftwareTcg)->Unit(benchmark::kMicrosecond);
 
 void EvaluateSelectedLine(benchmark::State& state) {
     const auto setup = MakeSetup();
-    setup->GetMeasure()->SetItem(5, 1, true);
+    setup->GetMeasure()->SetItem(5, 1);
     const auto frame = MakeFrame();
     for (auto _ : state) setup->EvaluateAScan(frame.data(), Samples);
 }

@@ -295,9 +295,9 @@ void Reading::TakeFlags(const BScanContent& content) {
         gain.SetMin(content.recordedGain - GetMaxGainDecrease(), true);
     }
     // The set-up may have been stepped to a gain of which no frame had come yet.
-    if (m_setup.IsReviewCopy()) pulrec.SetGain(content.recordedGain, false);
+    if (m_setup.IsReviewCopy()) pulrec.StoreGain(content.recordedGain);
     if (InstrumentInfo::Get().isVariant && m_setup.GetDacMode() == CPulrec::DacTcg)
-        pulrec.SetItem(CPulrec::DacMode, CPulrec::DacOff, true);
+        pulrec.SetItem(CPulrec::DacMode, CPulrec::DacOff);
     if (m_setup.GetCoupling()) m_setup.GetCoupling()->SwitchGateBOff();
 }
 

@@ -31,5 +31,5 @@ void PrepareReview(CCTLT_BScan& view) {
         shots.SetShotSamples(shot, static_cast<int>(lines[shot].samples.size()), false);
     shots.UpdateOffsets();
     shots.SetLocked(true);
-    setup.GetPulrec()->SetDisplayDelay(setup.GetFocalLaw()->GetProbeDelay(), true);
+    setup.GetPulrec()->SetDisplayDelay(setup.GetFocalLaw()->GetProbeDelay());
 }

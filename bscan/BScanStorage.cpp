@@ -99,7 +99,7 @@ void CCTLT_BScan::ApplySnapshot(const ScanSnapshotRecord& record) {
 void CCTLT_BScan::RestoreSavedView() {
     if (m_savedView && m_reviewMode && m_setup) {
         ApplySnapshot(*m_savedView);
-        m_setup->GetPulrec()->SetGain(m_savedView->gain, true);
+        m_setup->GetPulrec()->SetGain(m_savedView->gain);
         ApplySoftwareGain(m_referenceGain);
     }
     SetZoom(GetZoom(), false);

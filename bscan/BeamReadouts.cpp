@@ -25,9 +25,9 @@ float TurnToBeam(ScanSetup& setup, int line, bool stretchGate) {
     const float length = setup.GetRaysManager()->GetRayPosition(line);
     if (stretchGate) measure.SetItemValue(CBaseMeasure::aWidth, length - measure.GetValue(CBaseMeasure::aStart));
     setup.SetCurrentShot(line);
-    setup.GetPulrec()->SetRange(length, true);
-    setup.GetFocalLaw()->SetEmitIncidence(angle, false);
-    setup.GetFocalLaw()->SetRcvIncidence(angle, false);
+    setup.GetPulrec()->SetRange(length);
+    setup.GetFocalLaw()->StoreIncidence(Emitting, angle);
+    setup.GetFocalLaw()->StoreIncidence(Receiving, angle);
     return angle;
 }
 

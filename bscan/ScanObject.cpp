@@ -8,13 +8,13 @@
 #include "platform/Log.h"
 #include "platform/UiHost.h"
 #include "setup/OpenedSet.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {
 
 constexpr QSize AScanSize(200, 160);
 constexpr int GainHeight = 40;
-constexpr int GainId = 1037;
 
 }  // namespace
 
@@ -97,7 +97,7 @@ LResult CCTL_ScanObject::OnMessage(int message, WParam first, LParam) {
     if (message == WMU_SCAN_REDRAW) CloseReadouts();
     // FLANK was touched, or a gate was dragged over a stored trace.
     if (message == WMU_MEAS_REFRESH || message == WMU_PA_ASCAN) m_view->RefreshSelectedLine();
-    if (message == WMU_PARAM_CHANGED && first == GainId) m_review ? ChangeStoredGain() : ChangeLiveGain();
+    if (message == WMU_PARAM_CHANGED && first == ParamId::Gain) m_review ? ChangeStoredGain() : ChangeLiveGain();
     return 0;
 }
 
@@ -122,7 +122,7 @@ void CCTL_ScanObject::Activate(bool review) {
     m_view->SetAutoRender(review);
     m_view->RestoreSavedView();
     if (!review || !m_view->GetSelectedLine()) m_view->BeginCursorMode(CursorNone);
-    m_setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1, true);
+    m_setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1);
 }
 
 void CCTL_ScanObject::TakeData(std::span<const int16_t> samples, bool frozen) {
@@ -151,11 +151,10 @@ void CCTL_ScanObject::ChangeStoredGain() {
     CPulrec& pulrec = *m_setup->GetPulrec();
     const float recorded = m_view->GetReferenceGain();
     pulrec.SetGain(
-        std::clamp(pulrec.GetValue(CPulrec::Gain), recorded - GetMaxGainDecrease(), recorded + GetMaxGainIncrease()),
-        true);
+        std::clamp(pulrec.GetValue(CPulrec::Gain), recorded - GetMaxGainDecrease(), recorded + GetMaxGainIncrease()));
     m_view->ApplySoftwareGain(recorded);
     pulrec.SetGainChange(true, pulrec.GetValue(CPulrec::Gain) - recorded);
-    GetParentWindow()->Send(WMU_SCANS_REDRAW, GainId);
+    GetParentWindow()->Send(WMU_SCANS_REDRAW, ParamId::Gain);
 }
 
 // --- Files

@@ -4,6 +4,7 @@
 #include "link/ConvPulrec.h"
 #include "panels/WeldLines.h"
 #include "report/ReportParts.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -42,9 +43,7 @@ void PrintCells(CPrinter& printer, std::vector<float> widths, std::vector<float>
 std::vector<Cell> CellsOf(const ScanSetup& setup, bool withBeam) {
     using P = CPulrec;
     using M = CBaseMeasure;
-    enum { EmitAperture = 1020, EmitFocalDepth = 1023, EmitIncidence = 1024, EmitStart = 1028, ProbeDelay = 1049 };
-    enum { PulserMode = 1060, RcvAperture = 1063, RcvFocalDepth = 1066, RcvIncidence = 1067, RcvStart = 1071 };
-    enum { ProbePos = 1086 };
+    using namespace ParamId;
     const P& pulrec = *setup.GetPulrec();
     const M& measure = *setup.GetMeasure();
     const CParamCollection* law = setup.GetFocalLaw();

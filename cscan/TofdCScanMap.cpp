@@ -7,13 +7,14 @@
 #include "cscan/LevelImage.h"
 #include "link/ConvPulrec.h"
 #include "link/Tofd.h"
+#include "setup/ParamIds.h"
 
 namespace {
 
 constexpr int Centre = 511;  // of unsigned samples
 
 const ParamRow& GainRow() {
-    static const ParamRow row{0, 1037, "Gain", Text::Gain, Text::Decibel, {0, 100, 30, 1, {0.5f, 1, 2, 6}, 1}};
+    static const ParamRow row{0, ParamId::Gain, "Gain", Text::Gain, Text::Decibel, {0, 100, 30, 1, {0.5f, 1, 2, 6}, 1}};
     return row;
 }
 

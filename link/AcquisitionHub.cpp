@@ -48,7 +48,7 @@ int CountOccupied(const Slots& slots) {
 
 void SendDisplayMode(const ScanSetup& setup) {
     CPulrec& pulrec = *setup.GetPulrec();
-    pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display), true, true);
+    pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display));
 }
 
 }  // namespace

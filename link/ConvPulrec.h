@@ -66,10 +66,8 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     void SetDefaults() override { Initialize(m_channel); }
     void Decrease(int index) override;
     void Increase(int index) override;
-    bool OnBeforeDecrease(int index) override;
-    bool OnBeforeIncrease(int index) override;
-    void OnAfterDecrease(int index, float oldValue) override;
-    void OnAfterIncrease(int index, float oldValue) override;
+    bool OnBeforeStep(int index, bool up) override;
+    void OnAfterStep(int index, float oldValue, bool up) override;
 
     float GetGain() const { return GetValue(Gain); }
     float GetRange() const { return GetValue(Range); }
@@ -164,7 +162,6 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     bool RecordDacPoint();
     struct StepRule;
     static std::span<const StepRule> GetStepRules();
-    void OnAfterStep(int index, float oldValue, bool up);
     void OnFilterBandChanged();
     void OnFilterSwitched();
     void OnGainChanged();

@@ -35,41 +35,21 @@ bool CConvPulrec::StepDacMode(bool up) {
     return mode == DacDgs || JumpTo(DacMode, JumpToDacMode(mode, up, GetDacPoints().size() >= 2, true));
 }
 
-bool CConvPulrec::OnBeforeDecrease(int index) {
-    if (CParamCollection::OnBeforeDecrease(index)) {
+bool CConvPulrec::OnBeforeStep(int index, bool up) {
+    if (CParamCollection::OnBeforeStep(index, up)) {
         return true;
     }
     switch (index) {
         case Display:
-            return StepDisplay(false);
+            return StepDisplay(up);
         case MeasValue:
-            return StepReadout(false);
+            return StepReadout(up);
         case DacPoints:
-            return UsesDbPerMm();
+            return up ? !RecordDacPoint() : UsesDbPerMm();
         case DacMode:
-            return StepDacMode(false);
+            return StepDacMode(up);
         case DacCurve:
-            return !IsCurveMode() || IsRf() || GetIntValue(DacCurve) == 1;
-        default:
-            return false;
-    }
-}
-
-bool CConvPulrec::OnBeforeIncrease(int index) {
-    if (CParamCollection::OnBeforeIncrease(index)) {
-        return true;
-    }
-    switch (index) {
-        case Display:
-            return StepDisplay(true);
-        case MeasValue:
-            return StepReadout(true);
-        case DacPoints:
-            return !RecordDacPoint();
-        case DacMode:
-            return StepDacMode(true);
-        case DacCurve:
-            return !IsCurveMode() || IsRf();
+            return !IsCurveMode() || IsRf() || (!up && GetIntValue(DacCurve) == 1);
         default:
             return false;
     }
@@ -90,13 +70,6 @@ bool CConvPulrec::RecordDacPoint() {
 }
 
 // --- After
-
-void CConvPulrec::OnAfterDecrease(int index, float oldValue) {
-    OnAfterStep(index, oldValue, false);
-}
-void CConvPulrec::OnAfterIncrease(int index, float oldValue) {
-    OnAfterStep(index, oldValue, true);
-}
 
 // What a step of one value brings about, in this order.
 struct CConvPulrec::StepRule {

@@ -28,12 +28,12 @@ void CCoupling::TakeFrom(const ScanSetup& tuned) {
         .displayDelay = pulrec.GetValue(CPulrec::DisplayDelay),
         .display = int16_t(pulrec.GetIntValue(CPulrec::Display)),
         .gain = pulrec.GetValue(CPulrec::Gain),
-        .emitAperture = int16_t(law.GetEmitAperture()),
-        .emitStart = int16_t(law.GetEmitStart()),
-        .rcvAperture = int16_t(law.GetRcvAperture()),
-        .rcvStart = int16_t(law.GetRcvStart()),
+        .emitAperture = int16_t(law.GetAperture(Emitting)),
+        .emitStart = int16_t(law.GetStart(Emitting)),
+        .rcvAperture = int16_t(law.GetAperture(Receiving)),
+        .rcvStart = int16_t(law.GetStart(Receiving)),
     };
-    if (const auto& ray = law.GetCentreRay(CBaseFocalLaw2D::Emitting); ray.size() > 1) {
+    if (const auto& ray = law.GetCentreRay(Emitting); ray.size() > 1) {
         m_settings.entryPoint = {ray[1].x, ray[1].y, 0};
     }
     SetSampleCount(pulrec.GetSamplesPerAScan());

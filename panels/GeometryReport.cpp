@@ -3,6 +3,7 @@
 #include "panels/SetupPictures.h"
 #include "panels/WeldLines.h"
 #include "report/ReportParts.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 #include "ui/Icons.h"
 
@@ -59,9 +60,10 @@ void PrintSymmetricValues(CPrinter& printer, const CGeometryColl& weld) {
 }
 
 void PrintAsymmetricValues(CPrinter& printer, const CGeometryColl& weld) {
-    constexpr std::array Probe{1106, 1086, 1133};                   // its plate, its position; high-low
-    constexpr std::array West{1134, 1160, 1136, 1140, 1138, 1142};  // thickness, heat-affected zone, cap, root
-    constexpr std::array East{1135, 1161, 1137, 1141, 1139, 1143};
+    using namespace ParamId;
+    constexpr int Probe[] = {ProbePlate, ProbePos, HighLow};
+    constexpr std::array<int, 6> West{WestThickness, WestHazOffset, WestCapWidth,
+                                      WestCapOffset, WestRootWidth, WestRootOffset};
 
     printer.NewParagraph();
     printer.NewParagraph();
@@ -69,7 +71,7 @@ void PrintAsymmetricValues(CPrinter& printer, const CGeometryColl& weld) {
     PrintDrawing(printer, 0, weld.GetProbePlate() == Plate::East ? ProbeEastDrawing : ProbeWestDrawing, 65);
     PrintLines(printer, 0, 1, ValueLines(weld, Probe, false));
     PrintLines(printer, 1, 0, ValueLines(weld, West, false));
-    PrintLines(printer, 1, 1, ValueLines(weld, East, false));
+    PrintLines(printer, 1, 1, ValueLines(weld, OfEastPlate(West), false));
     if (weld.IsBevelOn()) {
         const auto columns = AsymmetricBevelLines(weld);
         PrintDrawing(printer, 2, JointBevelDrawing, 45);

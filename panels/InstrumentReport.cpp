@@ -4,22 +4,24 @@
 #include "link/AcquisitionHub.h"
 #include "link/Tofd.h"
 #include "panels/WeldLines.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {
 using Sections = std::vector<ReportSection>;
 
-// Ids of the values of focal law and weld.
-enum Id { IdVelocity = 1081, IdPulserMode = 1060, IdProbeDelay = 1049, IdDiameter = 1046, IdThickness = 1078 };
-constexpr int IdProbePos = 1086;
-constexpr std::array AsymmetricWeldIds{1136, 1137, 1140, 1141, 1138, 1139, 1142, 1143};  // cap, then root; West, East
+constexpr int AsymmetricWeldIds[] = {ParamId::WestCapWidth,   ParamId::EastOf(ParamId::WestCapWidth),
+                                     ParamId::WestCapOffset,  ParamId::EastOf(ParamId::WestCapOffset),
+                                     ParamId::WestRootWidth,  ParamId::EastOf(ParamId::WestRootWidth),
+                                     ParamId::WestRootOffset, ParamId::EastOf(ParamId::WestRootOffset)};
 
 struct ApertureIds {
     Text title;
     int start, aperture, incidence, focalDepth;
 };
-constexpr ApertureIds Apertures[] = {{Text::EmitPage, 1028, 1020, 1024, 1023},
-                                     {Text::ReceivePage, 1071, 1063, 1067, 1066}};
+constexpr ApertureIds Apertures[] = {
+    {Text::EmitPage, ParamId::EmitStart, ParamId::EmitAperture, ParamId::EmitIncidence, ParamId::EmitFocalDepth},
+    {Text::ReceivePage, ParamId::RcvStart, ParamId::RcvAperture, ParamId::RcvIncidence, ParamId::RcvFocalDepth}};
 
 QStringList AtIndexes(const CParamCollection& values, std::initializer_list<int> indexes) {
     QStringList lines;
@@ -40,7 +42,7 @@ QString Line(const QString& label, const QString& value) {
 QStringList BasicLines(const ScanSetup& setup, bool lineSelected) {
     const CPulrec& pulrec = *setup.GetPulrec();
     QStringList lines = AtIndexes(pulrec, {CPulrec::Gain, CPulrec::Reject});
-    lines << WithIds(*setup.GetFocalLaw(), {IdVelocity});
+    lines << WithIds(*setup.GetFocalLaw(), {ParamId::Velocity});
     if (lineSelected) lines << AtIndexes(pulrec, {CPulrec::Range, CPulrec::DisplayDelay});
     if (const auto extender = DescribeExtender(setup)) lines << *extender;
     return lines;
@@ -77,7 +79,7 @@ QString ProbePositionOfSide(const AcquisitionHub& hub, WeldSide side, Text name)
     for (int i = 0; i < hub.GetSetupCount(); ++i) {
         const ScanSetup& setup = *hub.GetSetup(i);
         if (setup.GetSide() == side && setup.GetGeometry())
-            return head + WithIds(*setup.GetGeometry(), {IdProbePos}).value(0);
+            return head + WithIds(*setup.GetGeometry(), {ParamId::ProbePos}).value(0);
     }
     return head;
 }
@@ -86,12 +88,12 @@ void AddGeometry(Sections& sections, const ScanSetup& setup, const ScanFacts* fa
     const CGeometryColl* weld = setup.GetGeometry();
     if (!weld) return;
     QStringList lines;
-    if (setup.IsCuKind()) lines << WithIds(*setup.GetFocalLaw(), {IdDiameter, IdThickness});
+    if (setup.IsCuKind()) lines << WithIds(*setup.GetFocalLaw(), {ParamId::Diameter, ParamId::Thickness});
     if (facts && facts->hub)
         lines << ProbePositionOfSide(*facts->hub, SideWest, Text::West)
               << ProbePositionOfSide(*facts->hub, SideEast, Text::East);
     else
-        lines << WithIds(*weld, {IdProbePos});
+        lines << WithIds(*weld, {ParamId::ProbePos});
     lines << (setup.IsMavronAsym() ? ValueLines(*weld, AsymmetricWeldIds, true)
                                    : ValueLines(*weld, SymmetricWeldIds, true));
     sections.push_back({LangText(Text::GeometryPage), lines});
@@ -127,12 +129,12 @@ InstrumentReport DescribeSetup(const ScanSetup& setup, const QString& caption, b
     Sections sections{
         {LangText(Text::BasicsPage), BasicLines(setup, lineSelected)},
         {LangText(Text::PulserPage),
-         WithIds(law, {IdPulserMode}) + AtIndexes(pulrec, {P::Prf, P::PulseWidth, P::FiringLevel})},
+         WithIds(law, {ParamId::PulserMode}) + AtIndexes(pulrec, {P::Prf, P::PulseWidth, P::FiringLevel})},
         {LangText(Text::GateA), AtIndexes(measure, {M::aSwitch, M::aThreshold, M::aStart, M::aWidth})},
         {LangText(Text::ReceiverPage), AtIndexes(pulrec, {P::Filter, P::FrequencyMin, P::FrequencyMax, P::Display})},
         {LangText(Text::DacTcgPage), DacLines(pulrec)},
         {LangText(Text::MeasurePage),
-         (lineSelected ? WithIds(law, {IdProbeDelay}) : QStringList()) + AtIndexes(measure, {M::MeasMode})},
+         (lineSelected ? WithIds(law, {ParamId::ProbeDelay}) : QStringList()) + AtIndexes(measure, {M::MeasMode})},
     };
     if (setup.GetGeometry()) {
         using S = CScanParamsSector;

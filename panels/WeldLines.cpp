@@ -2,6 +2,7 @@
 
 #include "base/LDBReader.h"
 #include "setup/ParamCollection.h"
+#include "setup/ParamIds.h"
 
 QStringList ValueLines(const CParamCollection& values, std::span<const int> ids, bool spaced) {
     QStringList lines;
@@ -12,12 +13,14 @@ QStringList ValueLines(const CParamCollection& values, std::span<const int> ids,
 }
 
 std::array<QStringList, 2> AsymmetricBevelLines(const CParamCollection& weld) {
-    constexpr std::array Gap{1132};
-    constexpr std::array West{1144, 1146, 1148, 1150, 1152, 1154, 1156, 1158};  // N, T, C, G, four angles
-    constexpr std::array East{1145, 1147, 1149, 1151, 1153, 1155, 1157, 1159};
+    using namespace ParamId;
+    constexpr int Gap[] = {SidesSpace};
+    constexpr std::array<int, 8> West{WestBevelN,     WestBevelT,    WestBevelC,     WestBevelG,
+                                      WestBevelAlpha, WestBevelBeta, WestBevelGamma, WestBevelTheta};
 
     std::array<QStringList, 2> columns{ValueLines(weld, Gap, false), QStringList(QString())};
     for (const QString& line : ValueLines(weld, West, false)) columns[0] << LangText(Text::WestPlate) + u' ' + line;
-    for (const QString& line : ValueLines(weld, East, false)) columns[1] << LangText(Text::EastPlate) + u' ' + line;
+    for (const QString& line : ValueLines(weld, OfEastPlate(West), false))
+        columns[1] << LangText(Text::EastPlate) + u' ' + line;
     return columns;
 }

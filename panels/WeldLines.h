@@ -5,14 +5,25 @@
 #include <array>
 #include <span>
 
+#include "setup/ParamIds.h"
+
 class CParamCollection;
 
 // The values of these ids, as "Gain=30 dB" or, spaced, "Gain = 30 dB". What the collection lacks is left out. A weld is
 // asked itself, never through its set-up: some of its ids are also those of the pulser-receiver.
 QStringList ValueLines(const CParamCollection& values, std::span<const int> ids, bool spaced);
 
-inline constexpr std::array SymmetricWeldIds{1087, 1089, 1088, 1090};  // width and offset of cap, then of root
-inline constexpr std::array SymmetricBevelIds{1091, 1093, 1092, 1094, 1095, 1096, 1097};  // P, N, T, C, three angles
+inline constexpr int SymmetricWeldIds[] = {ParamId::WeldWidth, ParamId::CapOffset, ParamId::BottomWeldWidth,
+                                           ParamId::RootOffset};
+inline constexpr int SymmetricBevelIds[] = {ParamId::BevelP,    ParamId::BevelN,     ParamId::BevelT,
+                                            ParamId::BevelC,    ParamId::BevelAlpha, ParamId::BevelBeta,
+                                            ParamId::BevelGamma};
+
+template <size_t Count>
+constexpr std::array<int, Count> OfEastPlate(std::array<int, Count> westIds) {
+    for (int& id : westIds) id = ParamId::EastOf(id);
+    return westIds;
+}
 
 // The bevel of an asymmetric weld in two columns of nine lines: the gap and West; an empty line and East.
 std::array<QStringList, 2> AsymmetricBevelLines(const CParamCollection& weld);

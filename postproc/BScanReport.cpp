@@ -9,12 +9,12 @@
 #include "postproc/ReviewReport.h"
 #include "postproc/ReviewValues.h"
 #include "report/ReportParts.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {
 
 constexpr float PageWidth = 160, MapWidth = 150, AScanWidth = 50;
-enum Id { PipeDiameter = 1046, Thickness = 1078, MinAngle = 1099, MaxAngle = 1100, AngleStep = 1101 };
 
 void PrintProbe(CPrinter& printer, const ScanSetup& setup) {
     printer.SetAlignment(PrintCentred);
@@ -41,8 +41,9 @@ void PrintSettingsPage(CPrinter& printer, const ScanSetup& setup, bool lineSelec
 
     const bool withPart = !setup.IsSectorKind();
     printer.BeginTable(withPart ? std::vector<float>{80, 40, 40} : std::vector<float>{80, 40}, {30});
-    PrintCell(printer, 0, 0, LangText(Text::InspectionParameters), ListParams(setup, {MinAngle, MaxAngle, AngleStep}));
-    if (withPart) PrintCell(printer, 0, 1, {}, ListParams(setup, {PipeDiameter, Thickness}));
+    PrintCell(printer, 0, 0, LangText(Text::InspectionParameters),
+              ListParams(setup, {ParamId::MinAngle, ParamId::MaxAngle, ParamId::AngleStep}));
+    if (withPart) PrintCell(printer, 0, 1, {}, ListParams(setup, {ParamId::Diameter, ParamId::Thickness}));
     printer.EndTable();
     PrintSignatureAndPath(printer, setup);
 }

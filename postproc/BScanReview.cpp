@@ -193,7 +193,7 @@ void CDLGT_BScanPP::RestoreView(const ScanSnapshotRecord* record) {
     m_view->SetAutoRender(false);
     if (record) {
         m_view->ApplySnapshot(*record);
-        if (std::isfinite(record->gain)) m_setup->GetPulrec()->SetGain(record->gain, false);
+        if (std::isfinite(record->gain)) m_setup->GetPulrec()->StoreGain(record->gain);
         m_view->ApplySoftwareGain(m_view->GetReferenceGain());
         m_view->SetFilterLevel(record->filterLevel);
         SetFlank(record->measModeZero);

@@ -11,12 +11,10 @@
 #include "postproc/MapTexts.h"
 #include "postproc/ReviewReport.h"
 #include "report/ReportParts.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {
-
-enum Id { GateStart = 1005, GateThreshold = 1006, EmitSkip = 1027, PipeDiameter = 1046, RcvSkip = 1070 };
-enum { Thickness = 1078, UseThickness = 1080, MinAngle = 1099, MaxAngle = 1100, AngleStep = 1101 };
 
 void AddHeaded(CPrinter& printer, const QString& heading, const QString& text) {
     printer.SetFontStyle(FontBold);
@@ -44,10 +42,11 @@ void PrintDateAndProbe(CPrinter& printer, const MapReportSource& source) {
 
 // The two cells under "Geometry".
 std::array<QStringList, 2> DescribePart(const ScanSetup& setup) {
+    using namespace ParamId;
     const bool reflects = setup.GetFocalLaw()->UsesThickness();
     const QStringList skips = reflects ? ListParams(setup, {EmitSkip, RcvSkip}) : QStringList();
     if (setup.IsMavronAsym()) return {skips, {}};
-    if (setup.IsCuKind()) return {ListParams(setup, {PipeDiameter, Thickness}), skips};
+    if (setup.IsCuKind()) return {ListParams(setup, {Diameter, Thickness}), skips};
     return {reflects ? ListParams(setup, {UseThickness, Thickness}) : ListParams(setup, {UseThickness}), skips};
 }
 
@@ -62,7 +61,7 @@ void PrintSettingsPage(CPrinter& printer, const MapReportSource& source) {
     const auto part = DescribePart(source.setup);
     printer.BeginTable({80, 40, 40}, {30});
     PrintCell(printer, 0, 0, LangText(Text::InspectionParameters),
-              ListParams(source.setup, {MinAngle, MaxAngle, AngleStep}));
+              ListParams(source.setup, {ParamId::MinAngle, ParamId::MaxAngle, ParamId::AngleStep}));
     PrintCell(printer, 0, 1, LangText(Text::Geometry), part[0]);
     PrintCell(printer, 0, 2, {}, part[1]);
     printer.EndTable();
@@ -92,7 +91,7 @@ void PrintPictures(CPrinter& printer, const MapReportSource& source) {
 }
 
 void PrintFilters(CPrinter& printer, const MapReportSource& source) {
-    QStringList region = ListParams(source.setup, {GateStart, GateThreshold});
+    QStringList region = ListParams(source.setup, {ParamId::AStart, ParamId::AThreshold});
     if (const int leg = source.map.GetSkipFilter(); leg > 0)
         region << LangText(Text::SelectedSkip) + FormatNumber("=%1.1f", leg / 2.0);
     AddHeaded(printer, LangText(Text::Roi), AsParagraphs(region) + "\n\n");

@@ -138,7 +138,7 @@ void CDLGT_CScanPP::PrepareSetup() {
     m_setup->GetShotTable().SetLocked(true);  // turning to a beam must not move the stored samples
     ResetUnusedValues(*m_setup);
     CPulrec& pulrec = *m_setup->GetPulrec();
-    pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display), true, false);
+    pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display));
     if (const auto coupling = m_setup->GetCoupling(); coupling && coupling->IsEnabled()) coupling->ApplySettings();
     FollowGain();
     m_setup->SetAScanWindow(&m_aScan);  // which hears of curves and gates

@@ -24,14 +24,14 @@ QString FormatFilterLevel(const ScanSetup& setup, bool dac, int level) {
 
 int CountSelectableLegs(const ScanSetup& setup) {
     const CBaseFocalLaw2D& law = *setup.GetFocalLaw();
-    const int legs = RoundHalfAway(2 * law.GetEmitSkip());
+    const int legs = RoundHalfAway(2 * law.GetSkip(Emitting));
     return legs != 1 && law.UsesThickness() ? std::clamp(legs, 2, MostLegs) : 0;
 }
 
 void ResetUnusedValues(ScanSetup& setup) {
     if (setup.GetDacMode() == CPulrec::DacOff) setup.GetPulrec()->SetDacCurve(0);
     CBaseMeasure& measure = *setup.GetMeasure();
-    if (measure.GetIntValue(CBaseMeasure::MeasValue) == 0) measure.SetMeasValue(1, false);
+    if (measure.GetIntValue(CBaseMeasure::MeasValue) == 0) measure.StoreMeasValue(1);
 }
 
 void LimitGainAround(ScanSetup& setup, float recordedGain) {

@@ -44,7 +44,7 @@ void PrepareShots(ScanSetup& setup) {
     const SendBlock silence;  // beams go to the instrument when it goes live
     if (setup.GetDacMode() == CPulrec::DacOff) setup.GetPulrec()->SetDacCurve(0);
     CBaseMeasure& measure = *setup.GetMeasure();
-    if (measure.GetIntValue(CBaseMeasure::MeasValue) == 0) measure.SetMeasValue(1, true);
+    if (measure.GetIntValue(CBaseMeasure::MeasValue) == 0) measure.SetMeasValue(1);
     ComputeShots(setup);
 }
 

@@ -51,9 +51,9 @@ void SetElements(ScanSetup& channel, int start, int aperture) {
     const int elements = channel.GetProbe()->GetNumOfElem();
     aperture = std::clamp(aperture, 1, elements);
     CBaseFocalLaw2D& law = *channel.GetFocalLaw();
-    law.SetEmitStart(1, true);
-    law.SetEmitAperture(aperture, true);
-    law.SetEmitStart(std::clamp(start, 1, elements - aperture + 1), true);
+    law.SetStart(Emitting, 1);
+    law.SetAperture(Emitting, aperture);
+    law.SetStart(Emitting, std::clamp(start, 1, elements - aperture + 1));
 }
 
 // --- Coupling
@@ -71,23 +71,23 @@ std::unique_ptr<ScanSetup> DeriveCoupling(const ScanSetup& scan, const PulrecTas
     CBaseFocalLaw2D& law = *channel->GetFocalLaw();
     const CBaseFocalLaw2D& scanLaw = *scan.GetFocalLaw();
     TakeProbe(*channel, scan);
-    law.SetUseThickness(scanLaw.UsesThickness(), true);
+    law.SetUseThickness(scanLaw.UsesThickness());
     TakeCouplingSettings(*channel, task);
     FixCouplingValues(*channel);
-    pulrec.SetPulseWidth(scan.GetPulrec()->GetIntValue(CPulrec::PulseWidth), false);
-    pulrec.SetDisplay(scan.GetPulrec()->GetIntValue(CPulrec::Display), true, false);
+    pulrec.StorePulseWidth(scan.GetPulrec()->GetIntValue(CPulrec::PulseWidth));
+    pulrec.SetDisplay(scan.GetPulrec()->GetIntValue(CPulrec::Display));
     // It begins without the probe's last element, unless the aperture needs them all.
-    const int lastStart = scan.GetProbe()->GetNumOfElem() - scanLaw.GetEmitAperture();
-    SetElements(*channel, std::min(scanLaw.GetEmitStart(), lastStart), scanLaw.GetEmitAperture());
-    law.SetEmitFocalDepth(scanLaw.GetThickness(), true);
+    const int lastStart = scan.GetProbe()->GetNumOfElem() - scanLaw.GetAperture(Emitting);
+    SetElements(*channel, std::min(scanLaw.GetStart(Emitting), lastStart), scanLaw.GetAperture(Emitting));
+    law.SetFocalDepth(Emitting, scanLaw.GetThickness());
 
     CBaseMeasure& measure = *channel->GetMeasure();
     const float depth = law.UsesThickness() ? law.GetThickness() : pulrec.GetValue(CPulrec::Range);
     measure.GetItem(CBaseMeasure::bStart)->SetMax(depth, true);
     measure.GetItem(CBaseMeasure::bWidth)->SetMax(depth - measure.GetValue(CBaseMeasure::bStart), true);
     pulrec.SetAttDisp(1);
-    law.SetUSVelocity(law.GetUSVelocity(), true);
-    pulrec.SetRange(pulrec.GetValue(CPulrec::Range), true);
+    law.SetUSVelocity(law.GetUSVelocity());
+    pulrec.SetRange(pulrec.GetValue(CPulrec::Range));
     return channel;
 }
 
@@ -108,10 +108,10 @@ void PutGateOnBackWall(ScanSetup& channel) {
 void StartFrom(ScanSetup& channel, const CCoupling::Settings& before) {
     const SendBlock silence;
     if (before.emitAperture > 0) SetElements(channel, before.emitStart, before.emitAperture);  // sets don't keep them
-    channel.GetFocalLaw()->SetUSVelocity(before.velocity, true);
-    channel.GetFocalLaw()->SetProbeDelay(before.probeDelay, true);
-    channel.GetPulrec()->SetRange(before.range, true);
-    channel.GetPulrec()->SetDisplayDelay(before.displayDelay, true);
+    channel.GetFocalLaw()->SetUSVelocity(before.velocity);
+    channel.GetFocalLaw()->SetProbeDelay(before.probeDelay);
+    channel.GetPulrec()->SetRange(before.range);
+    channel.GetPulrec()->SetDisplayDelay(before.displayDelay);
 
     using M = CBaseMeasure;
     M& measure = *channel.GetMeasure();
@@ -147,13 +147,13 @@ bool CanMakeTofdPair() {
     pair.SetTofdSecondProbe(east->GetProbe()->Clone(&pair));
     TakeProbe(pair, *west);
     CBaseFocalLaw2D& law = *pair.GetFocalLaw();
-    law.SetPulserMode(1, true);
-    law.SetUseThickness(true, true);
-    SetElements(pair, 1, west->GetFocalLaw()->GetEmitAperture());
-    law.SetRcvStart(1, true);
-    law.SetRcvAperture(east->GetFocalLaw()->GetRcvAperture(), true);
-    law.SetEmitSkip(0.5f, true);
-    law.SetRcvSkip(0.5f, true);
+    law.SetPulserMode(1);
+    law.SetUseThickness(true);
+    SetElements(pair, 1, west->GetFocalLaw()->GetAperture(Emitting));
+    law.SetStart(Receiving, 1);
+    law.SetAperture(Receiving, east->GetFocalLaw()->GetAperture(Receiving));
+    law.SetSkip(Emitting, 0.5f);
+    law.SetSkip(Receiving, 0.5f);
     AlignTofdPair(pair, MakeTask(*west));
     law.Recalculate();
     return law.IsBeamValid(false);

@@ -62,7 +62,7 @@ void PrepareSetup(ScanSetup& setup) {
     setup.SetScanMode(ScanMode::CScan);
     if (setup.GetDacMode() == CPulrec::DacOff) setup.GetPulrec()->SetDacCurve(0);
     CBaseMeasure& measure = *setup.GetMeasure();
-    if (measure.GetIntValue(CBaseMeasure::aThreshold) == 0) measure.SetMeasValue(1, false);
+    if (measure.GetIntValue(CBaseMeasure::aThreshold) == 0) measure.StoreMeasValue(1);
     ComputeShots(setup);
     AppendCouplingShot(setup);
 }

@@ -37,7 +37,7 @@ void SendBeams(AcquisitionHub& hub) {
     // The instrument has the values of whichever set-up was made or read last. Those of one inspection are all alike.
     if (const ScanSetup* first = hub.GetSetup(0)) {
         CPulrec& pulrec = *first->GetPulrec();
-        if (!hub.HasSeveralSetups()) pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display), true, true);
+        if (!hub.HasSeveralSetups()) pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display));
         pulrec.SendDeviceParams();
     }
     for (const CAppendShots* beam : hub.GetCouplingList()) {

@@ -8,6 +8,7 @@
 #include "link/InstrumentSession.h"
 #include "platform/Registry.h"
 #include "setup/ChoiceTexts.h"
+#include "setup/ParamIds.h"
 
 namespace {
 
@@ -22,17 +23,17 @@ const QString InchSetting = QStringLiteral("ScanLengthInInches");
 const QString DefaultEncoder = QStringLiteral("Default");
 
 std::vector<ParamRow> MakeRows() {
-    return {
-        ChoiceRow(ScanType, 1116, "ScanType", Text::ScanType, LangTexts({Text::Time, Text::Encoder}), ParamRow::Wraps),
-        {ScanTime, 1117, "ScanTime", Text::ScanTime, Text::Seconds, {5, 120, 10, 1, {1, 5, 10}, 1}},
-        {ScanLength,
-         1118,
-         "ScanLentgh",  // as existing settings spell it
-         Text::ScanLength,
-         Unit::Length,
-         {5, LongestScan.millimetres, 50, 1, {5, 10, 20, 50, 100, 200}, 1},
-         {{0.2f, LongestScan.inches, 2, 1, {1, 2, 5, 10}}}},
-        {TimeWait, 1119, "ScanTimeOut", Text::TimeWait, Text::Seconds, {0, 60, 3, 1, {1}}}};
+    const auto types = LangTexts({Text::Time, Text::Encoder});
+    return {ChoiceRow(ScanType, ParamId::ScanType, "ScanType", Text::ScanType, types, ParamRow::Wraps),
+            {ScanTime, ParamId::ScanTime, "ScanTime", Text::ScanTime, Text::Seconds, {5, 120, 10, 1, {1, 5, 10}, 1}},
+            {ScanLength,
+             ParamId::ScanLength,
+             "ScanLentgh",  // as existing settings spell it
+             Text::ScanLength,
+             Unit::Length,
+             {5, LongestScan.millimetres, 50, 1, {5, 10, 20, 50, 100, 200}, 1},
+             {{0.2f, LongestScan.inches, 2, 1, {1, 2, 5, 10}}}},
+            {TimeWait, ParamId::TimeWait, "ScanTimeOut", Text::TimeWait, Text::Seconds, {0, 60, 3, 1, {1}}}};
 }
 
 }  // namespace

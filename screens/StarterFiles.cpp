@@ -112,24 +112,24 @@ void Reset(ScanSetup& setup) {
 
 void SetProbe(CProbeInc& probe, const Technique& technique, const Sizes& sizes) {
     const auto length = [&](double mm) { return static_cast<float>(mm / sizes.unitLength); };
-    probe.SetW1(0, false);
-    probe.SetW2(length(technique.w2), false);
-    probe.SetH1(length(technique.h1), false);
-    probe.SetH2(length(technique.h2), false);
-    probe.SetElementPitch(length(technique.pitch), false);
-    probe.SetProbeOffset(length(technique.firstElement), false);
-    probe.SetNumOfElem(Elements, true);
+    probe.SetW1(0);
+    probe.SetW2(length(technique.w2));
+    probe.SetH1(length(technique.h1));
+    probe.SetH2(length(technique.h2));
+    probe.SetElementPitch(length(technique.pitch));
+    probe.SetProbeOffset(length(technique.firstElement));
+    probe.SetNumOfElem(Elements);
 }
 
 void SetLaw(CBaseFocalLaw2D& law, const Starter& starter) {
     law.Update(true);  // the limits of the new probe
-    if (starter.diameter) law.SetDiameter(static_cast<float>(*starter.diameter), true);
-    law.SetUseThickness(true, true);
-    law.SetThickness(static_cast<float>(starter.Thickness()), true);
-    law.SetEmitStart(1, true);
-    law.SetEmitAperture(Elements, true);
-    law.SetEmitSkip(1, true);
-    law.SetEmitFocalDepth(static_cast<float>(starter.Thickness() / 2), true);
+    if (starter.diameter) law.SetDiameter(static_cast<float>(*starter.diameter));
+    law.SetUseThickness(true);
+    law.SetThickness(static_cast<float>(starter.Thickness()));
+    law.SetStart(Emitting, 1);
+    law.SetAperture(Emitting, Elements);
+    law.SetSkip(Emitting, 1);
+    law.SetFocalDepth(Emitting, static_cast<float>(starter.Thickness() / 2));
 }
 
 // Each kind of weld takes the values that it has.

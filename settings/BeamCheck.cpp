@@ -9,35 +9,33 @@ namespace {
 // The elements that emit, or those that receive.
 class Aperture {
  public:
-    Aperture(const ScanSetup& setup, CBaseFocalLaw2D::Side side)
+    Aperture(const ScanSetup& setup, LawSide side)
         : m_law(*setup.GetFocalLaw()),
-          m_emits(side == CBaseFocalLaw2D::Emitting),
-          m_probe(*setup.GetProbe(m_emits ? FirstProbe : SecondProbe)),
+          m_side(side),
+          m_probe(*setup.GetProbe(side == Emitting ? FirstProbe : SecondProbe)),
           m_markU(setup.ToMillimetres(m_probe.GetProbeU())) {}
 
     void PutOnProbe() {
         const int elements = m_probe.GetNumOfElem();
         if (Start() + Size() - 1 <= elements) return;
-        SetSize(std::min(Size(), elements), false);
+        m_law.StoreAperture(m_side, std::min(Size(), elements));
         SetStart(elements - Size() + 1);
     }
 
     void PutBehindMark() {
         if (Entry().value_or(m_markU) >= m_markU) return;
-        if (!(m_probe.GetFlipElements() ? SearchUpwards() : SearchDownwards())) SetSize(1, true);
+        if (!(m_probe.GetFlipElements() ? SearchUpwards() : SearchDownwards())) SetSize(1);
     }
 
  private:
-    int Start() const { return m_emits ? m_law.GetEmitStart() : m_law.GetRcvStart(); }
-    int Size() const { return m_emits ? m_law.GetEmitAperture() : m_law.GetRcvAperture(); }
-    void SetStart(int start) { m_emits ? m_law.SetEmitStart(start, true) : m_law.SetRcvStart(start, true); }
-    void SetSize(int size, bool apply) {
-        m_emits ? m_law.SetEmitAperture(size, apply) : m_law.SetRcvAperture(size, apply);
-    }
+    int Start() const { return m_law.GetStart(m_side); }
+    int Size() const { return m_law.GetAperture(m_side); }
+    void SetStart(int start) { m_law.SetStart(m_side, start); }
+    void SetSize(int size) { m_law.SetAperture(m_side, size); }
 
     // Of the ray that enters nearest to the wedge's front, in mm; none without a beam.
     std::optional<float> Entry() const {
-        const CBaseFocalLaw2D::Path& ray = m_law.GetEdgeRay2(m_emits);
+        const CBaseFocalLaw2D::Path& ray = m_law.GetEdgeRay2(m_side);
         return ray.size() > 1 ? std::optional(ray[1].x) : std::nullopt;
     }
 
@@ -57,13 +55,13 @@ class Aperture {
         const int elements = m_probe.GetNumOfElem();
         for (int start = Start() - 1; start < elements - 1; ++start) {
             if (TryStart(start)) return true;
-            if (start - 1 + Size() >= elements) SetSize(Size() - 1, true);
+            if (start - 1 + Size() >= elements) SetSize(Size() - 1);
         }
         return false;
     }
 
     CBaseFocalLaw2D& m_law;
-    bool m_emits;
+    LawSide m_side;
     const CProbeInc& m_probe;
     float m_markU;
 };
@@ -85,13 +83,13 @@ struct Rule {
 // In the order of the message. Limits of skips lie a little above the texts' numbers.
 std::vector<Rule> JudgeBeam(const ScanSetup& setup, int kind) {
     const CBaseFocalLaw2D& law = *setup.GetFocalLaw();
-    const int aperture = law.GetEmitAperture();
-    const float skip = law.GetEmitSkip(), range = setup.GetPulrec()->GetValue(CPulrec::Range);
+    const int aperture = law.GetAperture(Emitting);
+    const float skip = law.GetSkip(Emitting), range = setup.GetPulrec()->GetValue(CPulrec::Range);
     const bool corrected = law.UsesThickness();
     const bool thickWall = kind == PipeSetupKind && law.GetThickness() >= law.GetDiameter().value_or(0) / 3.5f;
     const std::vector imaging{16, 17, 53, 54, 68, 69, 111, 115, 116, 133, 168};
     return {
-        {Text::NotFeasible, law.GetRayPointCount(CBaseFocalLaw2D::Emitting) == 0, true, imaging},
+        {Text::NotFeasible, law.GetRayPointCount(Emitting) == 0, true, imaging},
         {Text::PulserIsDual, !law.IsSinglePulser(), true, imaging},
         {Text::PulserIsSingle, law.IsSinglePulser(), false, {20}},
         {Text::ThicknessCorrectionOff, !corrected, false, {16, 20, 53, 54, 68, 69, 111, 115, 116, 133, 168}},
@@ -109,7 +107,7 @@ std::vector<Rule> JudgeBeam(const ScanSetup& setup, int kind) {
 }  // namespace
 
 void FitApertureToProbe(ScanSetup& setup) {
-    Aperture emitting(setup, CBaseFocalLaw2D::Emitting), receiving(setup, CBaseFocalLaw2D::Receiving);
+    Aperture emitting(setup, Emitting), receiving(setup, Receiving);
     emitting.PutOnProbe();
     receiving.PutOnProbe();
     setup.GetFocalLaw()->Recalculate();
@@ -120,7 +118,7 @@ void FitApertureToProbe(ScanSetup& setup) {
 QStringList FindBeamWarnings(const ScanSetup& setup, int kind) {
     QStringList warnings;
     if (setup.IsCoupling()) {
-        if (setup.GetFocalLaw()->GetEmitAperture() < LeastAperture) warnings += LangText(Text::ApertureBelow4);
+        if (setup.GetFocalLaw()->GetAperture(Emitting) < LeastAperture) warnings += LangText(Text::ApertureBelow4);
     } else if (!setup.IsTofdPair()) {
         for (const Rule& rule : JudgeBeam(setup, kind)) {
             if (!rule.broken || !(setup.IsCuKind() ? rule.onPipes : std::ranges::count(rule.plateKinds, kind) > 0))

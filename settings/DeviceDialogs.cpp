@@ -10,8 +10,8 @@ namespace {
 void SendSmallBeam(ScanSetup& setup) {
     {
         const SendBlock untilComplete;
-        setup.GetPulrec()->SetPulseWidth(40, true);
-        setup.GetFocalLaw()->SetEmitAperture(1, true);
+        setup.GetPulrec()->SetPulseWidth(40);
+        setup.GetFocalLaw()->SetAperture(Emitting, 1);
         setup.GetPulrec()->SetPrf(500);
     }
     AcquisitionHub& hub = InstrumentSession::Get()->GetHub();

@@ -2,6 +2,7 @@
 
 #include "base/LDBReader.h"
 #include "platform/Registry.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogKeys.h"
 
@@ -21,7 +22,8 @@ constexpr float LeastChange = 0.0999f;  // a tenth of a dB, however the two floa
 ParamRow GainRow(float recorded) {
     const auto possible = [](float dB) { return std::clamp(dB, 0.f, MostGain); };
     const float least = possible(recorded - GetMaxGainDecrease()), most = possible(recorded + GetMaxGainIncrease());
-    return {1, 1037, "CScanGain", Text::Gain, Text::Decibel, {least, most, possible(recorded), 1, {0.5f, 1, 2, 6}, 1}};
+    const ParamScale scale{least, most, possible(recorded), 1, {0.5f, 1, 2, 6}, 1};
+    return {1, ParamId::Gain, "CScanGain", Text::Gain, Text::Decibel, scale};
 }
 }  // namespace
 
@@ -63,7 +65,7 @@ void CDLG_GainChange::OnDestroy() {
 void CDLG_GainChange::OnOK() {
     CPulrec& pulrec = *m_setup.GetPulrec();
     if (std::abs(m_gain.GetValue() - pulrec.GetValue(CPulrec::Gain)) < LeastChange) return OnCancel();
-    pulrec.SetGain(m_gain.GetValue(), false);
+    pulrec.StoreGain(m_gain.GetValue());
     CDialogNC::OnOK();
 }
 

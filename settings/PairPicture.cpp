@@ -9,12 +9,15 @@ Vector3D InSpace(QPointF point) {
     return {static_cast<float>(point.x()), static_cast<float>(point.y()), 0};
 }
 
+LawSide SideOf(TofdProbe which) {
+    return which == FirstProbe ? Emitting : Receiving;
+}
+
 struct PairProbe {
     PairProbe(const ScanSetup& setup, TofdProbe which)
         : wedge(setup, which),
-          ray(setup.GetFocalLaw()->GetCentreRay(which == FirstProbe)),
-          incidence(ToRadians(which == FirstProbe ? setup.GetFocalLaw()->GetEmitIncidence()
-                                                  : setup.GetFocalLaw()->GetRcvIncidence())),
+          ray(setup.GetFocalLaw()->GetCentreRay(SideOf(which))),
+          incidence(ToRadians(setup.GetFocalLaw()->GetIncidence(SideOf(which)))),
           gap(setup.ToMillimetres(which == FirstProbe ? setup.GetGeometry()->GetProbePos() : setup.GetTofdValue())),
           outwards(which == FirstProbe ? -1 : 1) {}
 

@@ -8,7 +8,6 @@
 namespace {
 
 constexpr int MatrixKind = 133;  // two rows of elements
-constexpr auto Emitting = CBaseFocalLaw2D::Emitting, Receiving = CBaseFocalLaw2D::Receiving;
 
 void DrawNotFeasible(Surface& to) {
     QRect box(0, 0, std::min(400, to.Width() - 24), 50);
@@ -20,21 +19,21 @@ void DrawNotFeasible(Surface& to) {
     to.TextInRect(box, LangText(Text::NotFeasible), style, true);
 }
 
-std::vector<int> SidesOf(const CBaseFocalLaw2D& law) {
-    return law.IsSinglePulser() ? std::vector<int>{Emitting} : std::vector<int>{Emitting, Receiving};
+std::vector<LawSide> SidesOf(const CBaseFocalLaw2D& law) {
+    return law.IsSinglePulser() ? std::vector<LawSide>{Emitting} : std::vector<LawSide>{Emitting, Receiving};
 }
 
 // How far the picture reaches below the surface.
 double FindDepth(const ScanSetup& setup) {
     const CBaseFocalLaw2D& law = *setup.GetFocalLaw();
     if (!law.UsesThickness()) {
-        const bool emitted = law.IsSinglePulser() || law.GetEmitFocalDepth() > law.GetRcvFocalDepth();
-        return std::cos(ToRadians(emitted ? law.GetEmitIncidence() : law.GetRcvIncidence())) *
-               setup.ToMillimetres(emitted ? law.GetEmitFocalDepth() : law.GetRcvFocalDepth());
+        const bool emitted = law.IsSinglePulser() || law.GetFocalDepth(Emitting) > law.GetFocalDepth(Receiving);
+        const LawSide side = emitted ? Emitting : Receiving;
+        return std::cos(ToRadians(law.GetIncidence(side))) * setup.ToMillimetres(law.GetFocalDepth(side));
     }
     float depth = setup.ToMillimetres(law.GetThickness());
     if (!law.GetDiameter()) return depth;
-    for (const int side : SidesOf(law))
+    for (const LawSide side : SidesOf(law))
         for (const Vector3D& point : law.GetCentreRay(side)) depth = std::max(depth, -point.y);
     return depth;
 }
@@ -47,7 +46,7 @@ void DrawPipe(ProbeSketch& sketch, double radius, double wall, double wedgeLengt
     sketch.Disc(centre, radius - wall);
 }
 
-void DrawRays(ProbeSketch& sketch, const CBaseFocalLaw2D& law, int side, ColorRef color) {
+void DrawRays(ProbeSketch& sketch, const CBaseFocalLaw2D& law, LawSide side, ColorRef color) {
     const auto draw = [&sketch](const CBaseFocalLaw2D::Path& ray, const Pen& pen) {
         std::vector<QPointF> points;
         std::ranges::transform(ray, std::back_inserter(points), InPlane);
@@ -69,7 +68,7 @@ bool DrawOneProbe(Surface& to, const ScanSetup& setup, int kind) {
     const double diameter = setup.ToMillimetres(law.GetDiameter().value_or(0));
     if (law.GetDiameter() && wedge.w2 > diameter) return false;
     double left = 0;
-    for (const int side : SidesOf(law)) {
+    for (const LawSide side : SidesOf(law)) {
         if (law.GetRayPointCount(side) == 0) return false;
         left = std::min<double>(left, law.GetCentreRay(side).back().x);
     }

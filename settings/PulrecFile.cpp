@@ -112,13 +112,12 @@ void TakeOver(const QByteArray& bytes, ScanSetup& setup) {
     ReadValues(bytes, setup);
     SetWallThickness(setup, law.GetThickness());
     if (setup.IsCoupling()) {
-        law.SetUseThickness(usedThickness, false);
+        law.StoreUseThickness(usedThickness);
         ReturnToCoupling(setup, display);
     }
     if (InstrumentInfo::Get().isVariant && setup.GetDacMode() == CPulrec::DacTcg)
         pulrec.ForceItemValue(CPulrec::DacMode, CPulrec::DacOff);
-    if (pulrec.GetIntValue(CPulrec::Display) == CPulrec::DisplayFft)
-        pulrec.SetDisplay(CPulrec::DisplayRf, false, false);
+    if (pulrec.GetIntValue(CPulrec::Display) == CPulrec::DisplayFft) pulrec.StoreDisplay(CPulrec::DisplayRf);
 
     pulrec.Update(true);
     for (const TofdProbe which : ProbesOf(setup)) setup.GetProbe(which)->Update(true);
@@ -175,7 +174,7 @@ FileResult ReadPulrecFile(ScanSetup& setup, const QString& path) {
         TakeOver(bytes, setup);
     }
     pulrec.SendDeviceParams();
-    pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display), true, true);
+    pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display));
     pulrec.SetFreezeMode(CPulrec::FreezeFrozen, true);
     setup.EvaluateAScan(pulrec.GetAScanBuffer(), pulrec.GetSampleCount());
     if (pulrec.GetSampleCount() == 0 && !setup.IsReviewCopy()) pulrec.Unfreeze();

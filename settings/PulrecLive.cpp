@@ -35,7 +35,7 @@ void CDLGT_Pulrec2D::LoadFreezeState() {
     const float gain = m_pulrec.GetValue(CPulrec::Gain);
     if (const auto key = Registry::Open(GetFreezeStateKey(m_setup, m_task.kind))) m_pulrec.LoadFreezeState(*key);
     m_pulrec.Unfreeze();
-    m_pulrec.SetGain(gain, false);  // channels share the key: another one's frozen gain is no limit for this one
+    m_pulrec.StoreGain(gain);  // channels share the key: another one's frozen gain is no limit for this one
 }
 
 void CDLGT_Pulrec2D::OnFrame(const INCOMING_DATA& frame) {

@@ -110,8 +110,8 @@ Group DescribeGeometry(const ScanSetup& setup) {
     };
     Group group{Text::Geometry,
                 {},
-                {line(Text::EmitterSkipNumber, FormatNumber(law.GetEmitSkip(), 1)),
-                 line(Text::ReceiverSkipNumber, FormatNumber(law.GetRcvSkip(), 1))}};
+                {line(Text::EmitterSkipNumber, FormatNumber(law.GetSkip(Emitting), 1)),
+                 line(Text::ReceiverSkipNumber, FormatNumber(law.GetSkip(Receiving), 1))}};
     if (const auto diameter = law.GetDiameter())
         group.left += line(Text::Diameter, length(*diameter));
     else

@@ -20,7 +20,7 @@ void LockAllBut(ScanSetup& setup, std::initializer_list<int> freeIds) {
 void TakePart(ScanSetup& channel, const ScanSetup& scan) {
     const CBaseFocalLaw2D& law = *scan.GetFocalLaw();
     SetWallThickness(channel, law.GetThickness());
-    if (const auto diameter = law.GetDiameter()) channel.GetFocalLaw()->SetDiameter(*diameter, false);
+    if (const auto diameter = law.GetDiameter()) channel.GetFocalLaw()->StoreDiameter(*diameter);
 }
 
 void TakePulser(CPulrec& pulrec, const CPulrec& scan) {
@@ -83,12 +83,12 @@ void FollowParamChange(ScanSetup& setup, int id) {
     switch (id) {
         case DacMode:
             if (setup.GetDacMode() != CPulrec::DacOn && measure.GetIntValue(CBaseMeasure::MeasValue) >= AboveCurveA)
-                measure.SetMeasValue(NoReadout, true);
+                measure.SetMeasValue(NoReadout);
             return;
         case DisplayDelay:
-            return pulrec.SetDisplayDelay(pulrec.GetValue(CPulrec::DisplayDelay), true);
+            return pulrec.SetDisplayDelay(pulrec.GetValue(CPulrec::DisplayDelay));
         case Display:
-            return pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display), true, true);
+            return pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display));
         case Gain:
             return pulrec.UpdateReceiver();
         case PulseWidth:
@@ -97,16 +97,16 @@ void FollowParamChange(ScanSetup& setup, int id) {
             pulrec.UpdateSampling();
             return measure.UpdateGates(CBaseMeasure::BothGates);
         case EmitFocalDepth:
-            return law.SetEmitFocalDepth(law.GetEmitFocalDepth(), true);
+            return law.SetFocalDepth(Emitting, law.GetFocalDepth(Emitting));
         case RcvFocalDepth:
-            return law.SetRcvFocalDepth(law.GetRcvFocalDepth(), true);
+            return law.SetFocalDepth(Receiving, law.GetFocalDepth(Receiving));
         case PulserMode:
             return law.Recalculate();
         case UseThickness:
-            return law.SetUseThickness(law.UsesThickness(), true);
+            return law.SetUseThickness(law.UsesThickness());
         case Thickness:
             setup.TakeLawComputed();
-            return law.SetThickness(law.GetThickness(), true);
+            return law.SetThickness(law.GetThickness());
     }
     constexpr int OtherBeamValues[] = {EmitStart,    EmitAperture, EmitIncidence, EmitSkip, RcvStart,      RcvAperture,
                                        RcvIncidence, RcvSkip,      Diameter,      Velocity, SecondVelocity};
@@ -128,9 +128,9 @@ void FixCouplingValues(ScanSetup& setup) {
 
     for (const int id : {ParamId::EmitIncidence, ParamId::RcvIncidence})
         if (CPulrecParam* incidence = setup.FindParam(id)) incidence->SetMin(0, false);
-    law.SetEmitIncidence(0, false);
-    law.SetEmitSkip(0.5f, false);
-    law.SetPulserMode(0, true);  // the receiving side follows, then law and gates
+    law.StoreIncidence(Emitting, 0);
+    law.StoreSkip(Emitting, 0.5f);
+    law.SetPulserMode(0);  // the receiving side follows, then law and gates
 }
 
 void LockForCoupling(ScanSetup& setup) {
@@ -153,7 +153,7 @@ void SetWallThickness(ScanSetup& setup, float thickness) {
     CGeometryColl* weld = setup.GetGeometry();
     if (const auto plate = weld ? weld->GetProbePlate() : std::nullopt)
         weld->Set(WeldValue::Thickness, thickness, *plate);
-    setup.GetFocalLaw()->SetThickness(thickness, false);
+    setup.GetFocalLaw()->StoreThickness(thickness);
 }
 
 void TakeCouplingSettings(ScanSetup& channel, const PulrecTask& task) {
@@ -166,7 +166,7 @@ void TakeCouplingSettings(ScanSetup& channel, const PulrecTask& task) {
     TakeBand(pulrec, *task.west->GetPulrec());
     pulrec.Update(true);
     CBaseFocalLaw2D& law = *channel.GetFocalLaw();
-    if (law.UsesThickness()) law.SetEmitFocalDepth(law.GetThickness(), true);  // on the back wall
+    if (law.UsesThickness()) law.SetFocalDepth(Emitting, law.GetThickness());  // on the back wall
     law.Update(true);
 }
 

@@ -4,6 +4,7 @@
 
 #include "setup/ChoiceTexts.h"
 #include "setup/CommonRows.h"
+#include "setup/ParamIds.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 
@@ -28,25 +29,26 @@ void CBaseMeasure::SetDefaults() {
     m_namedForDual = false;
     CreateItems(pair ? Base + 1 : Base);
     DefineRows({
-        GatePathRow({aStart, 1005, "aStart"}, Text::AStart, 30, 1.181f),
-        GatePathRow({aWidth, 1007, "aWidth"}, Text::AWidth, 40, 1.575f),
-        GatePathRow({bStart, 1008, "bStart"}, Text::BStart, 50, 1.969f),
-        GatePathRow({bWidth, 1011, "bWidth"}, Text::BWidth, 20, 0.787f),
-        GateLevelRow({aThreshold, 1006, "aThreshold"}, Text::AThreshold, 20),
-        GateLevelRow({bThreshold, 1010, "bThreshold"}, Text::BThreshold, 40),
-        ChoiceRow(AlarmLogicA, 1001, "AlarmLogicA", Text::AlarmLogic, GetAlarmLogicNames(), Wraps),
-        ChoiceRow(AlarmLogicB, 1002, "AlarmLogicB", Text::AlarmLogic, GetAlarmLogicNames(), Wraps),
-        ChoiceRow(AlarmSwitchA, 1003, "AlarmSwitchA", Text::AlarmSwitch, OffOn(), Wraps),
-        ChoiceRow(AlarmSwitchB, 1004, "AlarmSwitchB", Text::AlarmSwitch, OffOn(), Wraps),
-        ChoiceRow(aSwitch, 1000, "aSwitch", Text::ASwitch, OffOn(), Wraps),
-        ChoiceRow(bSwitch, 1009, "bSwitch", Text::BSwitch, OffOn(), Wraps),
-        ChoiceRow(MeasMode, 1041, "MeasMode", Text::MeasMode, GetMeasureModeNames(), Wraps),
-        ChoiceRow(MeasValue, 1042, "MeasValue", Text::MeasValue, GetReadoutNames(), Wraps),
-        ChoiceRow(SetupGate, 1076, "SetupGate", Text::SetupGate, LangTexts({Text::GateA, Text::GateB}), Wraps),
+        GatePathRow({aStart, ParamId::AStart, "aStart"}, Text::AStart, 30, 1.181f),
+        GatePathRow({aWidth, ParamId::AWidth, "aWidth"}, Text::AWidth, 40, 1.575f),
+        GatePathRow({bStart, ParamId::BStart, "bStart"}, Text::BStart, 50, 1.969f),
+        GatePathRow({bWidth, ParamId::BWidth, "bWidth"}, Text::BWidth, 20, 0.787f),
+        GateLevelRow({aThreshold, ParamId::AThreshold, "aThreshold"}, Text::AThreshold, 20),
+        GateLevelRow({bThreshold, ParamId::BThreshold, "bThreshold"}, Text::BThreshold, 40),
+        ChoiceRow(AlarmLogicA, ParamId::AlarmLogicA, "AlarmLogicA", Text::AlarmLogic, GetAlarmLogicNames(), Wraps),
+        ChoiceRow(AlarmLogicB, ParamId::AlarmLogicB, "AlarmLogicB", Text::AlarmLogic, GetAlarmLogicNames(), Wraps),
+        ChoiceRow(AlarmSwitchA, ParamId::AlarmSwitchA, "AlarmSwitchA", Text::AlarmSwitch, OffOn(), Wraps),
+        ChoiceRow(AlarmSwitchB, ParamId::AlarmSwitchB, "AlarmSwitchB", Text::AlarmSwitch, OffOn(), Wraps),
+        ChoiceRow(aSwitch, ParamId::ASwitch, "aSwitch", Text::ASwitch, OffOn(), Wraps),
+        ChoiceRow(bSwitch, ParamId::BSwitch, "bSwitch", Text::BSwitch, OffOn(), Wraps),
+        ChoiceRow(MeasMode, ParamId::MeasMode, "MeasMode", Text::MeasMode, GetMeasureModeNames(), Wraps),
+        ChoiceRow(MeasValue, ParamId::MeasValue, "MeasValue", Text::MeasValue, GetReadoutNames(), Wraps),
+        ChoiceRow(SetupGate, ParamId::SetupGate, "SetupGate", Text::SetupGate, LangTexts({Text::GateA, Text::GateB}),
+                  Wraps),
     });
     if (pair) {
         const ParamScale mm{25, 1000, 100, 0, OneTo50, 3}, inch{1, 40, 4, 1, {0.1f, 0.2f, 0.5f, 1, 2, 5}, 3};
-        DefineRow({Base, 1121, "Base", Text::Base, Unit::Length, mm, inch});
+        DefineRow({Base, ParamId::Base, "Base", Text::Base, Unit::Length, mm, inch});
     }
     for (const Item level : {aThreshold, bThreshold}) LimitGateLevel(*GetItem(level), false, LeastLevel);
 }
@@ -68,7 +70,7 @@ void CBaseMeasure::NameReadouts() {
     if (m_namedForDual == IsDual()) return;
     m_namedForDual = IsDual();
     GetItem(MeasValue)->RenameChoices(GetReadoutNames(IsDual()));
-    GetOwner()->GetPulrec()->OnParameterChanged(CPulrec::IdMeasValue);
+    GetOwner()->GetPulrec()->OnParameterChanged(ParamId::MeasValue);
 }
 
 void CBaseMeasure::CopyFrom(const CParamCollection& other) {
@@ -146,11 +148,11 @@ void CBaseMeasure::EvaluateAScan(const int16_t* samples, int count) {
 }
 
 SoundProjection CBaseMeasure::GetProjection() const {
-    return ProjectRay(GetOwner()->GetRaysManager()->GetCurrentRay(), GetOwner()->GetFocalLaw()->GetEmitIncidence());
+    return ProjectRay(GetOwner()->GetRaysManager()->GetCurrentRay(), GetOwner()->GetFocalLaw()->GetIncidence(Emitting));
 }
 
 int CBaseMeasure::GetLegCount() const {
-    return std::max(1, RoundHalfAway(static_cast<double>(GetOwner()->GetFocalLaw()->GetEmitSkip()) / 0.5));
+    return std::max(1, RoundHalfAway(static_cast<double>(GetOwner()->GetFocalLaw()->GetSkip(Emitting)) / 0.5));
 }
 
 bool CBaseMeasure::GetAlarmState(int gate) const {
@@ -179,9 +181,9 @@ Readout CBaseMeasure::FormatReadout(std::optional<int> code, const int16_t* dacC
 
 // --- Changes
 
-void CBaseMeasure::SetMeasValue(int value, bool announce) {
-    ForceItemValue(MeasValue, static_cast<float>(value));
-    if (announce) GetOwner()->GetPulrec()->OnParameterChanged(CPulrec::IdMeasValue);
+void CBaseMeasure::SetMeasValue(int value) {
+    StoreMeasValue(value);
+    GetOwner()->GetPulrec()->OnParameterChanged(ParamId::MeasValue);
 }
 
 void CBaseMeasure::OnItemSet(int index) {
@@ -194,22 +196,11 @@ bool CBaseMeasure::StepOverReadouts(bool up) {
                                            GetIntValue(bSwitch) != 0, GetOwner()->GetDacMode() == CPulrec::DacOn));
 }
 
-bool CBaseMeasure::OnBeforeDecrease(int index) {
-    return CParamCollection::OnBeforeDecrease(index) || (index == MeasValue && StepOverReadouts(false));
+bool CBaseMeasure::OnBeforeStep(int index, bool up) {
+    return CParamCollection::OnBeforeStep(index, up) || (index == MeasValue && StepOverReadouts(up));
 }
 
-bool CBaseMeasure::OnBeforeIncrease(int index) {
-    return CParamCollection::OnBeforeIncrease(index) || (index == MeasValue && StepOverReadouts(true));
-}
-
-void CBaseMeasure::OnAfterDecrease(int index, float) {
-    FollowStep(index, false);
-}
-void CBaseMeasure::OnAfterIncrease(int index, float) {
-    FollowStep(index, true);
-}
-
-void CBaseMeasure::FollowStep(int index, bool up) {
+void CBaseMeasure::OnAfterStep(int index, float, bool up) {
     if ((index == aThreshold || index == bThreshold) && IsRf()) KeepClearOfCentre(*GetItem(index), up);
     if (index == aSwitch || index == bSwitch) FollowGateSwitch();
     OnItemSet(index);
@@ -219,7 +210,7 @@ void CBaseMeasure::FollowStep(int index, bool up) {
 void CBaseMeasure::FollowGateSwitch() {
     const bool a = GetIntValue(aSwitch) != 0, b = GetIntValue(bSwitch) != 0;
     const int choice = GetIntValue(MeasValue);
-    if ((ReadoutNeedsGate(choice, 0) && !a) || (ReadoutNeedsGate(choice, 1) && !b)) SetMeasValue(NoReadout, true);
+    if ((ReadoutNeedsGate(choice, 0) && !a) || (ReadoutNeedsGate(choice, 1) && !b)) SetMeasValue(NoReadout);
     GetItem(MeasValue)->Enable(a || b);
     GetOwner()->GetPulrec()->FollowDacMode();  // DAC points are recorded from the echo in gate A
 }

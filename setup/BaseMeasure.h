@@ -60,7 +60,8 @@ class CBaseMeasure : public CParamCollection {
     Readout FormatReadout(std::optional<int> code = {}, const int16_t* dacCurve = nullptr) const;
     bool GetAlarmState(int gate) const;  // 0 gate A, 1 gate B
 
-    void SetMeasValue(int value, bool announce);
+    void SetMeasValue(int value);  // and announces it
+    void StoreMeasValue(int value) { ForceItemValue(MeasValue, static_cast<float>(value)); }
     void SetLengthDecimals(int decimals) { m_lengthDecimals = decimals; }  // of the readouts that are lengths
 
     // Where the sound is on the current beam. For many points take the projection once.
@@ -71,17 +72,14 @@ class CBaseMeasure : public CParamCollection {
     void SetDefaults() override;
     void Update(bool full) override;
     void CopyFrom(const CParamCollection& other) override;
-    bool OnBeforeDecrease(int index) override;
-    bool OnBeforeIncrease(int index) override;
-    void OnAfterDecrease(int index, float oldValue) override;
-    void OnAfterIncrease(int index, float oldValue) override;
+    bool OnBeforeStep(int index, bool up) override;
+    void OnAfterStep(int index, float oldValue, bool up) override;
     void OnItemSet(int index) override;
 
  protected:
     int GetLegCount() const;  // passes through the wall that the law was made for
 
  private:
-    void FollowStep(int index, bool up);
     void FollowGateSwitch();
     void ShowFrozenTrace();
     bool StepOverReadouts(bool up);

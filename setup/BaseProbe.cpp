@@ -5,7 +5,7 @@
 void CBaseProbe::SetExtenderType(int type) {
     const int actual = m_actualElements;
     m_extender = type;
-    SetNumOfElem(std::min(actual / GetElementGrouping(), MaxElements), true);
+    SetNumOfElem(std::min(actual / GetElementGrouping(), MaxElements));
     m_actualElements = actual;
 }
 

@@ -19,7 +19,7 @@ class CBaseProbe : public CParamCollection {
     static QString GetProbeTypeText(int extenderType);
 
     virtual int GetNumOfElem() const = 0;
-    virtual void SetNumOfElem(int count, bool recompute) = 0;
+    virtual void SetNumOfElem(int count) = 0;
 
  protected:
     QString m_name;

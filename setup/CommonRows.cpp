@@ -34,10 +34,10 @@ ParamRow FiringLevelRow(ParamPlace place, unsigned traits) {
     return Row(place, Text::FiringLevel, {}, {1, 12, 12, 0, {1}}, {}, traits);
 }
 
-ParamRow AttenuationRow(ParamPlace place, bool inch) {
+ParamRow AttenuationRow(ParamPlace place, bool inch, unsigned traits) {
     const ParamScale perMm{0, 2, 0, 3, {0.001f, 0.002f, 0.005f, 0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f}, 3};
     const ParamScale perInch{0, 50, 0, 2, {0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2, 5}, 3};
-    return Row(place, inch ? Text::DecibelPerInch : Text::DecibelPerMillimetre, {}, perMm, perInch);
+    return Row(place, inch ? Text::DecibelPerInch : Text::DecibelPerMillimetre, {}, perMm, perInch, traits);
 }
 
 ParamRow GatePathRow(ParamPlace place, Text label, float defaultMm, float defaultInch) {

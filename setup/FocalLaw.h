@@ -12,6 +12,8 @@
 
 class CGeoContour;
 
+enum LawSide : int { Receiving = 0, Emitting = 1 };
+
 class CBaseFocalLaw : public CParamCollection {
  public:
     using CParamCollection::CParamCollection;
@@ -27,41 +29,39 @@ class CBaseFocalLaw : public CParamCollection {
     bool IsRecalcSuspended() const { return m_recalcSuspended; }
 
     // Lengths and velocities in the set-up's unit, angles in degrees, delays in microseconds, elements from 1.
-    virtual int GetEmitStart() const = 0;
-    virtual int GetEmitAperture() const = 0;
-    virtual float GetEmitFocalDepth() const = 0;
-    virtual float GetEmitIncidence() const = 0;
-    virtual float GetEmitSkip() const = 0;
+    virtual int GetStart(LawSide side) const = 0;
+    virtual int GetAperture(LawSide side) const = 0;
+    virtual float GetFocalDepth(LawSide side) const = 0;
+    virtual float GetIncidence(LawSide side) const = 0;
+    virtual float GetSkip(LawSide side) const = 0;
     virtual float GetProbeDelay() const = 0;
     virtual int GetPulserMode() const = 0;  // 0 single, 1 dual
     bool IsSinglePulser() const { return GetPulserMode() == 0; }
-    virtual int GetRcvStart() const = 0;
-    virtual int GetRcvAperture() const = 0;
-    virtual float GetRcvFocalDepth() const = 0;
-    virtual float GetRcvIncidence() const = 0;
-    virtual float GetRcvSkip() const = 0;
     virtual float GetThickness() const = 0;
     virtual bool UsesThickness() const = 0;
     virtual float GetUSVelocity() const = 0;
     virtual std::optional<float> GetDiameter() const { return {}; }  // of the pipe; none on a plate
 
-    // With `apply` the limits of the probe, the twin value of the other side and the law follow.
-    virtual void SetEmitStart(int value, bool apply) = 0;
-    virtual void SetEmitAperture(int value, bool apply) = 0;
-    virtual void SetEmitFocalDepth(float value, bool apply) = 0;
-    virtual void SetEmitIncidence(float value, bool apply) = 0;
-    virtual void SetEmitSkip(float value, bool apply) = 0;
-    virtual void SetProbeDelay(float value, bool apply) = 0;
-    virtual void SetPulserMode(int value, bool apply) = 0;
-    virtual void SetRcvStart(int value, bool apply) = 0;
-    virtual void SetRcvAperture(int value, bool apply) = 0;
-    virtual void SetRcvFocalDepth(float value, bool apply) = 0;
-    virtual void SetRcvIncidence(float value, bool apply) = 0;
-    virtual void SetRcvSkip(float value, bool apply) = 0;
-    virtual void SetThickness(float value, bool apply) = 0;
-    virtual void SetUSVelocity(float value, bool apply) = 0;
-    virtual void SetUseThickness(bool value, bool apply) = 0;
-    virtual bool SetDiameter(float /*value*/, bool /*apply*/) { return false; }  // false on a plate
+    // What follows from the value is done: the limits of the probe, the twin value of the other side, the law.
+    virtual void SetStart(LawSide side, int value) = 0;
+    virtual void SetAperture(LawSide side, int value) = 0;
+    virtual void SetFocalDepth(LawSide side, float value) = 0;
+    virtual void SetIncidence(LawSide side, float value) = 0;
+    virtual void SetSkip(LawSide side, float value) = 0;
+    virtual void SetProbeDelay(float value) = 0;
+    virtual void SetPulserMode(int value) = 0;
+    virtual void SetThickness(float value) = 0;
+    virtual void SetUSVelocity(float value) = 0;
+    virtual void SetUseThickness(bool value) = 0;
+    virtual void SetDiameter(float /*value*/) {}  // nothing on a plate, as below
+
+    // Nothing follows: for several changes before one computation.
+    virtual void StoreAperture(LawSide side, int value) = 0;
+    virtual void StoreIncidence(LawSide side, float value) = 0;
+    virtual void StoreSkip(LawSide side, float value) = 0;
+    virtual void StoreThickness(float value) = 0;
+    virtual void StoreUseThickness(bool value) = 0;
+    virtual void StoreDiameter(float /*value*/) {}
 
  private:
     bool m_recalcSuspended = false;
@@ -69,7 +69,6 @@ class CBaseFocalLaw : public CParamCollection {
 
 class CBaseFocalLaw2D : public CBaseFocalLaw {
  public:
-    enum Side : int { Receiving = 0, Emitting = 1 };
     using Delays = std::array<float, 64>;  // by element number - 1, microseconds; -1: the element takes no part
     using Path = std::vector<Vector3D>;    // element face, entry point, reflections, end; empty: not computed
 
@@ -78,18 +77,18 @@ class CBaseFocalLaw2D : public CBaseFocalLaw {
     // All references hold until the next Recalculate.
     const Delays& GetEmitDelays() const { return m_sides[Emitting].delays; }
     const Delays& GetReceiveDelays() const { return m_sides[Receiving].delays; }
-    int GetRayPointCount(int side) const { return static_cast<int>(GetCentreRay(side).size()); }
-    const Path& GetCentreRay(int side) const { return m_sides[side ? 1 : 0].centre; }
-    const Path& GetEdgeRay1(int side) const { return m_sides[side ? 1 : 0].edge1; }
-    const Path& GetEdgeRay2(int side) const { return m_sides[side ? 1 : 0].edge2; }  // enters nearest to the front
+    int GetRayPointCount(LawSide side) const { return static_cast<int>(GetCentreRay(side).size()); }
+    const Path& GetCentreRay(LawSide side) const { return m_sides[side].centre; }
+    const Path& GetEdgeRay1(LawSide side) const { return m_sides[side].edge1; }
+    const Path& GetEdgeRay2(LawSide side) const { return m_sides[side].edge2; }  // enters nearest to the front
     float GetMaterialPath() const { return m_materialPath; }  // mm in the part, both ways for a dual law
 
  protected:
-    struct LawSide {
-        LawSide() { delays.fill(-1); }
+    struct SideResults {
+        SideResults() { delays.fill(-1); }
         Delays delays;
         Path centre, edge1, edge2;
     };
-    std::array<LawSide, 2> m_sides;  // by Side
+    std::array<SideResults, 2> m_sides;  // by LawSide
     float m_materialPath = 0;
 };

@@ -79,6 +79,6 @@ void CGeometryColl::LimitBevelHeights(Plate plate, float thickness) {
 bool CGeometryColl::MayStandOnWeld() const {
     constexpr float Tolerance = 0.01f;
     const auto isFlush = [this](Plate plate) { return *Get(WeldValue::CapOffset, plate) < Tolerance; };
-    return std::abs(GetOwner()->GetFocalLaw()->GetEmitSkip() - 0.5f) < Tolerance && isFlush(Plate::West) &&
+    return std::abs(GetOwner()->GetFocalLaw()->GetSkip(Emitting) - 0.5f) < Tolerance && isFlush(Plate::West) &&
            isFlush(Plate::East) && std::abs(Get(WeldValue::HighLow).value_or(0)) < Tolerance;
 }

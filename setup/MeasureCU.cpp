@@ -13,7 +13,7 @@ float EntryPoint(const ScanSetup& setup, int rayIndex) {
     const CBaseFocalLaw2D& law = *setup.GetFocalLaw();
     const RayRecord* ray = setup.GetRaysManager()->GetRay(rayIndex);
     const bool stored = setup.ShowsRaysInWeld() && ray && ray->PointCount() > 1;
-    const auto& path = stored ? ray->points : law.GetCentreRay(CBaseFocalLaw2D::Emitting);
+    const auto& path = stored ? ray->points : law.GetCentreRay(Emitting);
     const float radius = setup.ToMillimetres(law.GetDiameter().value_or(0)) / 2;
     if (path.size() < 2 || !(radius > 0)) return 0;
     if (!setup.ShowsRaysInWeld()) {

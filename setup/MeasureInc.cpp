@@ -9,7 +9,7 @@ namespace {
 float EntryPoint(const ScanSetup& setup, int rayIndex) {
     const RayRecord* ray = setup.GetRaysManager()->GetRay(rayIndex);
     if (!setup.ShowsRaysInWeld() || !ray || ray->PointCount() < 2) {
-        const auto& path = setup.GetFocalLaw()->GetCentreRay(CBaseFocalLaw2D::Emitting);
+        const auto& path = setup.GetFocalLaw()->GetCentreRay(Emitting);
         return path.size() > 1 ? -path[1].x : 0;
     }
     const float x = ray->points[1].x;

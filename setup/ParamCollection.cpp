@@ -1,6 +1,7 @@
 #include "setup/ParamCollection.h"
 
 #include <cmath>
+#include <functional>
 
 #include "platform/Expect.h"
 #include "platform/File.h"
@@ -13,46 +14,32 @@ constexpr char NoSuchItem[] = "no item at this index";
 // --- Changes by the operator
 
 void CParamCollection::Decrease(int index) {
-    CPulrecParam* item = GetItem(index);
-    if (!item) return;
-    const float old = item->GetValue();
-    if (!OnBeforeDecrease(index)) item->StepDown();
-    OnAfterDecrease(index, old);
-    if (item->GetId() >= 0) OnParameterChanged(item->GetId());
+    Change(index, false, &CPulrecParam::StepDown);
 }
 
 void CParamCollection::Increase(int index) {
-    CPulrecParam* item = GetItem(index);
-    if (!item) return;
-    const float old = item->GetValue();
-    if (!OnBeforeIncrease(index)) item->StepUp();
-    OnAfterIncrease(index, old);
-    if (item->GetId() >= 0) OnParameterChanged(item->GetId());
+    Change(index, true, &CPulrecParam::StepUp);
 }
 
 void CParamCollection::SetValue(int index, float value) {
+    if (const CPulrecParam* item = GetItem(index))
+        Change(index, value > item->GetValue(), [=](CPulrecParam& changed) { changed.SetValue(value); });
+}
+
+template <class Action>
+void CParamCollection::Change(int index, bool up, Action action) {
     CPulrecParam* item = GetItem(index);
     if (!item) return;
     const float old = item->GetValue();
-    const bool up = value > old;
-    if (!(up ? OnBeforeIncrease(index) : OnBeforeDecrease(index))) SetItemValue(index, value);
-    if (up)
-        OnAfterIncrease(index, old);
-    else
-        OnAfterDecrease(index, old);
+    if (!OnBeforeStep(index, up)) std::invoke(action, *item);
+    OnAfterStep(index, old, up);
     if (item->GetId() >= 0) OnParameterChanged(item->GetId());
 }
 
-bool CParamCollection::OnBeforeDecrease(int index) {
-    constexpr uint32_t Needed = CPulrecParam::Enabled | CPulrecParam::CanDecrease;
+bool CParamCollection::OnBeforeStep(int index, bool up) {
+    const uint32_t needed = CPulrecParam::Enabled | (up ? CPulrecParam::CanIncrease : CPulrecParam::CanDecrease);
     const CPulrecParam* item = GetItem(index);
-    return !item || (item->GetFlags() & Needed) != Needed;
-}
-
-bool CParamCollection::OnBeforeIncrease(int index) {
-    constexpr uint32_t Needed = CPulrecParam::Enabled | CPulrecParam::CanIncrease;
-    const CPulrecParam* item = GetItem(index);
-    return !item || (item->GetFlags() & Needed) != Needed;
+    return !item || (item->GetFlags() & needed) != needed;
 }
 
 bool CParamCollection::JumpTo(int index, std::optional<int> choice) {

@@ -41,12 +41,10 @@ class CParamCollection {
 
     // --- Hooks around a step. A before-hook answers true when the step is refused, or done by the hook itself. The
     // after-hook runs in both cases, with the value from before.
-    virtual bool OnBeforeDecrease(int index);
-    virtual bool OnBeforeIncrease(int index);
-    virtual void OnAfterDecrease(int /*index*/, float /*oldValue*/) {}
-    virtual void OnAfterIncrease(int /*index*/, float /*oldValue*/) {}
+    virtual bool OnBeforeStep(int index, bool up);
+    virtual void OnAfterStep(int /*index*/, float /*oldValue*/, bool /*up*/) {}
     virtual void OnParameterChanged(int id);  // tells the set-up's pulser-receiver, and so the screen
-    virtual void OnItemSet(int /*index*/) {}  // SetItem was asked to follow up
+    virtual void OnItemSet(int /*index*/) {}  // by SetItem
 
     // --- Items
     ScanSetup* GetOwner() const { return m_owner; }
@@ -62,10 +60,10 @@ class CParamCollection {
     void SetItemValue(int index, float value);    // clamped, no hooks; a disabled item stays as it is
     void ForceItemValue(int index, float value);  // the same for a disabled item, which stays disabled
 
-    // With `follow` what depends on the item is recomputed (OnItemSet).
-    void SetItem(int index, float value, bool follow) {
+    // What depends on the item is recomputed (OnItemSet).
+    void SetItem(int index, float value) {
         SetItemValue(index, value);
-        if (follow) OnItemSet(index);
+        OnItemSet(index);
     }
 
  protected:
@@ -77,6 +75,9 @@ class CParamCollection {
     void ReadItems(FileReader& file, bool withSteps);
 
  private:
+    template <class Action>
+    void Change(int index, bool up, Action action);
+
     ScanSetup* m_owner;
     std::vector<CPulrecParam> m_items;
 };

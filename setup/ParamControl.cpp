@@ -18,9 +18,6 @@ constexpr double LabelPoints = 8.5;
 constexpr double ValuePoints = 15;  // where there is room
 constexpr ColorRef Separator = Rgb(0, 255, 0);
 
-// Values that follow from others and are changed by steps alone.
-constexpr int IdsWithoutPad[] = {1015, 1020, 1021, 1022, 1028, 1029, 1030};
-
 // The smallest step of an item as the number that it stands for: 0.1, not the float next to it.
 double SmallestStep(const CPulrecParam& item) {
     return std::round(static_cast<double>(item.GetStepAt(0)) * 1e6) / 1e6;
@@ -234,8 +231,7 @@ bool CParamControl::MayType() const {
     if (IsTextOnly() || !m_item || !m_item->IsNumeric() || m_item->IsNoKeypad()) return false;
     if (!m_item->IsEnabled() || (m_item->GetFlags() & CPulrecParam::ShownBlank)) return false;
     const CPulrecParam* const inOwner = m_owner ? m_owner->GetItem(m_item->GetIndex()) : nullptr;
-    if (inOwner && !inOwner->IsEnabled()) return false;
-    return std::find(std::begin(IdsWithoutPad), std::end(IdsWithoutPad), m_item->GetId()) == std::end(IdsWithoutPad);
+    return !inOwner || inOwner->IsEnabled();
 }
 
 void CParamControl::OpenNumPad() {

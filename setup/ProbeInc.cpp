@@ -5,6 +5,7 @@
 #include "base/FileTag.h"
 #include "platform/File.h"
 #include "platform/Registry.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -53,21 +54,22 @@ void CProbeInc::SetDefaults() {
     };
     // clang-format off
     DefineRows({
-        wedge(W1, 1083, "ProbeW1", Text::W1, 26.2f, 1.03f, ParamRow::Disabled | ParamRow::NoKeypad),
-        wedge(W2, 1084, "ProbeW2", Text::W2, 79.5f, 3.13f),
-        wedge(H1, 1038, "ProbeH1", Text::H1, 37.2f, 1.46f),
-        wedge(H2, 1039, "ProbeH2", Text::H2, 5.3f, 0.21f),
-        {ProbeAngle, 1048, "ProbeAngle", Text::Angle, Text::Degrees, {0, 85, 30.9f, 2, {0.1f, 1, 5, 10}, 1}},
-        {NumOfElem, 1043, "NumOfElem", Text::NumberOfElements, {}, {8, 64, 64, 1, {1}}},
-        {ProtectorDelay, 1059, "ProtectorDelay", Text::ProtectorDelay, Text::Microseconds,
+        wedge(W1, ParamId::WedgeW1, "ProbeW1", Text::W1, 26.2f, 1.03f, ParamRow::Disabled | ParamRow::NoKeypad),
+        wedge(W2, ParamId::WedgeW2, "ProbeW2", Text::W2, 79.5f, 3.13f),
+        wedge(H1, ParamId::WedgeH1, "ProbeH1", Text::H1, 37.2f, 1.46f),
+        wedge(H2, ParamId::WedgeH2, "ProbeH2", Text::H2, 5.3f, 0.21f),
+        {ProbeAngle, ParamId::ProbeAngle, "ProbeAngle", Text::Angle, Text::Degrees,
+         {0, 85, 30.9f, 2, {0.1f, 1, 5, 10}, 1}},
+        {NumOfElem, ParamId::ElementCount, "NumOfElem", Text::NumberOfElements, {}, {8, 64, 64, 1, {1}}},
+        {ProtectorDelay, ParamId::ProtectorDelay, "ProtectorDelay", Text::ProtectorDelay, Text::Microseconds,
          {0.01f, 5.5f, 0.3f, 3, {0.01f, 0.1f, 1}, 1}},
-        {ProbeU, 1079, "ProbeU", Text::U, Unit::Length,
+        {ProbeU, ParamId::ProbeU, "ProbeU", Text::U, Unit::Length,
          {0, 250, 3, 2, {0.1f, 1, 5, 10}, 1}, {{0, 10, 0.12f, 2, {0.01f, 0.05f, 0.1f, 0.5f}, 1}}},
-        {ProbeOffset, 1051, "ProbeOffset", Text::ProbeOffset, Unit::Length,
+        {ProbeOffset, ParamId::ProbeOffset, "ProbeOffset", Text::ProbeOffset, Unit::Length,
          {0.01f, 1000, 4.85f, 3, {0.01f, 0.1f, 1}, 1}, {{0.001f, 50, 0.19f, 4, {0.001f, 0.002f, 0.01f, 0.02f, 0.1f}, 1}}},
-        {ProbePitch, 1054, "ProbePitch", Text::ProbePitch, Unit::Length,
+        {ProbePitch, ParamId::Pitch, "ProbePitch", Text::ProbePitch, Unit::Length,
          {0.1f, 20, 0.8f, 3, {0.01f, 0.1f, 1}, 1}, {{0.004f, 5, 0.031f, 4, {0.001f, 0.002f, 0.01f}, 1}}},
-        {WedgeVel, 1085, "WedgeVel", Text::WedgeVelocity, Unit::Velocity,
+        {WedgeVel, ParamId::WedgeVelocity, "WedgeVel", Text::WedgeVelocity, Unit::Velocity,
          {100, 20000, 2350, 1, {1, 10, 50}, 1}, {{3.93f, 787.4f, 92.5f, 2, {0.01f, 0.1f, 1, 2}, 1}}},
     });
     // clang-format on
@@ -93,10 +95,10 @@ int CProbeInc::GetNumOfElem() const {
     return std::clamp(GetIntValue(NumOfElem), 1, MaxElements);
 }
 
-void CProbeInc::SetNumOfElem(int count, bool recompute) {
+void CProbeInc::SetNumOfElem(int count) {
     SetItemValue(NumOfElem, static_cast<float>(count));
     FollowElementCount();
-    if (recompute) ComputeElementPositions();
+    ComputeElementPositions();
 }
 
 // Extender and element count are stored side by side; the one is computed from the other when they are read back.
@@ -104,9 +106,9 @@ void CProbeInc::FollowElementCount() {
     m_actualElements = std::min(GetNumOfElem() * GetElementGrouping(), MaxElements);
 }
 
-void CProbeInc::SetAndCompute(int index, float value, bool recompute) {
+void CProbeInc::SetAndCompute(int index, float value) {
     ForceItemValue(index, value);
-    if (recompute) ComputeElementPositions();
+    ComputeElementPositions();
 }
 
 float CProbeInc::UnitFactor() const {
@@ -182,11 +184,11 @@ void CProbeInc::KeepGeometry() {
 }
 
 void CProbeInc::RestoreGeometry() {
-    SetW1(m_kept.w1, false);
-    SetW2(m_kept.w2, false);
-    SetH1(m_kept.h1, false);
-    SetH2(m_kept.h2, false);
-    SetProbeAngle(m_kept.angle, true);
+    SetW1(m_kept.w1);
+    SetW2(m_kept.w2);
+    SetH1(m_kept.h1);
+    SetH2(m_kept.h2);
+    SetProbeAngle(m_kept.angle);
 }
 
 // The last element lies beyond the far end of the face.
@@ -201,22 +203,17 @@ bool CProbeInc::RowLeavesFace() const {
 
 // --- Hooks
 
-bool CProbeInc::OnBeforeDecrease(int index) {
+bool CProbeInc::OnBeforeStep(int index, bool up) {
     KeepGeometry();
-    return CBaseProbe::OnBeforeDecrease(index);
+    return CBaseProbe::OnBeforeStep(index, up);
 }
 
-bool CProbeInc::OnBeforeIncrease(int index) {
-    KeepGeometry();
-    return CBaseProbe::OnBeforeIncrease(index);
-}
-
-void CProbeInc::OnAfterDecrease(int index, float) {
+void CProbeInc::OnAfterStep(int index, float oldValue, bool up) {
     switch (index) {
         case H1:
         case W2:
             AdjustWedge(Fit::W1);
-            if (RowLeavesFace()) RestoreGeometry();
+            if (!(index == H1 && up) && RowLeavesFace()) RestoreGeometry();
             break;
         case H2:
             AdjustWedge(Fit::H1);
@@ -226,32 +223,13 @@ void CProbeInc::OnAfterDecrease(int index, float) {
             if (RowOverruns()) RestoreGeometry();
             break;
         case NumOfElem:
-            FollowElementCount();
-            ComputeElementPositions();
-            break;
         case ProbeOffset:
         case ProbePitch:
             ComputeElementPositions();
-            break;
-        default:
-            break;
-    }
-}
-
-void CProbeInc::OnAfterIncrease(int index, float oldValue) {
-    switch (index) {
-        case H1:
-            AdjustWedge(Fit::W1);
-            break;
-        case NumOfElem:
-        case ProbeOffset:
-        case ProbePitch:
-            ComputeElementPositions();
-            if (RowOverruns()) SetAndCompute(index, oldValue, true);
+            if (up && RowOverruns()) SetAndCompute(index, oldValue);
             if (index == NumOfElem) FollowElementCount();
             break;
-        default:  // as downwards
-            OnAfterDecrease(index, oldValue);
+        default:
             break;
     }
 }

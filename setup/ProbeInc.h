@@ -44,16 +44,16 @@ class CProbeInc : public CBaseProbe {
     float GetW2() const { return GetValue(W2); }
     float GetWedgeVel() const { return GetValue(WedgeVel); }
 
-    // No hooks; with `recompute` the element positions follow.
-    void SetH1(float value, bool recompute) { SetAndCompute(H1, value, recompute); }
-    void SetH2(float value, bool recompute) { SetAndCompute(H2, value, recompute); }
-    void SetNumOfElem(int count, bool recompute) override;
-    void SetProbeAngle(float value, bool recompute) { SetAndCompute(ProbeAngle, value, recompute); }
-    void SetProbeOffset(float value, bool recompute) { SetAndCompute(ProbeOffset, value, recompute); }
-    void SetElementPitch(float value, bool recompute) { SetAndCompute(ProbePitch, value, recompute); }
-    void SetProbeU(float value, bool = false) { SetItemValue(ProbeU, value); }
-    void SetW1(float value, bool recompute) { SetAndCompute(W1, value, recompute); }
-    void SetW2(float value, bool recompute) { SetAndCompute(W2, value, recompute); }
+    // No hooks; the element positions follow.
+    void SetH1(float value) { SetAndCompute(H1, value); }
+    void SetH2(float value) { SetAndCompute(H2, value); }
+    void SetNumOfElem(int count) override;
+    void SetProbeAngle(float value) { SetAndCompute(ProbeAngle, value); }
+    void SetProbeOffset(float value) { SetAndCompute(ProbeOffset, value); }
+    void SetElementPitch(float value) { SetAndCompute(ProbePitch, value); }
+    void SetProbeU(float value) { SetItemValue(ProbeU, value); }
+    void SetW1(float value) { SetAndCompute(W1, value); }
+    void SetW2(float value) { SetAndCompute(W2, value); }
 
     bool GetFlipElements() const { return m_flip; }
     void SetFlipElements(bool flip) { m_flip = flip; }  // positions follow with ComputeElementPositions
@@ -77,10 +77,8 @@ class CProbeInc : public CBaseProbe {
     void ResetToDefaults() override;
     void Update(bool full) override;
     void CopyFrom(const CParamCollection& other) override;
-    bool OnBeforeDecrease(int index) override;
-    bool OnBeforeIncrease(int index) override;
-    void OnAfterDecrease(int index, float oldValue) override;
-    void OnAfterIncrease(int index, float oldValue) override;
+    bool OnBeforeStep(int index, bool up) override;
+    void OnAfterStep(int index, float oldValue, bool up) override;
 
  private:
     // Which measure gives way when the wedge is fitted to the face angle.
@@ -89,7 +87,7 @@ class CProbeInc : public CBaseProbe {
         float w1 = 0, w2 = 0, h1 = 0, h2 = 0, angle = 0;
     };
 
-    void SetAndCompute(int index, float value, bool recompute);
+    void SetAndCompute(int index, float value);
     void AdjustWedge(Fit which);
     void KeepGeometry();
     void RestoreGeometry();

@@ -2,6 +2,7 @@
 
 #include "base/InstrumentInfo.h"
 #include "base/Messages.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 #include "setup/SetupHub.h"
 
@@ -39,8 +40,8 @@ void CPulrec::OnParameterChanged(int id) {
 
 void CPulrec::AnnounceAll() {
     if (!m_notify) return;
-    constexpr int DacModeId = 1013, DisplayId = 1019;
-    for (const int id : {int{IdPulserMode}, int{IdAlarmA}, int{IdAlarmB}, DacModeId, DisplayId, int{IdMeasValue}})
+    using namespace ParamId;
+    for (const int id : {PulserMode, AlarmSwitchA, AlarmSwitchB, ParamId::DacMode, ParamId::Display, MeasValue})
         OnParameterChanged(id);
 }
 
@@ -70,18 +71,16 @@ void CPulrec::SetDbPerMm(float value) {
     SetItemValue(DbPerMm, value);
 }
 
-void CPulrec::SetDisplayDelay(float microseconds, bool recompute) {
-    SetItemValue(DisplayDelay, microseconds);
-    if (!recompute) return;
+void CPulrec::SetDisplayDelay(float microseconds) {
+    StoreDisplayDelay(microseconds);
     Measure().UpdateGates(CBaseMeasure::BothGates);
     BuildEnvelope();
     if (!GetOwner()->IsReviewCopy()) Unfreeze();
     UpdateSampling();
 }
 
-void CPulrec::SetRange(float range, bool recompute) {
+void CPulrec::SetRange(float range) {
     SetItemValue(Range, range);
-    if (!recompute) return;
     BuildEnvelope();
     if (!GetOwner()->IsReviewCopy()) Unfreeze();
     UpdateSampling();
@@ -89,14 +88,14 @@ void CPulrec::SetRange(float range, bool recompute) {
     FollowRange();
 }
 
-void CPulrec::SetGain(float dB, bool recompute) {
-    SetItemValue(Gain, dB);
-    if (recompute) UpdateReceiver();
+void CPulrec::SetGain(float dB) {
+    StoreGain(dB);
+    UpdateReceiver();
 }
 
-void CPulrec::SetPulseWidth(int ns, bool recompute) {
-    SetItemValue(PulseWidth, static_cast<float>(ns));
-    if (recompute) UpdateTiming();
+void CPulrec::SetPulseWidth(int ns) {
+    StorePulseWidth(ns);
+    UpdateTiming();
 }
 
 void CPulrec::SetFilter(int on) {
@@ -121,14 +120,17 @@ void CPulrec::SetReject(int percent) {
     SetItemValue(Reject, static_cast<float>(percent));
 }
 
-void CPulrec::SetDisplay(int mode, bool send, bool ownBeams) {
+void CPulrec::StoreDisplay(int mode) {
+    if (mode != DisplayFft || IsFftAllowed()) SetItemValue(Display, static_cast<float>(mode));
+}
+
+void CPulrec::SetDisplay(int mode) {
     if (mode == DisplayFft && !IsFftAllowed()) return;
-    SetItemValue(Display, static_cast<float>(mode));
-    if (!send) return;
+    StoreDisplay(mode);
 
     const auto display = static_cast<int16_t>(GetIntValue(Display));
     const CSetupHub* hub = GetOwner()->GetHub();
-    const int firstSample = ownBeams && hub && hub->HasSeveralSetups() ? hub->GetSetupSampleOffset(GetOwner()) : -1;
+    const int firstSample = hub && hub->HasSeveralSetups() ? hub->GetSetupSampleOffset(GetOwner()) : -1;
     if (firstSample < 0) {
         constexpr int16_t AllBeams = -1;
         Send(PulserCommand::BeamSampleFormat, Payload().Add<int16_t>(AllBeams).Add<int32_t>(IsSigned()));
@@ -151,7 +153,7 @@ void CPulrec::ResetToDefaults() {
     GetItem(DacCurve)->SetMin(0, true);
     CParamCollection::ResetToDefaults();
     FollowDacMode();
-    SetDisplay(GetIntValue(Display), true, true);  // with what instrument, gates and window know of it
+    SetDisplay(GetIntValue(Display));  // with what instrument, gates and window know of it
     AnnounceAll();
     ShowDacCurve();
 }
@@ -162,7 +164,7 @@ void CPulrec::Update(bool) {
     GetItem(Reject)->Enable(!IsSigned());
     FollowFilter();
     BuildEnvelope();
-    SetDisplay(GetIntValue(Display), true, true);
+    SetDisplay(GetIntValue(Display));
     FollowRange();
     RefreshWindows();
     if (CAScanView* window = GetPainter()) window->ShowRawAScan(m_trace.data(), m_sampleCount);
@@ -180,7 +182,7 @@ void CPulrec::LimitRange() {
 void CPulrec::FollowRange() {
     LimitReadoutText();
     UpdateFftLimits(true);
-    if (GetIntValue(Display) == DisplayFft && !IsFftAllowed()) SetDisplay(DisplayRf, true, true);
+    if (GetIntValue(Display) == DisplayFft && !IsFftAllowed()) SetDisplay(DisplayRf);
 }
 
 void CPulrec::FollowFilter() {
@@ -235,7 +237,7 @@ void CPulrec::UpdateTiming() {
 void CPulrec::UpdateSampling() {
     const CBaseFocalLaw2D& law = Law();
     const std::optional<int> window = GetWindowSamples();
-    const bool listens = law.IsSinglePulser() || law.GetRcvAperture() > 0;
+    const bool listens = law.IsSinglePulser() || law.GetAperture(Receiving) > 0;
     BeamSampling sampling;
     if (listens && window)
         sampling = BeamSampling::ForWindow(*window, RoundHalfAway(static_cast<double>(GetValue(DisplayDelay)) * 100));

@@ -50,8 +50,6 @@ class CPulrec : public CParamCollection, public PulserModes {
         ItemCount
     };
     enum FreezeValue { FreezeLive, FreezeFrozen, FreezeHeld };
-    // Ids announced to the notify window besides those of the items.
-    enum Announced { IdFreeze = 1036, IdPulserMode = 1060, IdAlarmA = 1003, IdAlarmB = 1004, IdMeasValue = 1042 };
 
     static constexpr int TraceSize = AScanSamples;
     static constexpr int MaxDacPoints = 40;
@@ -72,29 +70,30 @@ class CPulrec : public CParamCollection, public PulserModes {
     void ResetToDefaults() override;
     void Update(bool full) override;
     void CopyFrom(const CParamCollection&) override {}  // a pulser-receiver never takes over another one
-    bool OnBeforeDecrease(int index) override;
-    bool OnBeforeIncrease(int index) override;
-    void OnAfterDecrease(int index, float oldValue) override;
-    void OnAfterIncrease(int index, float oldValue) override;
+    bool OnBeforeStep(int index, bool up) override;
+    void OnAfterStep(int index, float oldValue, bool up) override;
     void OnParameterChanged(int id) override;   // WMU_PARAM_CHANGED (id, ScanSetup*) to the notify window
     void SetNotifyWindow(WindowHandle window);  // which hears at once of everything that it may have to show anew
 
-    // --- Values without hooks. recompute: what depends on the value follows. Filter, firing level, PRF and reject go
-    // to the instrument by themselves.
+    // --- Values without hooks. What depends on the value follows, unless it is only stored. Filter, firing level, PRF
+    // and reject go to the instrument by themselves.
     void SetAttDisp(int on);
     void SetDacCurve(int value);
     void SetDbPerMm(float value);
-    void SetDisplayDelay(float microseconds, bool recompute);
-    // Without `send` the mode is only stored. ownBeams: among several set-ups, the beams of the others keep theirs.
-    void SetDisplay(int mode, bool send, bool ownBeams);
+    void SetDisplayDelay(float microseconds);
+    void StoreDisplayDelay(float microseconds) { SetItemValue(DisplayDelay, microseconds); }
+    void SetDisplay(int mode);  // among several set-ups, the beams of the others keep theirs
+    void StoreDisplay(int mode);
     void SetFilter(int on);
     void SetFrequencyMax(float MHz);
     void SetFrequencyMin(float MHz);
     void SetFiringLevel(int level);
-    void SetGain(float dB, bool recompute);
+    void SetGain(float dB);
+    void StoreGain(float dB) { SetItemValue(Gain, dB); }
     void SetPrf(int Hz);
-    void SetPulseWidth(int ns, bool recompute);
-    void SetRange(float range, bool recompute);
+    void SetPulseWidth(int ns);
+    void StorePulseWidth(int ns) { SetItemValue(PulseWidth, static_cast<float>(ns)); }
+    void SetRange(float range);
     void SetReject(int percent);
     void SetCurveValue(int curve, int dB);  // curve 0-2; only while the DAC curve is in use
     void SetDacPointCount(int count);
@@ -186,7 +185,6 @@ class CPulrec : public CParamCollection, public PulserModes {
     // Around a step of the operator.
     bool StepDacMode(bool up);
     bool StepDisplay(bool up);
-    void OnAfterStep(int index, float oldValue);
     void OnDacModeChanged();
     void OnDacPointsChanged(int oldCount);
     void OnDbPerMmChanged(float oldValue);

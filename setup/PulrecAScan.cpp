@@ -4,6 +4,7 @@
 
 #include "base/AppState.h"
 #include "platform/Registry.h"
+#include "setup/ParamIds.h"
 #include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 
@@ -49,7 +50,7 @@ void CPulrec::SetFreezeMode(int mode, bool restoring) {
         if (!IsSigned()) m_nextFreezeMode = FreezeHeld;
     }
     Send(PulserCommand::FreezeMode, Payload().Add<int16_t>(static_cast<int16_t>(mode)));
-    OnParameterChanged(IdFreeze);
+    OnParameterChanged(ParamId::Freeze);
     if (CAScanView* window = GetPainter()) window->SetRawState(mode);
 }
 

@@ -18,49 +18,26 @@ bool CPulrec::StepDisplay(bool up) {
     return JumpTo(Display, JumpToDisplay(GetIntValue(Display), up, IsFftAllowed()));
 }
 
-bool CPulrec::OnBeforeDecrease(int index) {
-    if (CParamCollection::OnBeforeDecrease(index)) return true;
+bool CPulrec::OnBeforeStep(int index, bool up) {
+    if (CParamCollection::OnBeforeStep(index, up)) return true;
     switch (index) {
         case DacCurve:
-            return GetIntValue(DacMode) != DacOn || IsSigned() || GetIntValue(DacCurve) == 1;
+            return GetIntValue(DacMode) != DacOn || IsSigned() || (!up && GetIntValue(DacCurve) == 1);
         case DacMode:
-            return StepDacMode(false);
+            return StepDacMode(up);
         case DacPoints:
-            return UsesDbPerMm();
+            return up ? !RecordDacPoint() : UsesDbPerMm();
         case Display:
-            return StepDisplay(false);
+            return StepDisplay(up);
         default:
             return false;
     }
 }
 
-bool CPulrec::OnBeforeIncrease(int index) {
-    if (CParamCollection::OnBeforeIncrease(index)) return true;
-    switch (index) {
-        case DacCurve:
-            return GetIntValue(DacMode) != DacOn || IsSigned();
-        case DacMode:
-            return StepDacMode(true);
-        case DacPoints:
-            return !RecordDacPoint();
-        case Display:
-            return StepDisplay(true);
-        default:
-            return false;
-    }
-}
-
-void CPulrec::OnAfterDecrease(int index, float oldValue) {
-    OnAfterStep(index, oldValue);
-}
-void CPulrec::OnAfterIncrease(int index, float oldValue) {
-    OnAfterStep(index, oldValue);
-}
-
-void CPulrec::OnAfterStep(int index, float oldValue) {
+void CPulrec::OnAfterStep(int index, float oldValue, bool) {
     switch (index) {
         case AttDisp:
-            if (GetIntValue(AttDisp) != 0) SetDisplayDelay(Law().GetProbeDelay(), true);
+            if (GetIntValue(AttDisp) != 0) SetDisplayDelay(Law().GetProbeDelay());
             break;
         case DacMode:
             Unfreeze();
@@ -129,10 +106,10 @@ void CPulrec::KeepBandOpen(int steppedEdge) {
 
 void CPulrec::OnDacModeChanged() {
     const int mode = GetIntValue(DacMode);
-    if (mode != DacOn && Measure().GetIntValue(CBaseMeasure::MeasValue) >= AboveCurveA) Measure().SetMeasValue(0, true);
+    if (mode != DacOn && Measure().GetIntValue(CBaseMeasure::MeasValue) >= AboveCurveA) Measure().SetMeasValue(0);
     if (mode == DacOn && !IsSigned()) RestoreCurveGains();
     if (mode == DacTcg && GetIntValue(Display) == DisplayFft) {
-        SetDisplay(DisplayFull, true, true);
+        SetDisplay(DisplayFull);
         OnDisplayChanged(DisplayFft);
     }
     FollowDacMode();

@@ -362,12 +362,12 @@ void CPulrecParam::SendDeviceCommand() const {
         int offset;
     };
     static constexpr std::array<Command, 6> Commands{{
-        {1031, PulserCommand::Filter, false, 0},
-        {1032, PulserCommand::FrequencyMax, true, 0},
-        {1033, PulserCommand::FrequencyMin, true, 0},
-        {1034, PulserCommand::FiringLevel, false, -1},
-        {1047, PulserCommand::Prf, false, 0},
-        {1074, PulserCommand::Reject, false, 0},
+        {ParamId::Filter, PulserCommand::Filter, false, 0},
+        {ParamId::FrequencyMax, PulserCommand::FrequencyMax, true, 0},
+        {ParamId::FrequencyMin, PulserCommand::FrequencyMin, true, 0},
+        {ParamId::FiringLevel, PulserCommand::FiringLevel, false, -1},
+        {ParamId::Prf, PulserCommand::Prf, false, 0},
+        {ParamId::Reject, PulserCommand::Reject, false, 0},
     }};
     if (!m_live) return;
     // A value from a damaged file may lie anywhere; the instrument only gets what it can do.

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "base/LDBReader.h"
+#include "setup/ParamIds.h"
 
 namespace {
 constexpr int Increments = 6;
@@ -37,11 +38,12 @@ void CScanParamsSector::SetDefaults() {
     std::vector<QString> choices;
     for (const float step : steps)
         choices.push_back(QString::number(static_cast<double>(step)) + LangText(Text::Degrees));
+    const auto angle = [&](float usual) { return ParamScale{FirstAngle, LastAngle, usual, 1, steps, 3}; };
     CreateItems(3);
     DefineRows({
-        {MinAngle, 1099, "MinAngle", Text::MinAngle, Text::Degrees, {FirstAngle, LastAngle, 10, 1, steps, 3}},
-        {MaxAngle, 1100, "MaxAngle", Text::MaxAngle, Text::Degrees, {FirstAngle, LastAngle, 80, 1, steps, 3}},
-        ChoiceRow(AngleInc, 1101, "AngleInc", Text::AngleIncrement, choices, 0, 2),
+        {MinAngle, ParamId::MinAngle, "MinAngle", Text::MinAngle, Text::Degrees, angle(10)},
+        {MaxAngle, ParamId::MaxAngle, "MaxAngle", Text::MaxAngle, Text::Degrees, angle(80)},
+        ChoiceRow(AngleInc, ParamId::AngleStep, "AngleInc", Text::AngleIncrement, choices, 0, 2),
     });
 }
 
@@ -59,7 +61,7 @@ void CScanParamsSector::Update(bool) {
     KeepBeamsFew(*this);
 }
 
-void CScanParamsSector::OnAfterChange(int index, float) {
+void CScanParamsSector::OnAfterStep(int index, float, bool) {
     if (index == MinAngle) GetItem(MaxAngle)->SetMin(GetMinAngle() + 0.1f, false);
     if (index == MaxAngle) GetItem(MinAngle)->SetMax(GetMaxAngle() - 0.1f, false);
 

@@ -26,9 +26,5 @@ class CScanParamsSector : public CBaseScanParams {
 
     void SetDefaults() override;
     void Update(bool full) override;
-    void OnAfterDecrease(int index, float oldValue) override { OnAfterChange(index, oldValue); }
-    void OnAfterIncrease(int index, float oldValue) override { OnAfterChange(index, oldValue); }
-
- private:
-    void OnAfterChange(int index, float oldValue);
+    void OnAfterStep(int index, float oldValue, bool up) override;
 };

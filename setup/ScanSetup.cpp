@@ -5,7 +5,6 @@
 #include "platform/Registry.h"
 #include "setup/MeasureCU.h"
 #include "setup/MeasureInc.h"
-#include "setup/PlainFocalLaw.h"
 #include "setup/SetupHub.h"
 #include "setup/SetupMakers.h"
 #include "ui/ColorRepresentation.h"
@@ -92,8 +91,7 @@ void ScanSetup::CreateParts() {
     else
         m_measure = std::make_unique<CMeasureInc>(this);
     const int kind = KindOrGeneral(m_options.kind).kind;
-    if (const auto maker = makers.laws.find(kind); maker != makers.laws.end()) m_law = maker->second(this);
-    if (!m_law) m_law = std::make_unique<CPlainFocalLaw>(this);
+    m_law = makers.laws.at(kind)(this);
     if (const auto maker = makers.geometries.find(kind); maker != makers.geometries.end())
         m_geometry = maker->second(this);
     m_params = std::make_unique<CScanParamsSector>(this);
@@ -223,7 +221,7 @@ void ScanSetup::SaveViewState() {
 
 void ScanSetup::RestoreViewState() {
     if (!m_viewState) return;
-    m_pulrec->SetGain(m_viewState->gain, true);
+    m_pulrec->SetGain(m_viewState->gain);
     m_measure->SetItemValue(CBaseMeasure::aStart, m_viewState->aStart);
     m_measure->SetItemValue(CBaseMeasure::aWidth, m_viewState->aWidth);
     m_measure->SetItemValue(CBaseMeasure::aThreshold, m_viewState->aThreshold);

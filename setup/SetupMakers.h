@@ -1,6 +1,6 @@
 // Makers of the parts of a set-up that live in higher rooms. Each of these rooms has a plain function that enters its
-// makers; the program and the tests call it before the first set-up. What nobody makes: a plain law, no geometry, no
-// coupling.
+// makers; the program and the tests call it before the first set-up. Each kind needs a law; without their makers there
+// is no geometry and no coupling.
 #pragma once
 
 #include <functional>

@@ -95,23 +95,23 @@ TEST(AScanLive, GainRangeAndGateChangeThePicture) {
     options.registerInHub = true;
     ScanSetup setup(options);
     CPulrec& pulrec = *setup.GetPulrec();
-    pulrec.SetDisplay(CPulrec::DisplayFull, true, true);
-    pulrec.SetGain(30, true);
+    pulrec.SetDisplay(CPulrec::DisplayFull);
+    pulrec.SetGain(30);
     setup.GetMeasure()->SetItemValue(CBaseMeasure::aSwitch, 1);
-    setup.GetMeasure()->SetMeasValue(5, false);  // amplitude in gate A: a marker on the echo's top
+    setup.GetMeasure()->StoreMeasValue(5);  // amplitude in gate A: a marker on the echo's top
     screen.Show(setup);
     setup.ApplyGateDrag(0, 0.1F, 0.2F, 40);
     const QImage first = screen.TakePicture("first");
     const Echo echo = FindHighest(screen.window);
 
-    pulrec.SetGain(36, true);
+    pulrec.SetGain(36);
     const QImage louder = screen.TakePicture("gain");
     EXPECT_NE(louder, first);
     EXPECT_NEAR(FindHighest(screen.window).height, echo.height * 2, 20);
     const int top = 199 - RoundHalfAway(399.0 * FindHighest(screen.window).height / 1023);
     EXPECT_EQ(louder.pixel(RoundHalfAway(400 * echo.place), top), qRgb(255, 0, 0)) << "the marker";
 
-    pulrec.SetRange(pulrec.GetValue(CPulrec::Range) * 2, true);
+    pulrec.SetRange(pulrec.GetValue(CPulrec::Range) * 2);
     EXPECT_NE(screen.TakePicture("range"), louder);
     EXPECT_NEAR(FindHighest(screen.window).place, echo.place / 2, 0.01);
 
@@ -131,15 +131,15 @@ TEST(AScanLive, GainRangeAndGateChangeThePicture) {
     EXPECT_EQ(screen.TakePicture("dragged").pixel(100, 199 - 60), qRgb(0, 255, 0));
     EXPECT_NEAR(setup.GetMeasure()->GetValue(CBaseMeasure::aStart), 0, 5);
 
-    pulrec.SetDisplay(CPulrec::DisplayRf, true, true);
+    pulrec.SetDisplay(CPulrec::DisplayRf);
     screen.TakePicture("rf");
     const auto [lowest, highest] = std::ranges::minmax(screen.window.GetRawSamples());
     EXPECT_LT(lowest, -30);
     EXPECT_GT(highest, 30);
-    pulrec.SetRange(20, true);
-    pulrec.SetDisplay(CPulrec::DisplayFft, true, true);
+    pulrec.SetRange(20);
+    pulrec.SetDisplay(CPulrec::DisplayFft);
     screen.TakePicture("fft");
-    pulrec.SetDisplay(CPulrec::DisplayFull, true, true);
+    pulrec.SetDisplay(CPulrec::DisplayFull);
     pulrec.StepFreezeMode();
     screen.TakePicture("frozen");
     pulrec.StepFreezeMode();

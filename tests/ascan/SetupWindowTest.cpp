@@ -68,9 +68,9 @@ TEST(SetupWindow, ShowsTheCurveOfEveryMode) {
     for (int i = 0; i < 3; ++i) pulrec.Increase(CPulrec::Display);
     EXPECT_EQ(tile.window.GetDisplayMode(), AScanRF);
     EXPECT_EQ(shown(), "c+") << "RF: the curve's upper half has the copy's colour";
-    pulrec.SetDisplay(CPulrec::DisplayFft, true, true);
+    pulrec.SetDisplay(CPulrec::DisplayFft);
     EXPECT_EQ(tile.window.GetDisplayMode(), AScanRF);
-    pulrec.SetDisplay(CPulrec::DisplayRf, true, true);
+    pulrec.SetDisplay(CPulrec::DisplayRf);
     for (int i = 0; i < 3; ++i) pulrec.Decrease(CPulrec::Display);
     EXPECT_EQ(shown(), "c+") << "full wave again";
     pulrec.Increase(CPulrec::DacMode);
@@ -149,7 +149,7 @@ TEST(SetupWindow, HearsOnlyTheEndOfABatch) {
     {
         const PulrecBatch batch(world.Pulrec());
         world.Pulrec().Increase(CPulrec::Range);
-        world.Pulrec().SetDisplay(CPulrec::DisplayFft, true, true);
+        world.Pulrec().SetDisplay(CPulrec::DisplayFft);
         world.Pulrec().Increase(CPulrec::DacMode);
         world.setup->ApplyGateDrag(0, 0.25F, 0.5F, 30);
         const CPulrec::Trace trace = TwoEchoes();

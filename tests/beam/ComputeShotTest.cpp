@@ -1,5 +1,6 @@
 #include "TestSetup.h"
 #include "beam/ComputeShot.h"
+#include "setup/ParamIds.h"
 
 namespace {
 
@@ -11,7 +12,7 @@ class ComputeShotTest : public SetupTest {
  protected:
     static std::unique_ptr<ScanSetup> MakeSector(int kind, const Sector& sector) {
         auto setup = Make(kind);
-        setup->GetFocalLaw()->SetEmitAperture(16, true);
+        setup->GetFocalLaw()->SetAperture(Emitting, 16);
         setup->GetScanParams()->SetMinAngle(sector.first);
         setup->GetScanParams()->SetMaxAngle(sector.last);
         setup->GetScanParams()->SetAngleIncByValue(sector.step);
@@ -32,10 +33,10 @@ TEST_F(ComputeShotTest, AWeldSteppedFlushIsFlush) {
     const auto rayLengths = [](bool stepped) {
         const auto setup = MakeSector(KindSector, {40, 70, 1});
         CGeometryColl& weld = *setup->GetGeometry();
-        setup->GetFocalLaw()->SetThickness(30, true);
+        setup->GetFocalLaw()->SetThickness(30);
         weld.Set(WeldValue::ProbePos, 0);
         weld.Set(WeldValue::RootOffset, stepped ? 0.5f : 0);
-        CPulrecParam& root = *weld.FindById(1090);
+        CPulrecParam& root = *weld.FindById(ParamId::RootOffset);
         root.SetStepIndex(0);
         for (int step = 0; stepped && step < 5; ++step) weld.Decrease(root.GetIndex());
         EXPECT_FALSE(root.GetFlags() & CPulrecParam::CanDecrease);
@@ -54,7 +55,7 @@ TEST_F(ComputeShotTest, EachShotIsTheBeamOfItsAngle) {
          {std::pair{KindSector, CPulrec::DacOn}, {KindCurved, CPulrec::DacTcg}, {KindAsymmetric, CPulrec::DacOff}}) {
         const auto setup = MakeSector(kind, {40, 70, 1});
         UseCurve(*setup->GetPulrec(), mode);
-        setup->GetPulrec()->SetGain(30, true);
+        setup->GetPulrec()->SetGain(30);
         CGainCorrTable& corrections = setup->GetGainCorrTable();
         for (const auto& [angle, dB] : {std::pair{40.0f, -35.0f}, {55.0f, 4.0f}, {70.0f, 80.0f}})
             corrections.SetAt(corrections.GetAngleIndex(angle).value(), dB);
@@ -70,9 +71,9 @@ TEST_F(ComputeShotTest, EachShotIsTheBeamOfItsAngle) {
             const auto single = MakeSector(kind, {40, 70, 1});
             CPulrec& pulrec = *single->GetPulrec();
             const bool valid = ComputeShot(*single->GetFocalLaw(), static_cast<float>(40 + shot), true);
-            pulrec.SetDisplayDelay(single->GetFocalLaw()->GetProbeDelay(), true);
-            pulrec.SetRange(single->GetRaysManager()->GetRayPosition(0), true);
-            pulrec.SetGain(gain, true);
+            pulrec.SetDisplayDelay(single->GetFocalLaw()->GetProbeDelay());
+            pulrec.SetRange(single->GetRaysManager()->GetRayPosition(0));
+            pulrec.SetGain(gain);
             UseCurve(pulrec, mode);
 
             EXPECT_TRUE(shots.GetBeamRecords()[static_cast<size_t>(shot)] == pulrec.GetBeamRecord());

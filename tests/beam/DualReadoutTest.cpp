@@ -2,6 +2,7 @@
 
 #include "beam/BeamMakers.h"
 #include "platform/File.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 TEST(DualReadouts, AreNamedForWhatTheyShow) {
@@ -11,9 +12,9 @@ TEST(DualReadouts, AreNamedForWhatTheyShow) {
         return setup.GetMeasure()->GetItem(CBaseMeasure::MeasValue)->GetValueText().toStdString();
     };
     const auto stepPulserMode = [](ScanSetup& setup) {
-        const auto [slot, index] = setup.FindParamPlace(CPulrec::IdPulserMode);
+        const auto [slot, index] = setup.FindParamPlace(ParamId::PulserMode);
         setup.GetCollection(slot)->Increase(index);
-        setup.GetMeasure()->SetMeasValue(Distance, false);
+        setup.GetMeasure()->StoreMeasValue(Distance);
     };
     ScanSetup setup({.kind = KindSector}), single({.kind = KindSector});
     stepPulserMode(setup);

@@ -3,6 +3,7 @@
 #include "beam/FocalLawCU.h"
 #include "beam/FocalLawInc.h"
 #include "platform/File.h"
+#include "setup/ParamIds.h"
 
 namespace {
 
@@ -10,13 +11,13 @@ constexpr int AllKinds[] = {KindGeneral, KindSector, KindCurved, KindInclined, K
 
 // A beam that works on every part of the tests.
 void SetBeam(CBaseFocalLaw2D& law, double unit) {
-    law.SetEmitStart(20, false);
-    law.SetEmitAperture(16, false);
-    law.SetThickness(static_cast<float>(20 / unit), false);
-    law.SetEmitIncidence(50, false);
-    law.SetEmitSkip(1, false);
-    law.SetEmitFocalDepth(static_cast<float>(12 / unit), false);
-    law.SetPulserMode(0, true);
+    law.SetStart(Emitting, 20);
+    law.StoreAperture(Emitting, 16);
+    law.StoreThickness(static_cast<float>(20 / unit));
+    law.StoreIncidence(Emitting, 50);
+    law.StoreSkip(Emitting, 1);
+    law.SetFocalDepth(Emitting, static_cast<float>(12 / unit));
+    law.SetPulserMode(0);
 }
 
 }  // namespace
@@ -40,8 +41,8 @@ TEST_F(FocalLawTest, EachKindComputesByItselfAndAlikeInBothUnits) {
         }
         to.ComputeElementPositions();
         CBaseFocalLaw2D &a = *metric->GetFocalLaw(), &b = *inch->GetFocalLaw();
-        b.SetDiameter(a.GetDiameter().value_or(0) / 25.4f, false);
-        b.FindById(1081)->SetLoadedValue(a.GetUSVelocity() / 25.4f);
+        b.StoreDiameter(a.GetDiameter().value_or(0) / 25.4f);
+        b.FindById(ParamId::Velocity)->SetLoadedValue(a.GetUSVelocity() / 25.4f);
         SetBeam(a, 1);
         SetBeam(b, 25.4);
         ASSERT_EQ(CountFiring(a), 16) << kind;
@@ -59,17 +60,17 @@ TEST_F(FocalLawTest, DualWithEqualSidesIsSingle) {
         const auto delays = law.GetReceiveDelays();
         const float probeDelay = law.GetProbeDelay(), path = law.GetMaterialPath();
         EXPECT_EQ(delays, law.GetEmitDelays());
-        law.SetPulserMode(1, true);
+        law.SetPulserMode(1);
         EXPECT_EQ(law.GetReceiveDelays(), delays);
         EXPECT_NEAR(law.GetProbeDelay(), probeDelay, 1e-5);
         EXPECT_NEAR(law.GetMaterialPath(), 2 * path, 1e-3) << "a dual law counts both ways";
         EXPECT_TRUE(law.IsBeamValid(false));
 
-        law.SetRcvIncidence(40, true);
+        law.SetIncidence(Receiving, 40);
         EXPECT_EQ(law.GetEmitDelays(), delays);
         EXPECT_NE(law.GetReceiveDelays(), delays);
-        law.SetPulserMode(0, true);
-        EXPECT_EQ(law.GetRcvIncidence(), 50);
+        law.SetPulserMode(0);
+        EXPECT_EQ(law.GetIncidence(Receiving), 50);
         EXPECT_EQ(law.GetReceiveDelays(), delays);
     }
 }
@@ -85,7 +86,7 @@ TEST_F(FocalLawTest, RayPathFollowsTheLaw) {
         SetBeam(law, 1);
         law.UpdateRayPath(true);
         const RayRecord* ray = setup->GetRaysManager()->GetCurrentRayRecord();
-        const auto& beam = law.GetCentreRay(CBaseFocalLaw2D::Emitting);
+        const auto& beam = law.GetCentreRay(Emitting);
         ASSERT_EQ(ray->PointCount(), 4) << kind;
         ASSERT_EQ(beam.size(), 4u) << kind;
         for (size_t i = 0; i < 3; ++i) {
@@ -106,19 +107,19 @@ TEST_F(FocalLawTest, DamagedValuesFireNothingAndGoodOnesRepairIt) {
         bool fires;
     };
     const Case cases[] = {
-        {"angle", 1024, 1e9f, false},
-        {"angle flat", 1024, 90, false},
-        {"velocity 0", 1081, 0, false},
-        {"velocity negative", 1081, -5, false},
-        {"skips", 1027, 1e9f, false},
-        {"no skip", 1027, 0, false},
-        {"thickness 0", 1078, 0, false},
-        {"focal depth", 1023, 1e9f, true},
-        {"start", 1028, 64, true},
-        {"aperture", 1020, 1e9f, true},
-        {"wedge too fast", 1085, 9000, false},
-        {"wedge velocity 0", 1085, 0, false},
-        {"not a number", 1024, nan, true},
+        {"angle", ParamId::EmitIncidence, 1e9f, false},
+        {"angle flat", ParamId::EmitIncidence, 90, false},
+        {"velocity 0", ParamId::Velocity, 0, false},
+        {"velocity negative", ParamId::Velocity, -5, false},
+        {"skips", ParamId::EmitSkip, 1e9f, false},
+        {"no skip", ParamId::EmitSkip, 0, false},
+        {"thickness 0", ParamId::Thickness, 0, false},
+        {"focal depth", ParamId::EmitFocalDepth, 1e9f, true},
+        {"start", ParamId::EmitStart, 64, true},
+        {"aperture", ParamId::EmitAperture, 1e9f, true},
+        {"wedge too fast", ParamId::WedgeVelocity, 9000, false},
+        {"wedge velocity 0", ParamId::WedgeVelocity, 0, false},
+        {"not a number", ParamId::EmitIncidence, nan, true},
     };
     for (const int kind : AllKinds) {
         for (const Case& c : cases) {
@@ -149,21 +150,21 @@ TEST_F(FocalLawTest, SettersKeepToTheProbeAndThePart) {
     for (const int kind : {KindGeneral, KindCurved}) {
         const auto setup = Make(kind);
         CBaseFocalLaw2D& law = *setup->GetFocalLaw();
-        setup->GetProbe()->SetNumOfElem(32, true);
-        law.SetEmitStart(10, true);
-        law.SetEmitAperture(40, true);
-        EXPECT_EQ(law.GetEmitAperture(), 23);
-        law.SetEmitAperture(8, true);
-        law.SetEmitStart(30, true);
-        EXPECT_EQ(law.GetEmitStart(), 25);
-        EXPECT_EQ(law.GetRcvStart(), 25) << "a single law receives with the emitting elements";
-        law.SetThickness(20, true);
-        law.SetEmitFocalDepth(30, false);
-        EXPECT_EQ(law.GetEmitFocalDepth(), 20);
-        law.SetThickness(12, true);
-        EXPECT_EQ(law.GetEmitFocalDepth(), 12);
-        law.SetEmitFocalDepth(std::numeric_limits<float>::quiet_NaN(), true);
-        EXPECT_EQ(law.GetEmitFocalDepth(), 0);
+        setup->GetProbe()->SetNumOfElem(32);
+        law.SetStart(Emitting, 10);
+        law.SetAperture(Emitting, 40);
+        EXPECT_EQ(law.GetAperture(Emitting), 23);
+        law.SetAperture(Emitting, 8);
+        law.SetStart(Emitting, 30);
+        EXPECT_EQ(law.GetStart(Emitting), 25);
+        EXPECT_EQ(law.GetStart(Receiving), 25) << "a single law receives with the emitting elements";
+        law.SetThickness(20);
+        law.SetFocalDepth(Emitting, 30);
+        EXPECT_EQ(law.GetFocalDepth(Emitting), 20);
+        law.SetThickness(12);
+        EXPECT_EQ(law.GetFocalDepth(Emitting), 12);
+        law.SetFocalDepth(Emitting, std::numeric_limits<float>::quiet_NaN());
+        EXPECT_EQ(law.GetFocalDepth(Emitting), 0);
     }
 }
 
@@ -171,35 +172,35 @@ TEST_F(FocalLawTest, ApertureStepsGrowAndShrinkAtBothEndsInTurn) {
     const auto setup = Make(KindGeneral);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
     SetBeam(law, 1);
-    law.SetEmitAperture(4, true);
+    law.SetAperture(Emitting, 4);
     const int aperture = CFocalLawInc::EmitAperture;
     const std::pair<bool, std::pair<int, int>> steps[] = {
         {true, {20, 5}}, {true, {19, 6}}, {false, {19, 5}}, {false, {20, 4}}, {false, {20, 3}}};
     for (const auto& [up, expected] : steps) {
         up ? law.Increase(aperture) : law.Decrease(aperture);
-        EXPECT_EQ(std::pair(law.GetEmitStart(), law.GetEmitAperture()), expected);
-        EXPECT_EQ(std::pair(law.GetRcvStart(), law.GetRcvAperture()), expected);
+        EXPECT_EQ(std::pair(law.GetStart(Emitting), law.GetAperture(Emitting)), expected);
+        EXPECT_EQ(std::pair(law.GetStart(Receiving), law.GetAperture(Receiving)), expected);
     }
 }
 
 TEST_F(FocalLawTest, TypedAperturesStayOnTheProbe) {
     const auto setup = Make(KindGeneral);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
-    setup->GetProbe()->SetNumOfElem(32, true);
+    setup->GetProbe()->SetNumOfElem(32);
     SetBeam(law, 1);
-    law.SetEmitAperture(1, true);
-    law.SetEmitStart(32, true);
-    law.SetPulserMode(1, true);
-    law.SetRcvStart(10, true);
+    law.SetAperture(Emitting, 1);
+    law.SetStart(Emitting, 32);
+    law.SetPulserMode(1);
+    law.SetStart(Receiving, 10);
     law.SetValue(CFocalLawInc::RcvAperture, 40);
-    EXPECT_LE(law.GetRcvStart() + law.GetRcvAperture(), 33);
-    EXPECT_GE(law.GetRcvAperture(), 20);
+    EXPECT_LE(law.GetStart(Receiving) + law.GetAperture(Receiving), 33);
+    EXPECT_GE(law.GetAperture(Receiving), 20);
     law.SetValue(CFocalLawInc::RcvAperture, 8);
     law.SetValue(CFocalLawInc::RcvStart, 60);
-    EXPECT_EQ(law.GetRcvStart(), 25);
+    EXPECT_EQ(law.GetStart(Receiving), 25);
 
     law.Decrease(CFocalLawInc::EmitAperture);  // nothing left to take away
-    EXPECT_EQ(law.GetEmitStart(), 32);
+    EXPECT_EQ(law.GetStart(Emitting), 32);
 }
 
 // Whatever frame the paths lie in, the sound enters the part at the same place before the wedge.
@@ -229,14 +230,14 @@ TEST_F(FocalLawTest, StepsThatLeadInFrontOfTheWedgeAreTakenBack) {
         CBaseFocalLaw2D& law = *setup->GetFocalLaw();
         SetBeam(law, 1);
         setup->GetProbe()->SetProbeU(8);
-        law.SetEmitStart(49, true);
+        law.SetStart(Emitting, 49);
         ASSERT_TRUE(law.IsBeamValid(true)) << kind;
-        const int incidence = law.FindById(1024)->GetIndex();
+        const int incidence = law.FindById(ParamId::EmitIncidence)->GetIndex();
         for (int i = 0; i < 100; ++i) law.Increase(incidence);
-        EXPECT_LT(law.GetEmitIncidence(), 87) << kind;
-        EXPECT_GE(law.GetEdgeRay2(CBaseFocalLaw2D::Emitting)[1].x, 8) << kind;
+        EXPECT_LT(law.GetIncidence(Emitting), 87) << kind;
+        EXPECT_GE(law.GetEdgeRay2(Emitting)[1].x, 8) << kind;
         EXPECT_TRUE(law.IsBeamValid(false)) << kind;
-        EXPECT_EQ(law.GetRcvIncidence(), law.GetEmitIncidence()) << kind;
+        EXPECT_EQ(law.GetIncidence(Receiving), law.GetIncidence(Emitting)) << kind;
     }
 }
 
@@ -244,37 +245,37 @@ TEST_F(FocalLawTest, ThicknessCorrection) {
     const auto setup = Make(KindGeneral);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
     SetBeam(law, 1);  // one skip, focus 12 below the surface of a 20 mm plate: 28 mm down the unfolded way
-    law.SetUseThickness(false, true);
-    EXPECT_NEAR(law.GetEmitFocalDepth(), 28, 1e-3);
+    law.SetUseThickness(false);
+    EXPECT_NEAR(law.GetFocalDepth(Emitting), 28, 1e-3);
     EXPECT_FALSE(law.GetItem(CFocalLawInc::Thickness)->IsEnabled());
-    EXPECT_EQ(law.GetRayPointCount(CBaseFocalLaw2D::Emitting), 3);
-    law.SetThickness(25, true);
+    EXPECT_EQ(law.GetRayPointCount(Emitting), 3);
+    law.SetThickness(25);
     EXPECT_EQ(law.GetThickness(), 25) << "another plate may be chosen meanwhile";
-    law.SetEmitFocalDepth(30, true);
-    law.SetUseThickness(true, true);
-    EXPECT_EQ(law.GetEmitFocalDepth(), 0) << "on the way up a deeper focus goes to the surface";
-    EXPECT_EQ(law.GetRayPointCount(CBaseFocalLaw2D::Emitting), 4);
+    law.SetFocalDepth(Emitting, 30);
+    law.SetUseThickness(true);
+    EXPECT_EQ(law.GetFocalDepth(Emitting), 0) << "on the way up a deeper focus goes to the surface";
+    EXPECT_EQ(law.GetRayPointCount(Emitting), 4);
 }
 
 TEST_F(FocalLawTest, FocalDistanceOutlivesThePlatesThickness) {
     const auto setup = Make(KindAsymmetric);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
-    law.SetUseThickness(false, true);
-    law.SetEmitFocalDepth(80, true);
+    law.SetUseThickness(false);
+    law.SetFocalDepth(Emitting, 80);
     setup->GetGeometry()->Update(true);  // hands the plate's 30 mm over
-    EXPECT_EQ(law.GetEmitFocalDepth(), 80);
+    EXPECT_EQ(law.GetFocalDepth(Emitting), 80);
 }
 
 TEST_F(FocalLawTest, PipeStaysWiderThanWallAndWedge) {
     const auto setup = Make(KindCurved);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
-    law.SetDiameter(100, false);
+    law.StoreDiameter(100);
     law.Update(true);
     EXPECT_NEAR(law.GetDiameter().value_or(0), 3 * setup->GetProbe()->GetW2(), 1e-3);
     const float diameter = law.GetDiameter().value_or(0);
     law.Decrease(CFocalLawCU::TKYDiameter);
     EXPECT_EQ(law.GetDiameter().value_or(0), diameter);
-    law.SetThickness(diameter / 2 - 1, true);
+    law.SetThickness(diameter / 2 - 1);
     const float thickness = law.GetThickness();
     law.Increase(CFocalLawCU::Thickness);
     EXPECT_EQ(law.GetThickness(), thickness);
@@ -288,19 +289,19 @@ TEST_F(FocalLawTest, TofdPairSkimsTheSurface) {
         options.tofdPair = true;
         ScanSetup setup(options);
         CBaseFocalLaw2D& law = *setup.GetFocalLaw();
-        setup.GetProbe(SecondProbe)->SetNumOfElem(16, true);
-        law.SetPulserMode(1, false);
-        law.SetProbeDelay(5, false);
-        law.SetEmitIncidence(60, false);
-        law.SetRcvIncidence(60, false);
-        law.SetEmitAperture(64, true);
-        law.SetRcvAperture(64, true);
-        EXPECT_EQ(law.GetEmitAperture(), 64) << kind;
-        EXPECT_EQ(law.GetRcvAperture(), 16) << "the second probe is smaller, kind " << kind;
+        setup.GetProbe(SecondProbe)->SetNumOfElem(16);
+        law.SetPulserMode(1);
+        law.SetProbeDelay(5);
+        law.StoreIncidence(Emitting, 60);
+        law.StoreIncidence(Receiving, 60);
+        law.SetAperture(Emitting, 64);
+        law.SetAperture(Receiving, 64);
+        EXPECT_EQ(law.GetAperture(Emitting), 64) << kind;
+        EXPECT_EQ(law.GetAperture(Receiving), 16) << "the second probe is smaller, kind " << kind;
         EXPECT_EQ(CountFiring(law), 64) << kind;
         EXPECT_EQ(std::count(law.GetReceiveDelays().begin(), law.GetReceiveDelays().end(), -1.0f), 48) << kind;
         EXPECT_EQ(law.GetProbeDelay(), 5) << kind;
-        const auto& ray = law.GetCentreRay(CBaseFocalLaw2D::Emitting);
+        const auto& ray = law.GetCentreRay(Emitting);
         const double length = std::hypot(ray.back().x - ray[1].x, ray.back().y - ray[1].y);
         EXPECT_NEAR(kind == KindCurved ? length : -ray.back().y, 0.7, 1e-4) << kind;
     }

@@ -4,6 +4,7 @@
 #include "beam/GeoMavron.h"
 #include "beam/GeoMavronAsym.h"
 #include "platform/File.h"
+#include "setup/ParamIds.h"
 
 namespace {
 
@@ -51,14 +52,14 @@ class GeometryTest : public SetupTest {};
 TEST_F(GeometryTest, LimitsFollowThePart) {
     const auto plate = Make(KindSector);
     CGeometryColl& flat = *plate->GetGeometry();
-    plate->GetFocalLaw()->SetThickness(10, true);
+    plate->GetFocalLaw()->SetThickness(10);
     flat.Update(true);
     EXPECT_NEAR(flat.GetItem(CGeoMavron::WeldWidth)->GetMax(), 39, 1e-4);
-    plate->GetFocalLaw()->SetThickness(300, true);
+    plate->GetFocalLaw()->SetThickness(300);
     flat.Update(true);
     EXPECT_EQ(flat.GetItem(CGeoMavron::WeldWidth)->GetMax(), 750);
 
-    plate->GetFocalLaw()->SetEmitSkip(0.5f, true);
+    plate->GetFocalLaw()->SetSkip(Emitting, 0.5f);
     flat.Set(WeldValue::CapOffset, 0);
     flat.Update(true);
     EXPECT_EQ(flat.GetItem(CGeoMavron::ProbePos)->GetMin(), -*flat.Get(WeldValue::Width));
@@ -68,8 +69,8 @@ TEST_F(GeometryTest, LimitsFollowThePart) {
 
     const auto pipe = Make(KindCurved);
     CBaseFocalLaw2D& law = *pipe->GetFocalLaw();
-    law.SetThickness(10, true);
-    law.SetDiameter(100, true);
+    law.SetThickness(10);
+    law.SetDiameter(100);
     pipe->GetGeometry()->Update(true);
     EXPECT_NEAR(pipe->GetGeometry()->GetItem(CGeoMavron::ProbePos)->GetMax(), 78.54, 1e-2);
     EXPECT_EQ(pipe->GetGeometry()->GetItem(CGeoMavron::RootOffset)->GetMax(), 40);
@@ -78,7 +79,7 @@ TEST_F(GeometryTest, LimitsFollowThePart) {
 TEST_F(GeometryTest, LoadedBevelHeightsAreBroughtInOrder) {
     const auto setup = Make(KindSector);
     CGeometryColl& g = *setup->GetGeometry();
-    setup->GetFocalLaw()->SetThickness(20, true);
+    setup->GetFocalLaw()->SetThickness(20);
     struct Case {
         float c, t, n, cAfter, tAfter, nAfter;
     };
@@ -113,7 +114,7 @@ TEST_F(GeometryTest, LoadedSizesAreBroughtBetweenTheirLimits) {
 
 TEST_F(GeometryTest, SymmetricProfileAndPipeOutline) {
     const auto plate = Make(KindSector);
-    plate->GetFocalLaw()->SetThickness(20, true);
+    plate->GetFocalLaw()->SetThickness(20);
     CGeometryColl& g = *plate->GetGeometry();
     g.SetDefaults();  // the fresh set-up's plate was too thin for them
     g.Update(true);
@@ -130,7 +131,7 @@ TEST_F(GeometryTest, SymmetricProfileAndPipeOutline) {
 
     const auto pipe = Make(KindCurved);
     CGeometryColl& bent = *pipe->GetGeometry();
-    pipe->GetFocalLaw()->SetThickness(20, true);
+    pipe->GetFocalLaw()->SetThickness(20);
     bent.SetDefaults();
     bent.Update(true);
     const auto corners = bent.GetPipeOutlineCorners();
@@ -227,7 +228,7 @@ TEST_F(GeometryTest, FileBlocks) {
         EXPECT_EQ(file.ReadBytes(4), "mark") << c.kind << " version " << c.version;
         EXPECT_EQ(g.GetValue(0), 1);
         EXPECT_EQ(g.GetValue(11), 12);
-        EXPECT_EQ(g.FindById(1162)->GetValue(), c.hasSwitch ? c.items : 0);
+        EXPECT_EQ(g.FindById(ParamId::ExtendedROI)->GetValue(), c.hasSwitch ? c.items : 0);
 
         if (!c.hasSwitch) continue;
         FileWriter written;
@@ -266,11 +267,11 @@ TEST_F(GeometryTest, CopiesAreEqual) {
         const auto source = Make(kind, unit);
         CGeometryColl& weld = *source->GetGeometry();
         const float mm = 1 / source->ToMillimetres(1);
-        source->GetFocalLaw()->SetThickness(between(5, 90) * mm, true);
+        source->GetFocalLaw()->SetThickness(between(5, 90) * mm);
         for (const auto& [value, plate] : AllValues())
             weld.Set(value, between(-10, 70) * (IsAngle(value) ? 0.3f : mm), plate);
         if (round % 5 < 2) {  // over a flush weld
-            source->GetFocalLaw()->SetEmitSkip(0.5f, true);
+            source->GetFocalLaw()->SetSkip(Emitting, 0.5f);
             for (const Plate plate : BothPlates) weld.Set(WeldValue::CapOffset, 0, plate);
             weld.Set(WeldValue::HighLow, 0);
             weld.Set(WeldValue::ProbePos, -15 * mm);

@@ -91,8 +91,8 @@ Vector3D Place(const ScanSetup& setup, double x, double y) {
 void SetPart(const ScanSetup& setup, const Scene& scene) {
     CBaseFocalLaw2D& law = *setup.GetFocalLaw();
     CGeometryColl& g = *setup.GetGeometry();
-    law.SetDiameter(scene.diameter, false);
-    law.SetThickness(25, true);
+    law.StoreDiameter(scene.diameter);
+    law.SetThickness(25);
     g.Set(WeldValue::ProbePos, scene.probePos);
     g.Set(WeldValue::Width, 30);
     g.Set(WeldValue::BottomWidth, 14);
@@ -109,10 +109,10 @@ void SetPart(const ScanSetup& setup, const Scene& scene) {
     g.Set(WeldValue::HighLow, scene.highLow);
     g.SetProbePlate(static_cast<Plate>(scene.probePlace));
     g.Update(true);
-    law.SetEmitStart(45, true);
-    law.SetEmitAperture(16, true);
-    law.SetEmitSkip(scene.skip, true);
-    law.SetEmitFocalDepth(10, true);
+    law.SetStart(Emitting, 45);
+    law.SetAperture(Emitting, 16);
+    law.SetSkip(Emitting, scene.skip);
+    law.SetFocalDepth(Emitting, 10);
 }
 
 using Path = std::vector<Vector3D>;

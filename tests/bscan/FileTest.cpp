@@ -115,7 +115,7 @@ TEST(BScanFile, EachTechniqueComesBackWithPictureAndSnapshots) {
             const auto open = [&](ViewBench& bench) {
                 ASSERT_EQ(bench.view->LoadFromFile(Path), FileResult::Done);
                 bench.setup->GetShotTable().Resize(static_cast<int>(bench.view->GetSampleBuffers().size()));
-                bench.setup->GetPulrec()->SetDisplayDelay(bench.setup->GetFocalLaw()->GetProbeDelay(), true);
+                bench.setup->GetPulrec()->SetDisplayDelay(bench.setup->GetFocalLaw()->GetProbeDelay());
                 bench.view->SetReviewMode(true);
                 bench.view->SetAutoRender(true);
                 bench.view->RestoreSavedView();
@@ -129,7 +129,7 @@ TEST(BScanFile, EachTechniqueComesBackWithPictureAndSnapshots) {
 
             const float recorded = first.view->GetReferenceGain();
             ASSERT_TRUE(first.view->AddSnapshot({"a"}, {"b"}));
-            first.setup->GetPulrec()->SetGain(recorded + 4, true);
+            first.setup->GetPulrec()->SetGain(recorded + 4);
             first.view->ApplySoftwareGain(recorded);
             first.view->SetZoom(2, true);
             first.view->SetSkipFilter(1);
@@ -145,7 +145,7 @@ TEST(BScanFile, EachTechniqueComesBackWithPictureAndSnapshots) {
             const QByteArray before = BytesOf(Path);
             ASSERT_TRUE(second.view->SaveToFile(Path, recorded, second.view->GetSavedViewRecord()));
             EXPECT_TRUE(BytesOf(Path) == before);
-            second.setup->GetPulrec()->SetGain(recorded + 20, true);
+            second.setup->GetPulrec()->SetGain(recorded + 20);
             EXPECT_EQ(second.setup->GetPulrec()->GetValue(CPulrec::Gain), recorded + 18);
 
             BScanContent content;
@@ -352,13 +352,13 @@ TEST(BScanFile, TheGainLimitsOfOneFileDontOutliveIt) {
     const auto setup = Fresh(KindSector);
     for (const auto& [gain, reviewed] : {std::pair{70.0f, true}, {10.0f, true}, {70.0f, false}}) {
         const auto source = Fresh(KindSector);
-        source->GetPulrec()->SetGain(gain, true);
+        source->GetPulrec()->SetGain(gain);
         BScanContent content;
         content.recordedGain = gain;
         if (reviewed) content.savedView.emplace();
         ASSERT_TRUE(WriteBScanFile(Path, *source, content));
         ASSERT_EQ(ReadBScanFile(Path, *setup, content), FileResult::Done);
-        setup->GetPulrec()->SetGain(gain + 5, true);
+        setup->GetPulrec()->SetGain(gain + 5);
         EXPECT_EQ(setup->GetPulrec()->GetValue(CPulrec::Gain), gain + 5);
     }
 }

@@ -25,9 +25,9 @@ inline std::unique_ptr<ScanSetup> MakeSampleScan(const ScanSetupOptions& options
     setup->GetGeometry()->SetProbePlate(options.side == 2 ? Plate::East : Plate::West);
     setup->GetGeometry()->Update(true);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
-    law.SetEmitStart(45, true);
-    law.SetEmitAperture(16, true);
-    law.SetEmitSkip(sector.skip, true);
+    law.SetStart(Emitting, 45);
+    law.SetAperture(Emitting, 16);
+    law.SetSkip(Emitting, sector.skip);
     setup->GetScanParams()->SetMinAngle(40);
     setup->GetScanParams()->SetMaxAngle(70);
     setup->GetScanParams()->SetAngleIncByValue(sector.step);

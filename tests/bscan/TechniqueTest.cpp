@@ -90,7 +90,7 @@ void ExpectEchoOnItsPixel(const ScanSetupOptions& options, SampleSector sector) 
     OverlapBench bench(options.kind, {700, 200});
     CCTLT_BScan& view = bench.Add(MakeSampleScan(options, sector), {1000, 200});
     const ScanSetup& setup = *bench.setups[0];
-    ASSERT_EQ(setup.GetFocalLaw()->GetEmitSkip(), sector.skip);
+    ASSERT_EQ(setup.GetFocalLaw()->GetSkip(Emitting), sector.skip);
     const double share = way.sound / rayOf(setup).total, sample = 1.0 / (setup.GetShotTable().GetShotSamples(Beam) - 1);
     view.SetPaintMode(false);
     view.TakeDataBlock(
@@ -182,7 +182,7 @@ TEST(Techniques, MarkersAndCouplingCountFromTheProbeAndItsSurface) {
                 for (const int pair : {0, 1}) bench.view->ClearMarkerPair(pair);
                 const double entry = part.Before(bench.setup->GetRaysManager()->GetRay(0)->points[1]);
                 bench.setup->SetScanMode(ScanMode::Settings);
-                bench.setup->GetFocalLaw()->SetEmitIncidence(40, true);
+                bench.setup->GetFocalLaw()->SetIncidence(Emitting, 40);
                 AddCouplingCheck(*bench.setup);
                 bench.view->SetCouplingValue(static_cast<float>(10 / bench.setup->GetUnitLength()));
                 ExpectAllNear(bench.view->CreateViewBitmap(), Red, bench.At(part.InView(entry, 10)), 7);
@@ -214,7 +214,7 @@ TEST(Techniques, EchoesFillTheWeldAndStayInsideIt) {
     for (const Scene& scene : scenes) {
         SCOPED_TRACE(scene.name);
         auto scan = MakeSampleScan({.kind = scene.kind, .side = scene.side}, scene.sector);
-        if (scene.diameter > 0) scan->GetFocalLaw()->SetDiameter(scene.diameter, true);
+        if (scene.diameter > 0) scan->GetFocalLaw()->SetDiameter(scene.diameter);
         scan->GetGeometry()->SetBevelOn(!scene.plain);
         const bool hollow = scene.plain && scene.kind == KindAsymmetric;
         for (const Plate plate : BothPlates) {
@@ -318,8 +318,8 @@ TEST(Techniques, ReadoutsTellWhereTheEchoOfTheSelectedBeamLies) {
                 frame.at(start + RoundHalfAway(way.sound / ray.total * (line.samples.size() - 1.0))) = 409;
             }
             view.TakeDataBlock(frame, false, false);
-            setup.GetMeasure()->SetItem(CBaseMeasure::aStart, setup.IsInch() ? 0.2f : 5, true);
-            setup.GetMeasure()->SetItem(CBaseMeasure::aWidth, setup.IsInch() ? 12 : 300, true);
+            setup.GetMeasure()->SetItem(CBaseMeasure::aStart, setup.IsInch() ? 0.2f : 5);
+            setup.GetMeasure()->SetItem(CBaseMeasure::aWidth, setup.IsInch() ? 12 : 300);
             view.SetSelectedLine(beam);
             const std::vector<QString> texts = view.GetSelectedLineReadouts();
             const auto number = [&](int i) { return std::strtod(qPrintable(texts.at(i)), nullptr); };

@@ -55,7 +55,7 @@ class TileScreen : public CWnd {
             ComputeShots(setup);
         } else {
             setup.GetShotTable().Resize(static_cast<int>(view->GetSampleBuffers().size()));
-            setup.GetPulrec()->SetDisplayDelay(setup.GetFocalLaw()->GetProbeDelay(), true);
+            setup.GetPulrec()->SetDisplayDelay(setup.GetFocalLaw()->GetProbeDelay());
         }
         if (!overlap) {
             overlap = MakeOverlapView(kind);

@@ -215,7 +215,7 @@ TEST(TileList, ConventionalTilesRunFreezeAndOutliveAGainChange) {
     ASSERT_TRUE(ConnectFirstInstrument(session));
     TileScreen screen(&session);
     ScanSetup& setup = screen.AddScan(SideWest);
-    setup.GetFocalLaw()->SetEmitStart(1, true);  // this model has the first sixteen elements only
+    setup.GetFocalLaw()->SetStart(Emitting, 1);  // this model has the first sixteen elements only
     ComputeShots(setup);
     screen.AddChannel(0);
     CCTL_ConvScanObject& second = screen.AddChannel(1);

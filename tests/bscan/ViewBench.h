@@ -27,7 +27,7 @@ class ViewBench : public CWnd {
         view->Create({}, WndVisible, place, this);
         aScan.Create({}, WndVisible, {0, 420, 200, 160}, this);
         setup->SetAScanWindow(&aScan);
-        setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1, true);
+        setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1);
         view->AttachScan(setup.get(), setup->GetShotTable().GetCount(), !pickOnClick, pickOnClick);
         view->SetAScanPainter(&aScan);
         view->SetMeasDisp(&readout);

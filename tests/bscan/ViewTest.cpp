@@ -113,14 +113,14 @@ TEST(BScanView, ATapPicksTheBeamAndATapOnWhiteLetsItGo) {
     ASSERT_EQ(bench.view->GetSelectedLine(), Beam);
     EXPECT_GT(CountOf(bench, Magenta), 100);
     EXPECT_TRUE(std::ranges::equal(bench.aScan.GetRawSamples(), bench.view->GetSampleBuffers()[Beam].samples));
-    EXPECT_EQ(bench.setup->GetFocalLaw()->GetEmitIncidence(), 40 + Beam);
+    EXPECT_EQ(bench.setup->GetFocalLaw()->GetIncidence(Emitting), 40 + Beam);
     EXPECT_EQ(bench.setup->GetShotTable().GetTotalSamples(), shots);
 
     // The gate around the reflector reads the depth at which the picture shows it.
     const float way = 0.35f * bench.setup->GetRaysManager()->GetRayPosition(Beam);
-    bench.setup->GetMeasure()->SetItem(CBaseMeasure::aStart, way - 5, true);
-    bench.setup->GetMeasure()->SetItem(CBaseMeasure::aWidth, 10, true);
-    bench.setup->GetMeasure()->SetItem(CBaseMeasure::MeasMode, 1, true);
+    bench.setup->GetMeasure()->SetItem(CBaseMeasure::aStart, way - 5);
+    bench.setup->GetMeasure()->SetItem(CBaseMeasure::aWidth, 10);
+    bench.setup->GetMeasure()->SetItem(CBaseMeasure::MeasMode, 1);
     bench.Mouse(QEvent::MouseMove, bench.At(OnBeam(bench, 0.4, 2)), Qt::NoButton);
     bench.view->TakeDataBlock({}, true, false);
     EXPECT_EQ(bench.view->GetSelectedLine(), Beam) << "locked";

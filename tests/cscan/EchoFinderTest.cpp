@@ -28,7 +28,7 @@ std::vector<HIT_RECORD> FindPlainly(ScanSetup& setup, int shot, std::span<const 
     CBaseMeasure& measure = *setup.GetMeasure();
     if (!setup.GetRaysManager()->IsRayEnabled(shot)) return {};
     setup.SetCurrentShot(shot);
-    setup.GetFocalLaw()->SetEmitIncidence(sector.GetMinAngle() + float(shot) * sector.GetAngleIncValue(), false);
+    setup.GetFocalLaw()->StoreIncidence(Emitting, sector.GetMinAngle() + float(shot) * sector.GetAngleIncValue());
     const float range = setup.GetRaysManager()->GetRayPosition(shot);
     const int last = setup.GetShotTable().GetShotSamples(shot) - 1;
     const auto height = [&](int i) {

@@ -74,12 +74,12 @@ class LiveStrips : public CWnd {
         ScanSetup& setup = *setups.emplace_back(
             MakeSampleScan({.kind = options.kind, .side = side, .mode = ScanMode::CScan, .registerInHub = true},
                            {.step = options.step}));
-        setup.GetFocalLaw()->SetEmitStart(1, true);  // every model has the first sixteen elements
+        setup.GetFocalLaw()->SetStart(Emitting, 1);  // every model has the first sixteen elements
         ComputeShots(setup);
         setup.SetName(QString("Scan %1.bsc").arg(setups.size()));
         setup.GetMeasure()->SetItemValue(CBaseMeasure::aSwitch, 1);
         setup.GetMeasure()->SetItemValue(CBaseMeasure::aStart, 5);
-        setup.GetMeasure()->SetItem(CBaseMeasure::aThreshold, 20, true);
+        setup.GetMeasure()->SetItem(CBaseMeasure::aThreshold, 20);
     }
     void AddCouplingChecks() {
         for (auto& check : ExtraBeams::Get().coupling) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "MapScreen.h"
+#include "setup/ParamIds.h"
 #include "tests/support/FullDisk.h"
 
 namespace {
@@ -75,7 +76,7 @@ TEST(TechniqueFile, OlderVersionsLackExtensionSlotsAndAChangedGainKeepsTheRecord
     CScanRecord scan = MakeSampleRecord({.east = 0, .length = 5, .step = 5});
     CPulrec& pulrec = *scan.ownSetups[0]->GetPulrec();
     const float recorded = pulrec.GetValue(CPulrec::Gain);
-    pulrec.SetGain(recorded + 6, false);
+    pulrec.StoreGain(recorded + 6);
     pulrec.SetGainChange(true, 6);
     ASSERT_TRUE(SaveSampleStrip(Path, scan));
     FileWriter state;
@@ -139,15 +140,16 @@ TEST(TechniqueFile, WhatIsRefusedLeavesTheMapAsItWas) {
 }
 
 TEST(TechniqueFile, AbsurdValuesOfTheSetupAreRefusedButNotThoseJustOutsideTheirLimits) {
-    enum Id { Skip = 1027, Diameter = 1046, Pitch = 1054, Range = 1062, Wall = 1078, Velocity = 1081, ProbePos = 1086 };
+    using namespace ParamId;
     struct Case {
-        Id id;
+        int id;
         float value;
         bool opens = false;
     };
-    const Case cases[] = {{Skip, 1e9f},      {Skip, -1},       {Wall, 0},           {Wall, 1e5f},   {Velocity, 1e-20f},
-                          {Velocity, 1e30f}, {Diameter, -400}, {Pitch, 0},          {Range, 1e-9f}, {ProbePos, -1e7f},
-                          {Skip, 2, true},   {Wall, 2, true},  {ProbePos, -3, true}};
+    const Case cases[] = {{EmitSkip, 1e9f},    {EmitSkip, -1},    {Thickness, 0},      {Thickness, 1e5f},
+                          {Velocity, 1e-20f},  {Velocity, 1e30f}, {Diameter, -400},    {Pitch, 0},
+                          {Range, 1e-9f},      {ProbePos, -1e7f}, {EmitSkip, 2, true}, {Thickness, 2, true},
+                          {ProbePos, -3, true}};
     const CScanRecord scan = MakeSampleRecord({.kind = KindCurved, .east = 0, .length = 3, .step = 5});
     ScanSetup setup({.kind = KindCurved, .mode = ScanMode::CScan, .reviewCopy = true});
     for (const Case& c : cases) {

@@ -7,6 +7,7 @@
 #include "platform/File.h"
 #include "setup/ScanSetup.h"
 #include "tests/link/CommandLog.h"
+#include "tests/setup/PlainFocalLaw.h"
 
 namespace {
 
@@ -14,9 +15,10 @@ namespace {
 class Coupling : public testing::Test {
  protected:
     Coupling() {
+        EnterPlainLaws();
         EnterLinkMakers();
         m_setup = std::make_unique<ScanSetup>(ScanSetupOptions{.side = SideWest, .mode = ScanMode::BScan});
-        m_setup->GetPulrec()->SetDisplayDelay(0, true);
+        m_setup->GetPulrec()->SetDisplayDelay(0);
         CBaseMeasure& measure = *m_setup->GetMeasure();
         measure.SetItemValue(CBaseMeasure::aStart, 25);
         measure.SetItemValue(CBaseMeasure::aWidth, 25);
@@ -24,7 +26,7 @@ class Coupling : public testing::Test {
     }
 
     void Tune(int display = CPulrec::DisplayFull) {
-        m_setup->GetPulrec()->SetDisplay(display, false, false);
+        m_setup->GetPulrec()->StoreDisplay(display);
         m_check = std::make_unique<CCoupling>(m_setup.get());
         m_check->TakeFrom(*m_setup);
         m_check->ApplySettings();

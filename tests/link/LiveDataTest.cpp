@@ -30,7 +30,7 @@ class LiveDataTest : public testing::Test {
         EXPECT_TRUE(QTest::qWaitFor([&] { return m_instrument->CountReceived(CmdCouplingLost) > before; }));
         return m_instrument->CountReceived(code);
     }
-    void SetDisplay(size_t setup, int mode) { m_screen->GetSetups()[setup]->GetPulrec()->SetDisplay(mode, true, true); }
+    void SetDisplay(size_t setup, int mode) { m_screen->GetSetups()[setup]->GetPulrec()->SetDisplay(mode); }
     // Of the ramp in a first beam with 400 samples: only a signed one has samples below 0.
     bool IsSigned(const INCOMING_DATA& record, size_t setup) {
         const int offset = m_session.GetHub().GetSetupSampleOffset(m_screen->GetSetups()[setup].get());

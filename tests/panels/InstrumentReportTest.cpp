@@ -73,8 +73,8 @@ TEST(InstrumentReport, CountsElementsBehindAnExtender) {
     for (int extender = 0; extender < 3; ++extender) {
         const auto setup = MakeSampleWeld({.kind = KindSector});
         setup->GetProbe()->SetExtenderType(extender);
-        setup->GetFocalLaw()->SetEmitAperture(8, true);
-        setup->GetFocalLaw()->SetEmitStart(5, true);
+        setup->GetFocalLaw()->SetAperture(Emitting, 8);
+        setup->GetFocalLaw()->SetStart(Emitting, 5);
         const InstrumentReport report = DescribeSetup(*setup, "", false);
         EXPECT_EQ(Joined(LinesOf(report, "EMIT").mid(0, 2)), expected[extender]);
         EXPECT_EQ(LinesOf(report, "BASICS").last().startsWith("Use Extender"), extender != 0);

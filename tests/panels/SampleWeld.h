@@ -14,7 +14,7 @@ inline std::unique_ptr<ScanSetup> MakeSampleWeld(ScanSetupOptions options, bool 
 
     const auto length = [&](double mm) { return static_cast<float>(mm / setup->GetUnitLength()); };
     CGeometryColl& weld = *setup->GetGeometry();
-    setup->GetFocalLaw()->SetThickness(length(20), true);
+    setup->GetFocalLaw()->SetThickness(length(20));
     weld.Set(WeldValue::Width, length(26));
     weld.Set(WeldValue::BottomWidth, length(8));
     weld.Set(WeldValue::HighLow, length(3));

@@ -29,7 +29,7 @@ void Choose(ScanReview& review, int list, int entry) {
 
 void AddDacCurve(ScanSetup& setup) {
     setup.GetPulrec()->SetDbPerMm(0.05f);
-    setup.GetPulrec()->SetItem(CPulrec::DacMode, CPulrec::DacOn, true);
+    setup.GetPulrec()->SetItem(CPulrec::DacMode, CPulrec::DacOn);
     ComputeShots(setup);
 }
 
@@ -233,7 +233,7 @@ TEST_P(EachTechnique, AZoomedSnapshotShowsTheSamePlaceOnTheOtherScreen) {
 
 TEST(BScanReview, TheGainLimitsAreThoseOfTheFileOpenedLast) {
     const auto withGain = [](const QString& name, float gain) {
-        return WriteScanFile(name, KindSector, [=](ScanSetup& setup) { setup.GetPulrec()->SetGain(gain, true); });
+        return WriteScanFile(name, KindSector, [=](ScanSetup& setup) { setup.GetPulrec()->SetGain(gain); });
     };
     ScanReview review(withGain("First", 30));
     for (const float gain : {70.f, 10.f}) {

@@ -15,8 +15,8 @@ inline QString WriteScanFile(const QString& name, int kind, const std::function<
                              const SampleSector& sector = {}) {
     const QString path = "C:\\" + name + '.' + GetScanFileKind(kind).extension;
     const auto setup = MakeSampleScan({.kind = kind, .side = SideWest, .mode = ScanMode::BScan}, sector);
-    setup->GetPulrec()->SetGain(30, true);
-    setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1, true);
+    setup->GetPulrec()->SetGain(30);
+    setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1);
     if (change) change(*setup);
     if (!WriteSampleScan(path, *setup)) qFatal("The sample scan can't be written");
     return path;

@@ -45,7 +45,7 @@ class CouplingScreen : public CChildDialog {
     void Tune() {
         const WindowHandle self = Handle();
         const auto channel = MakeSampleCoupling();
-        channel->GetProbe()->SetNumOfElem(InstrumentInfo::Get().maxProbeElements, true);  // the picker admits no more
+        channel->GetProbe()->SetNumOfElem(InstrumentInfo::Get().maxProbeElements);  // the picker admits no more
         const int result = RunPulrecDialog(this, *channel, {.kind = SectorSetupKind});
         if (self) SetItemText(ResultId, result == DialogOk ? "accepted" : "cancelled");
     }

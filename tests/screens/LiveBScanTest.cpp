@@ -8,6 +8,7 @@
 #include "screens/OverviewReport.h"
 #include "setup/CustomColor.h"
 #include "tests/report/ReadReport.h"
+#include "tests/setup/PlainFocalLaw.h"
 #include "tests/support/FullDisk.h"
 #include "ui/ColorRepresentation.h"
 
@@ -126,7 +127,7 @@ INSTANTIATE_TEST_SUITE_P(LiveBScan, InBothModes, testing::Values("m900", "m600t"
 TEST_P(InBothModes, BackAndStartTenTimesThenForward) {
     Connect({"--model", GetParam().c_str()});
     const QString file = WriteChangedStarter("Own.msb", [](ScanSetup& setup) {
-        setup.GetPulrec()->SetGain(41.3f, false);
+        setup.GetPulrec()->StoreGain(41.3f);
         setup.GetPulrec()->SetPrf(700);
         setup.GetGainCorrTable().SetType(CGainCorrTable::Angle80);
         setup.GetGainCorrTable().SetAt(setup.GetGainCorrTable().GetAngleIndex(70).value(), 4.5f);
@@ -293,6 +294,7 @@ TEST_P(InBothModes, ColoursFollowListDacAndEditor) {
 }
 
 TEST(OverviewReport, OnlyReviewsLeaveOutAProbeWithoutAName) {
+    EnterPlainLaws();
     for (const bool review : {false, true}) {
         const ScanSetup setup({.kind = KindSector, .side = SideWest, .reviewCopy = review});
         ASSERT_TRUE(setup.GetProbe()->GetName().isEmpty());

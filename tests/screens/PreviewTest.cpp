@@ -72,7 +72,7 @@ TEST_F(BeforeLive, PickerCutsNoTextOfTheStarters) {
 TEST_F(BeforeLive, StartWaitsForItsOwnAnswerAndKeepsTheValuesOfALostFile) {
     Connect();
     simulator->Ask("fault late-ack:300");
-    const QString file = WriteChangedStarter("Stick.msb", [](ScanSetup& s) { s.GetPulrec()->SetGain(41.5, false); });
+    const QString file = WriteChangedStarter("Stick.msb", [](ScanSetup& s) { s.GetPulrec()->StoreGain(41.5); });
     ChooseEastFirst("Stick.msb");
     Paths::DeleteFile(file);
     Show<Preview>(false, true);
@@ -98,7 +98,7 @@ TEST_F(BeforeLive, AfterTheLiveScreenThePreviewHasTheOperatorsGain) {
     Connect();
     ChooseEastFirst();
     ScanSetup& scan = *Hub().GetSetup(0);
-    scan.GetPulrec()->SetGain(41.5, false);
+    scan.GetPulrec()->StoreGain(41.5);
     scan.SaveViewState();
     const QScopedValueRollback wasLive(AppState::Get().newTilesKeepGainAndGate, true);
     Show<Preview>(false, true);
@@ -160,7 +160,7 @@ TEST_F(BeforeLive, PropertiesAreThoseOfTheBeamThatIsSelected) {
     const auto angleInProperties = [&] {
         const Operator closing({Key(KeyCodeEscape)});
         Press(Preview::IdFirstProperties);
-        return FindFirstScan(Hub(), SideWest)->GetFocalLaw()->GetEmitIncidence();
+        return FindFirstScan(Hub(), SideWest)->GetFocalLaw()->GetIncidence(Emitting);
     };
     EXPECT_EQ(angleInProperties(), 45);
 
@@ -173,8 +173,8 @@ TEST_F(BeforeLive, PropertiesAreThoseOfTheBeamThatIsSelected) {
 TEST_F(BeforeLive, ACouplingCheckBeginsOneElementBeforeTheProbesEnd) {
     Connect();
     WriteChangedStarter("Front.msb", [](ScanSetup& setup) {
-        setup.GetFocalLaw()->SetEmitAperture(8, true);
-        setup.GetFocalLaw()->SetEmitStart(9, true);
+        setup.GetFocalLaw()->SetAperture(Emitting, 8);
+        setup.GetFocalLaw()->SetStart(Emitting, 9);
     });
     ChooseEastFirst("Front.msb");
     Show<Preview>(false, false);

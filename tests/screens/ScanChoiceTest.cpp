@@ -55,14 +55,14 @@ TEST_F(ScanChoice, NamesWhatDiffersAndLeavesTheHubAlone) {
         std::vector<Text> mismatches;
     };
     const auto otherProbe = [](ScanSetup& s) {
-        s.GetProbe()->SetElementPitch(0.6f, true);
+        s.GetProbe()->SetElementPitch(0.6f);
         s.GetGeometry()->Set(WeldValue::ProbePos, 30);
     };
     const Case cases[] = {
         {SideWest, otherProbe, {Text::ProbeDefinition, Text::WeldParameters}},
         {SideEast, otherProbe, {}},
-        {SideWest, [](ScanSetup& s) { s.GetPulrec()->SetGain(44, false); }, {}},
-        {SideEast, [](ScanSetup& s) { s.GetFocalLaw()->SetThickness(21, true); }, {Text::Thickness}},
+        {SideWest, [](ScanSetup& s) { s.GetPulrec()->StoreGain(44); }, {}},
+        {SideEast, [](ScanSetup& s) { s.GetFocalLaw()->SetThickness(21); }, {Text::Thickness}},
         {SideEast, [](ScanSetup& s) { s.GetGeometry()->Set(WeldValue::CapOffset, 1); }, {Text::WeldParameters}},
         {SideEast,
          [](ScanSetup& s) {
@@ -83,7 +83,7 @@ TEST_F(ScanChoice, NamesWhatDiffersAndLeavesTheHubAlone) {
 TEST_F(ScanChoice, RefusesAnyFileThatCantRun) {
     const QScopedValueRollback elements(InstrumentInfo::Get().maxProbeElements, 16);
     ASSERT_TRUE(AddScan(plate, KindSector, SideWest).IsAccepted());
-    const QString large = WriteChangedStarter("Large.msb", [](ScanSetup& s) { s.GetProbe()->SetNumOfElem(32, true); });
+    const QString large = WriteChangedStarter("Large.msb", [](ScanSetup& s) { s.GetProbe()->SetNumOfElem(32); });
     EXPECT_EQ(AddScan(large, KindSector, SideEast).refusal, Text::TooManyElements);
     EXPECT_EQ(AddScan(plate, KindSector, SideWest).refusal, Text::FileAlreadyLoaded);
     EXPECT_EQ(AddScan(StarterPath("K-Pattern mm.par"), KindSector, SideEast).file, FileResult::Unreadable);

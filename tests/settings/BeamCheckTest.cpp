@@ -43,7 +43,7 @@ TEST_F(BeamCheckTest, EachTechniqueHasItsWarnings) {
     };
     for (const Case& test : cases) {
         ScanSetup setup(test.options);
-        setup.GetFocalLaw()->SetEmitAperture(8, true);
+        setup.GetFocalLaw()->SetAperture(Emitting, 8);
         for (const auto& [id, value] : test.values) setup.FindParam(id)->SetLoadedValue(value);
         setup.GetFocalLaw()->Recalculate();
         QStringList expected;
@@ -61,11 +61,12 @@ TEST_F(BeamCheckTest, AnApertureBeyondTheProbeKeepsItsSize) {
     for (const auto& [start, size, fittedStart, fittedSize] : {std::array{10, 8, 9, 8}, {3, 32, 1, 16}, {9, 8, 9, 8}}) {
         const auto setup = Make(KindSector);
         CBaseFocalLaw2D& law = *setup->GetFocalLaw();
-        law.SetEmitAperture(size, true);
-        law.SetEmitStart(start, true);
-        setup->GetProbe()->SetNumOfElem(16, true);
+        law.SetAperture(Emitting, size);
+        law.SetStart(Emitting, start);
+        setup->GetProbe()->SetNumOfElem(16);
         FitApertureToProbe(*setup);
-        EXPECT_EQ((std::array{law.GetEmitStart(), law.GetEmitAperture(), law.GetRcvStart(), law.GetRcvAperture()}),
+        EXPECT_EQ((std::array{law.GetStart(Emitting), law.GetAperture(Emitting), law.GetStart(Receiving),
+                              law.GetAperture(Receiving)}),
                   (std::array{fittedStart, fittedSize, fittedStart, fittedSize}));
     }
 }
@@ -78,13 +79,13 @@ TEST_F(BeamCheckTest, TheBeamIsMovedJustBehindTheMark) {
             setup->GetProbe()->SetFlipElements(flipped);
             setup->GetProbe()->SetProbeU(static_cast<float>(40 / setup->GetUnitLength()));
             setup->GetProbe()->ComputeElementPositions();
-            law.SetEmitAperture(8, true);
-            law.SetEmitStart(flipped ? 2 : 56, true);
+            law.SetAperture(Emitting, 8);
+            law.SetStart(Emitting, flipped ? 2 : 56);
             ASSERT_FALSE(law.IsBeamValid(true));
             FitApertureToProbe(*setup);
             EXPECT_TRUE(law.IsBeamValid(false));
-            EXPECT_EQ(law.GetEmitAperture(), 8);
-            law.SetEmitStart(law.GetEmitStart() + (flipped ? -1 : 1), true);
+            EXPECT_EQ(law.GetAperture(Emitting), 8);
+            law.SetStart(Emitting, law.GetStart(Emitting) + (flipped ? -1 : 1));
             EXPECT_FALSE(law.IsBeamValid(true));
         }
     }

@@ -2,6 +2,7 @@
 
 #include "base/InstrumentInfo.h"
 #include "base/LDBReader.h"
+#include "beam/BeamMakers.h"
 #include "settings/FilterSet.h"
 #include "settings/GainCorrReport.h"
 #include "settings/GainCorrTable.h"
@@ -133,7 +134,7 @@ TEST_F(MapDialogs, TheGainStaysNearTheRecordedOne) {
         {30, 30, {up, apply}, 32},  // the step size is remembered
     };
     for (const auto& c : cases) {
-        setup->GetPulrec()->SetGain(c.now, false);
+        setup->GetPulrec()->StoreGain(c.now);
         const Operator hand(c.steps);
         EXPECT_EQ(AskScanGain(&host, *setup, c.recorded), c.after != c.now);
         EXPECT_EQ(setup->GetPulrec()->GetValue(CPulrec::Gain), c.after);
@@ -171,6 +172,7 @@ TEST_F(MapDialogs, CorrectionsByAngleInListAndReport) {
 }
 
 TEST_F(MapDialogs, ElementsOfOneChannelShareItsCorrection) {
+    EnterBeamMakers();
     ScanSetup shots({.kind = KindShotSector});
     shots.GetGainCorrTable().SetType(CGainCorrTable::PerShot);
     shots.GetGainCorrTable().SetAt(2, 3);

@@ -34,7 +34,7 @@ class Dialog {
     explicit Dialog(const ScanSetupOptions& options) : setup(options), m_options(options) {
         instrument.AppendSetup(&setup);
         RecordDacCurve(*setup.GetPulrec());
-        setup.GetFocalLaw()->SetEmitAperture(16, true);
+        setup.GetFocalLaw()->SetAperture(Emitting, 16);
     }
 
     void Step(Id id, bool up) {
@@ -89,7 +89,7 @@ TEST_F(OperatorStepTest, TheChangeAfterAStepOfTheFocalDepthIsFired) {
     dialog.Step(EmitFocalDepth, true);
     const BEAM_RECORD at60 = dialog.instrument.fired;
     dialog.Type(EmitIncidence, 45);
-    EXPECT_EQ(dialog.setup.GetFocalLaw()->GetEmitIncidence(), 45);
+    EXPECT_EQ(dialog.setup.GetFocalLaw()->GetIncidence(Emitting), 45);
     EXPECT_FALSE(dialog.instrument.fired == at60);
     EXPECT_TRUE(dialog.FiresWhatItShows());
 }
@@ -157,7 +157,7 @@ TEST_F(OperatorStepTest, BetweenTwoPlatesTheThicknessIsThatOfTheProbesPlate) {
 TEST_F(OperatorStepTest, AWallAboveTheRadiusCanBeSteppedDown) {
     Dialog pipe({.kind = KindCurved});
     CBaseFocalLaw2D& law = *pipe.setup.GetFocalLaw();
-    law.SetThickness(300, true);
+    law.SetThickness(300);
     pipe.Step(Thickness, true);
     EXPECT_EQ(law.GetThickness(), 300);
     pipe.Step(Thickness, false);

@@ -8,10 +8,10 @@ namespace {
 std::unique_ptr<ScanSetup> MakeBeam(ScanSetupOptions options, MeasureUnit unit = UnitMillimetre) {
     auto setup = MakeSampleWeld(options, true, unit);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
-    law.SetPulserMode(options.tofdPair, true);
-    law.SetEmitAperture(16, true);
-    law.SetRcvAperture(16, true);
-    if (!options.tofdPair) law.SetEmitIncidence(50, true);
+    law.SetPulserMode(options.tofdPair);
+    law.SetAperture(Emitting, 16);
+    law.SetAperture(Receiving, 16);
+    if (!options.tofdPair) law.SetIncidence(Emitting, 50);
     setup->SetTofdValue(static_cast<float>(8 / setup->GetUnitLength()));
     return setup;
 }
@@ -39,12 +39,12 @@ TEST(ProbePicture, MatchesTheStoredOnes) {
     };
     const auto plate = MakeBeam({.kind = KindSector, .side = SideEast});
     check("Plate", *plate);
-    plate->GetFocalLaw()->SetUSVelocity(300, true);
+    plate->GetFocalLaw()->SetUSVelocity(300);
     check("NotFeasible", *plate, {245, 180});
 
     const auto west = MakeBeam({.kind = KindSector, .side = SideWest});
-    west->GetFocalLaw()->SetPulserMode(1, true);
-    west->GetFocalLaw()->SetRcvStart(30, true);
+    west->GetFocalLaw()->SetPulserMode(1);
+    west->GetFocalLaw()->SetStart(Receiving, 30);
     check("MirroredDual", *west);
     check("Pipe", *MakeBeam({.kind = KindCurved}));
     check("PairAsymmetric", *MakeBeam({.kind = KindAsymmetric, .tofdPair = true}), {633, 285});

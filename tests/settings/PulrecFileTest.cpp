@@ -29,14 +29,14 @@ QByteArray BytesOf(ScanSetup& setup, int freezeMode = CPulrec::FreezeLive) {
 }
 
 void Tune(ScanSetup& setup) {
-    setup.GetPulrec()->SetGain(47, true);
+    setup.GetPulrec()->SetGain(47);
     setup.GetPulrec()->SetPrf(700);
     setup.GetPulrec()->SetDacPointCount(2);
     setup.GetPulrec()->SetDacPoints({{{5, 30, 480}, {20, 30, 300}}});
     setup.GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacOn);
     setup.GetPulrec()->FollowDacMode();
-    setup.GetFocalLaw()->SetEmitAperture(12, true);
-    setup.GetFocalLaw()->SetEmitIncidence(55, true);
+    setup.GetFocalLaw()->SetAperture(Emitting, 12);
+    setup.GetFocalLaw()->SetIncidence(Emitting, 55);
     setup.SetTofdValue(7);
     const int16_t trace[] = {1, 200, 3};
     setup.EvaluateAScan(trace, 3);
@@ -118,7 +118,7 @@ TEST_F(PulrecFileTest, ARefusedFileChangesNothingAndSendsNothing) {
     other->GetProbe()->SetFlipElements(true);
     files.emplace_back(BytesOf(*other), FileResult::OtherProbe);
     other->GetProbe()->SetFlipElements(false);
-    other->GetProbe()->SetH1(other->GetProbe()->GetH1() + 0.3f, true);
+    other->GetProbe()->SetH1(other->GetProbe()->GetH1() + 0.3f);
     files.emplace_back(BytesOf(*other), FileResult::OtherProbe);
 
     RecordingLink link;
@@ -135,7 +135,7 @@ TEST_F(PulrecFileTest, ARefusedFileChangesNothingAndSendsNothing) {
     EXPECT_TRUE(link.commands.empty());
     EXPECT_EQ(hub.calls, "");
 
-    other->GetProbe()->SetH1(live.GetProbe()->GetH1() + 0.2f, true);  // within a thousandth of its maximum
+    other->GetProbe()->SetH1(live.GetProbe()->GetH1() + 0.2f);  // within a thousandth of its maximum
     BytesOf(*other);
     EXPECT_EQ(ReadPulrecFile(live, Path), FileResult::Done);
     EXPECT_EQ(hub.calls, "rs") << "the beam goes out once";
@@ -147,8 +147,8 @@ TEST_F(PulrecFileTest, ARefusedFileChangesNothingAndSendsNothing) {
 TEST_F(PulrecFileTest, AnAngledBeamDoesNotGetIntoACouplingChannel) {
     const auto scan = Make(KindSector);
     Tune(*scan);
-    scan->GetFocalLaw()->SetPulserMode(1, true);
-    scan->GetFocalLaw()->SetRcvIncidence(40, true);
+    scan->GetFocalLaw()->SetPulserMode(1);
+    scan->GetFocalLaw()->SetIncidence(Receiving, 40);
     BytesOf(*scan);
 
     const auto channel = MakeSampleCoupling(false);
@@ -158,7 +158,7 @@ TEST_F(PulrecFileTest, AnAngledBeamDoesNotGetIntoACouplingChannel) {
                                               {RcvIncidence, 0}, {PulserMode, 0},    {EmitSkip, 0.5f},
                                               {RcvSkip, 0.5f},   {DacMode, 0},       {ASwitch, 1}};
     for (const auto& [id, value] : expected) EXPECT_EQ(channel->FindParam(id)->GetValue(), value) << id;
-    const auto& ray = channel->GetFocalLaw()->GetCentreRay(CBaseFocalLaw2D::Emitting);
+    const auto& ray = channel->GetFocalLaw()->GetCentreRay(Emitting);
     ASSERT_GE(ray.size(), 3u);
     EXPECT_NEAR(ray[1].x, ray[2].x, 0.01);
 }
@@ -167,10 +167,10 @@ TEST_F(PulrecFileTest, AnAngledBeamDoesNotGetIntoACouplingChannel) {
 TEST_F(PulrecFileTest, ACouplingChannelKeepsItsDisplayItsFocusAndOneGate) {
     const auto scan = Make(KindSector);
     Tune(*scan);
-    scan->GetPulrec()->SetDisplay(CPulrec::DisplayRf, true, true);
+    scan->GetPulrec()->SetDisplay(CPulrec::DisplayRf);
     scan->FindParam(ParamId::AThreshold)->SetValue(-40);
     scan->FindParam(ParamId::BSwitch)->SetValue(1);
-    scan->GetFocalLaw()->SetEmitFocalDepth(3, true);
+    scan->GetFocalLaw()->SetFocalDepth(Emitting, 3);
     BytesOf(*scan);
 
     const auto channel = MakeSampleCoupling(false), west = MakeSampleCoupling(false);
@@ -194,7 +194,7 @@ TEST_F(PulrecFileTest, TheStraightBeamOfAFileOfTheFirstVersionStaysStraight) {
     Store(bytes);
     ScanSetup review({.kind = KindSector, .side = SideWest, .reviewCopy = true});
     ASSERT_EQ(ReadPulrecFile(review, Path), FileResult::Done);
-    EXPECT_EQ(review.GetFocalLaw()->GetEmitIncidence(), 0);
+    EXPECT_EQ(review.GetFocalLaw()->GetIncidence(Emitting), 0);
 }
 
 TEST_F(PulrecFileTest, AFullDiskLeavesTheOldFile) {

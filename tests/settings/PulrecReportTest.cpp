@@ -30,14 +30,14 @@ TEST_F(PulrecReportTest, ReadoutsFollowGatesPulserAndDac) {
     const auto setup = Make(KindSector);
     EXPECT_EQ(TablesFor(*setup).size(), 1u);
 
-    setup->GetMeasure()->SetItem(CBaseMeasure::bSwitch, 1, true);
+    setup->GetMeasure()->SetItem(CBaseMeasure::bSwitch, 1);
     EXPECT_EQ(TablesFor(*setup).at(0).columnWidths.size(), 1u);
     EXPECT_EQ(NamesIn(TablesFor(*setup).at(0), 0), "T(B) s(B) t(B) a(B) V(B) H(B)");
 
-    setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1, true);
+    setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1);
     EXPECT_EQ(NamesIn(TablesFor(*setup).at(0), 2), "ΔT Δs Δt Δa ΔV");
 
-    setup->GetFocalLaw()->SetPulserMode(1, true);
+    setup->GetFocalLaw()->SetPulserMode(1);
     setup->GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacOn);
     EXPECT_EQ(NamesIn(TablesFor(*setup).at(0), 0), "T(A) s(A) Tt(A) St(A) V(A) H(A) ΔVC(A)");
     EXPECT_EQ(NamesIn(TablesFor(*setup).at(0), 2), "ΔT Δs ΔV");

@@ -10,8 +10,8 @@ inline std::unique_ptr<ScanSetup> MakeSampleCoupling(bool live = true, int kind 
     auto setup = std::make_unique<ScanSetup>(ScanSetupOptions{
         .kind = kind, .side = SideWest, .mode = ScanMode::Settings, .registerInHub = live, .coupling = true});
     SetWallThickness(*setup, static_cast<float>(20 / setup->GetUnitLength()));
-    setup->GetFocalLaw()->SetEmitFocalDepth(setup->GetFocalLaw()->GetThickness(), false);
-    setup->GetFocalLaw()->SetEmitAperture(8, false);
+    setup->GetFocalLaw()->SetFocalDepth(Emitting, setup->GetFocalLaw()->GetThickness());
+    setup->GetFocalLaw()->StoreAperture(Emitting, 8);
     FixCouplingValues(*setup);
     return setup;
 }

@@ -4,10 +4,10 @@
 #include <vector>
 
 #include "setup/DeviceLink.h"
-#include "setup/PlainFocalLaw.h"
 #include "setup/ScanSetup.h"
 #include "setup/SetupHub.h"
 #include "setup/SetupMakers.h"
+#include "tests/setup/PlainFocalLaw.h"
 
 class RecordingLink : public CDeviceLink {
  public:
@@ -102,9 +102,9 @@ class TestLaw : public CPlainFocalLaw {
         ++computed;
         m_sides[Emitting].centre = {{20, 5, 0}, {entryX, 0, 0}, {0, -10, 0}};
     }
-    float GetEmitIncidence() const override { return GetValue(Incidence); }
+    float GetIncidence(LawSide) const override { return GetValue(Incidence); }
     float GetThickness() const override { return GetValue(Thickness); }
-    float GetEmitSkip() const override { return GetValue(Skip); }
+    float GetSkip(LawSide) const override { return GetValue(Skip); }
     float GetProbeDelay() const override { return GetValue(ProbeDelay); }
     std::optional<float> GetDiameter() const override { return diameter; }
     bool UsesThickness() const override { return GetValue(UseThickness) != 0; }

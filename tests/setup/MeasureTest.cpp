@@ -11,8 +11,8 @@ class MeasureTest : public testing::Test {
  protected:
     MeasureTest() {
         setup.SetAScanWindow(&view);
-        pulrec.SetDisplayDelay(0, false);
-        pulrec.SetRange(100, false);
+        pulrec.StoreDisplayDelay(0);
+        pulrec.SetItemValue(CPulrec::Range, 100);
         measure.SetItemValue(M::aSwitch, 1);
         measure.SetItemValue(M::aStart, 10);
         measure.SetItemValue(M::aWidth, 50);
@@ -23,7 +23,7 @@ class MeasureTest : public testing::Test {
 
     void Choose(int mode, int value) {
         measure.SetItemValue(M::MeasMode, float(mode));
-        measure.SetMeasValue(value, false);
+        measure.StoreMeasValue(value);
     }
 
     WithTestLaws laws;
@@ -66,7 +66,7 @@ TEST_F(MeasureTest, FindsFlankTopAndFirstPeak) {
 }
 
 TEST_F(MeasureTest, LooksBelowTheCentreInRf) {
-    pulrec.SetDisplay(CPulrec::DisplayRf, true, false);
+    pulrec.SetDisplay(CPulrec::DisplayRf);
     measure.SetItemValue(M::aThreshold, -40);
     measure.UpdateGates(M::GateA);
     Choose(1, 2);
@@ -108,7 +108,7 @@ TEST_F(MeasureTest, FormatsReadouts) {
 
 TEST_F(MeasureTest, DraggingAGateIsTheInverseOfShowingIt) {
     LawOf(setup).SetItemValue(TestLaw::ProbeDelay, 4);
-    pulrec.SetDisplayDelay(2, false);
+    pulrec.StoreDisplayDelay(2);
     measure.UpdateGates(M::BothGates);
     EXPECT_NEAR(view.gates[0].start, (10 + 2 * 1.5) / 100, 1e-5);
     const RecordingView::Gate shown = view.gates[0];
@@ -126,10 +126,10 @@ TEST_F(MeasureTest, AGateDraggedBeforeTheSurfaceKeepsItsFarEnd) {
 }
 
 TEST_F(MeasureTest, AGateComesUpWhenRfIsLeft) {
-    pulrec.SetDisplay(CPulrec::DisplayRf, true, false);
+    pulrec.SetDisplay(CPulrec::DisplayRf);
     measure.SetValue(M::aThreshold, -40);
     ASSERT_EQ(measure.GetGate(0).level, -40);
-    pulrec.SetDisplay(CPulrec::DisplayFull, true, false);
+    pulrec.SetDisplay(CPulrec::DisplayFull);
     EXPECT_EQ(measure.GetGate(0).level, 40);
     EXPECT_EQ(view.gates[0].level, 40);
 }

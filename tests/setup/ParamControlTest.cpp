@@ -3,6 +3,7 @@
 #include "base/Messages.h"
 #include "platform/UiHost.h"
 #include "setup/ParamControl.h"
+#include "setup/ParamIds.h"
 #include "setup/ParamPageBinding.h"
 #include "tests/setup/PulrecWorld.h"
 #include "tests/ui/Host.h"
@@ -97,17 +98,14 @@ TEST(ParamControl, TakesTypedValuesInWholeSteps) {
 }
 
 TEST(ParamControl, ADoubleTapOpensThePadOnlyWhereTypingIsAllowed) {
-    CPulrecParam number, choice, locked, aperture;
+    CPulrecParam number, choice, locked;
     number.DefineRow(Number(20, 5, {1, 2}));
     choice.DefineRow(ChoiceRow(0, -1, {}, {}, {"OFF", "ON"}));
     ParamRow withoutPad = Number(20, 5, {1, 2});
     withoutPad.traits |= ParamRow::NoKeypad;
     locked.DefineRow(withoutPad);
-    ParamRow definition = Number(20, 5, {1, 2});
-    definition.id = 1020;
-    aperture.DefineRow(definition);
     ControlHost host;
-    for (CPulrecParam* item : {&choice, &locked, &aperture, &number}) {
+    for (CPulrecParam* item : {&choice, &locked, &number}) {
         host.Bind(*item);
         PadTyping typing("7");
         Host::Touch(host.control, {20, 10});
@@ -122,7 +120,7 @@ TEST(ParamControl, ADoubleTapOpensThePadOnlyWhereTypingIsAllowed) {
 TEST(ParamControl, StepsThroughTheRulesOfItsCollection) {
     PulrecWorld world;
     ControlHost host;
-    CPulrecParam& display = *world.setup->FindParam(1019);
+    CPulrecParam& display = *world.setup->FindParam(ParamId::Display);
     host.control.SetParam(&display);
     host.control.SetOwnerCollection(world.setup->GetPulrec());
     world.setup->GetPulrec()->SetFreezeMode(1, false);
@@ -139,7 +137,7 @@ TEST(ParamPageBinding, ShowsOnePageAtATime) {
     ParamPageBinding binding;
     binding.setup = world.setup.get();
     binding.SetControlCount(3);
-    binding.SetPages(2, 3, {1037, 1062, 1005, 1037, 1007, -1});
+    binding.SetPages(2, 3, {ParamId::Gain, ParamId::Range, ParamId::AStart, ParamId::Gain, ParamId::AWidth, -1});
     for (int i = 0; i < 3; ++i) binding.BindControl(&controls[size_t(i)], i);
     const auto shown = [&] {
         std::vector<int> ids;
@@ -147,23 +145,23 @@ TEST(ParamPageBinding, ShowsOnePageAtATime) {
             ids.push_back(control.GetParam() ? control.GetParam()->GetId() : -1);
         return ids;
     };
-    EXPECT_EQ(shown(), std::vector<int>({1037, 1062, 1005}));
+    EXPECT_EQ(shown(), std::vector<int>({ParamId::Gain, ParamId::Range, ParamId::AStart}));
 
     controls[2].SetHighlight(true);
-    world.setup->FindParam(1007)->SetReviewLock(true);
+    world.setup->FindParam(ParamId::AWidth)->SetReviewLock(true);
     binding.ShowPage(1);
-    EXPECT_EQ(shown(), std::vector<int>({1037, 1007, -1}));
+    EXPECT_EQ(shown(), std::vector<int>({ParamId::Gain, ParamId::AWidth, -1}));
     EXPECT_TRUE(controls[0].IsHighlighted());
     EXPECT_FALSE(controls[2].IsHighlighted());
     EXPECT_FALSE(controls[1].GetChild(Up)->IsEnabledSelf());
 
-    binding.SetSlot(1, 2, 1011);
-    binding.SetSlot(5, 0, 1011);
+    binding.SetSlot(1, 2, ParamId::BWidth);
+    binding.SetSlot(5, 0, ParamId::BWidth);
     EXPECT_EQ(shown().back(), -1);
     binding.ShowPage(1);
-    EXPECT_EQ(shown().back(), 1011);
+    EXPECT_EQ(shown().back(), ParamId::BWidth);
     binding.ShowPage(7);
-    EXPECT_EQ(shown().back(), 1011);
+    EXPECT_EQ(shown().back(), ParamId::BWidth);
 }
 
 }  // namespace

@@ -218,8 +218,7 @@ class Recorder : public CParamCollection {
         anonymous.id = -1;
         DefineRow(anonymous);
     }
-    void OnAfterDecrease(int, float old) override { log += "-" + std::to_string(int(old)); }
-    void OnAfterIncrease(int, float old) override { log += "+" + std::to_string(int(old)); }
+    void OnAfterStep(int, float old, bool up) override { log += (up ? "+" : "-") + std::to_string(int(old)); }
     void OnParameterChanged(int) override { log += "!"; }
     std::string log;
 };

@@ -75,9 +75,9 @@ TEST(Probe, UndoesElementsBeyondTheFace) {
 
 TEST(Probe, FlatFaceMakesNoRubbish) {
     const auto probe = MakeProbe();
-    probe->SetH1(10, false);
-    probe->SetH2(10, false);
-    probe->SetProbeAngle(1, true);
+    probe->SetH1(10);
+    probe->SetH2(10);
+    probe->SetProbeAngle(1);
     probe->SetValue(P::ProbeAngle, 0);
     for (int i = 0; i < P::ItemCount; ++i) EXPECT_TRUE(std::isfinite(probe->GetValue(i))) << i;
 }

@@ -83,7 +83,7 @@ TEST(DacPoints, AreRecordedFromGateA) {
     EXPECT_NEAR(world.Pulrec().GetGainCurve()[200], 400.0 / 31, 0.1);
 
     // Echoes recorded at a higher gain count as high as they were at the first one's.
-    world.Pulrec().SetGain(50, true);
+    world.Pulrec().SetGain(50);
     EXPECT_TRUE(world.RecordEcho(300, 400));
     EXPECT_EQ(points[4].amplitude, 40);
 
@@ -206,12 +206,12 @@ TEST(PulrecStorage, KeepsTheCurveInTheSettings) {
 TEST(PulrecStorage, ReadsItsFileBlock) {
     PulrecWorld from({.side = SideWest, .mode = ScanMode::BScan, .reviewCopy = true}),
         to({.side = SideEast, .mode = ScanMode::BScan, .reviewCopy = true});
-    from.Pulrec().SetRange(50, true);
-    from.Pulrec().SetGain(55.5f, true);
+    from.Pulrec().SetRange(50);
+    from.Pulrec().SetGain(55.5f);
     from.Pulrec().SetItemValue(P::DacMode, P::DacOn);
     from.Pulrec().SetCurveValue(1, 9);
     from.Pulrec().SaveCurveGains();
-    from.Pulrec().SetDisplay(P::DisplayFft, false, false);
+    from.Pulrec().StoreDisplay(P::DisplayFft);
     from.Pulrec().GetFftMarkers()[1].position = 321;
     from.Pulrec().SetGainChange(true, -3.5f);
     from.setup->GetColorRepresentation()->SetNumOfColors(17);
@@ -287,7 +287,7 @@ TEST(PulrecStorage, ReadsItsDacBlock) {
     PulrecWorld to;
     to.Pulrec().SetItemValue(P::DacMode, P::DacOn);
     to.Pulrec().SetDacPointCount(2);
-    to.Pulrec().SetGain(36, true);
+    to.Pulrec().SetGain(36);
     const int computed = to.Law().recalculated;
     FileReader file(block);
     to.Pulrec().ReadDacBlock(file);

@@ -38,8 +38,8 @@ TEST(BeamRecord, PutsElementsIntoTheirSlots) {
         const GroupSwitch groups(c.crossed);
         PulrecWorld world({.side = c.side, .tofdPair = c.pair});
         for (size_t i = 0; i < 64; ++i) {
-            world.Law().Delay(CBaseFocalLaw2D::Emitting)[i] = static_cast<float>(i) * 0.005f;
-            world.Law().Delay(CBaseFocalLaw2D::Receiving)[i] = static_cast<float>(i) * 0.01f;
+            world.Law().Delay(Emitting)[i] = static_cast<float>(i) * 0.005f;
+            world.Law().Delay(Receiving)[i] = static_cast<float>(i) * 0.01f;
         }
         world.Pulrec().UpdateTiming();
         for (int slot = 0; slot < 4; ++slot) {
@@ -57,7 +57,7 @@ TEST(BeamRecord, PutsElementsIntoTheirSlots) {
 
 TEST(BeamRecord, CodesDelays) {
     PulrecWorld world;
-    CBaseFocalLaw2D::Delays& delays = world.Law().Delay(CBaseFocalLaw2D::Emitting);
+    CBaseFocalLaw2D::Delays& delays = world.Law().Delay(Emitting);
     delays[63] = -1;
     delays[62] = 0;
     delays[61] = 1.2345f;
@@ -82,7 +82,7 @@ TEST(BeamRecord, CodesGain) {
         PulrecWorld world({.side = SideWest, .tofdPair = pair});
         for (const Case& c : cases) {
             SCOPED_TRACE(c.dB);
-            world.Pulrec().SetGain(c.dB, true);
+            world.Pulrec().SetGain(c.dB);
             EXPECT_EQ(world.Record().bytes[326], c.stage + (pair ? 4 : 0));
             EXPECT_EQ(world.Record().bytes[327], c.range);
             EXPECT_EQ(world.Record().bytes[328], c.fine);
@@ -107,8 +107,8 @@ TEST(BeamRecord, ChoosesSampling) {
         SCOPED_TRACE(c.name);
         PulrecWorld world;
         world.Law().velocity = c.velocity;
-        world.Pulrec().SetRange(c.range, false);
-        world.Pulrec().SetDisplayDelay(c.delay, true);
+        world.Pulrec().SetItemValue(CPulrec::Range, c.range);
+        world.Pulrec().SetDisplayDelay(c.delay);
         const BEAM_RECORD& record = world.Record();
         EXPECT_EQ(Word(record, 329), c.ticks);
         EXPECT_EQ(record.bytes[331], c.remainder);
@@ -128,14 +128,14 @@ TEST(BeamRecord, IsSentWhenTheSetupHasOneShot) {
     PulrecWorld world;
     PulrecView view;
     world.setup->SetAScanWindow(&view);
-    world.Pulrec().SetRange(60, true);
+    world.Pulrec().SetRange(60);
     EXPECT_EQ(world.hub.Take(), "rs");
     {
         const PulrecBatch batch(world.Pulrec());
         view.calls = 0;
-        for (int dB = 0; dB < 10; ++dB) world.Pulrec().SetGain(static_cast<float>(dB), true);
-        world.Pulrec().SetRange(70, true);
-        world.Pulrec().SetDisplayDelay(5, true);
+        for (int dB = 0; dB < 10; ++dB) world.Pulrec().SetGain(static_cast<float>(dB));
+        world.Pulrec().SetRange(70);
+        world.Pulrec().SetDisplayDelay(5);
         EXPECT_EQ(world.hub.Take(), "");
         EXPECT_EQ(view.calls, 0);
     }
@@ -146,13 +146,13 @@ TEST(BeamRecord, IsSentWhenTheSetupHasOneShot) {
     world.setup->SetShotCount(3);
     for (int shot = 0; shot < 3; ++shot) {
         world.setup->SetCurrentShot(shot);
-        world.Pulrec().SetGain(static_cast<float>(50 + 10 * shot), true);
+        world.Pulrec().SetGain(static_cast<float>(50 + 10 * shot));
     }
     EXPECT_EQ(world.hub.Take(), "c");
     EXPECT_EQ(world.Record(0).bytes[328], 52);
     EXPECT_EQ(world.Record(1).bytes[328], 103);
     world.setup->GetShotTable().SetLocked(true);
-    world.Pulrec().SetGain(0, true);
+    world.Pulrec().SetGain(0);
     EXPECT_EQ(world.Record(2).bytes[328], 78);
 }
 
@@ -168,7 +168,7 @@ TEST(PulrecCommands, FollowTheChangesOfALiveSetup) {
         {"firing level", [](CPulrec& p) { p.Decrease(CPulrec::FiringLevel); }, "1005 0a00"},
         {"PRF", [](CPulrec& p) { p.SetPrf(1000); }, "1004 e803"},
         {"reject", [](CPulrec& p) { p.Increase(CPulrec::Reject); }, "1016 0500"},
-        {"display", [](CPulrec& p) { p.SetDisplay(CPulrec::DisplayRf, true, true); }, "1008 ffff01000000, 1015 0300"},
+        {"display", [](CPulrec& p) { p.SetDisplay(CPulrec::DisplayRf); }, "1008 ffff01000000, 1015 0300"},
         {"freeze", [](CPulrec& p) { p.StepFreezeMode(); }, "1019 0100"},
         {"next frame", [](CPulrec& p) { p.AskForNextFrame(); }, "1030"},
         {"all again", [](CPulrec& p) { p.SendDeviceParams(); },
@@ -186,7 +186,7 @@ TEST(PulrecCommands, FollowTheChangesOfALiveSetup) {
     PulrecWorld world;
     const ScanSetup second({.side = SideEast, .registerInHub = true});
     world.link.Take();
-    world.Pulrec().SetDisplay(CPulrec::DisplayPosHalf, true, true);
+    world.Pulrec().SetDisplay(CPulrec::DisplayPosHalf);
     EXPECT_EQ(world.link.Take(), "1036 20030000000000000100, 1035 0100200300000100");
 }
 
@@ -206,12 +206,13 @@ TEST(PulrecCommands, StayWithinWhatTheInstrumentCanDo) {
 }
 
 TEST(PulrecCommands, AreNotSentForStoredData) {
+    EnterPlainLaws();
     PulrecLink link;
     ScanSetup setup({.side = SideWest, .reviewCopy = true, .registerInHub = true});
     CPulrec& pulrec = *setup.GetPulrec();
     for (int item = 0; item < CPulrec::ItemCount; ++item) pulrec.Increase(item);
     pulrec.StepFreezeMode();
-    pulrec.SetDisplay(CPulrec::DisplayRf, true, true);
+    pulrec.SetDisplay(CPulrec::DisplayRf);
     pulrec.SendDeviceParams();
     pulrec.ResetToDefaults();
     pulrec.Update(true);

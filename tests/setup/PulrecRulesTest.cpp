@@ -73,26 +73,26 @@ TEST(PulrecRules, CurveGainsWaitUntilTheCurveIsBack) {
 
 TEST(PulrecRules, DisplaysLeaveOutAnImpossibleFft) {
     PulrecWorld world;
-    world.Pulrec().SetRange(50, true);
+    world.Pulrec().SetRange(50);
     ASSERT_TRUE(world.Pulrec().IsFftAllowed());
     EXPECT_EQ(world.Walk(P::Display, true, 5), "1 2 3 4 0");
     EXPECT_EQ(world.Walk(P::Display, false, 5), "4 3 2 1 0");
 
-    world.Pulrec().SetRange(150, true);
+    world.Pulrec().SetRange(150);
     ASSERT_FALSE(world.Pulrec().IsFftAllowed());
     EXPECT_EQ(world.Walk(P::Display, true, 4), "1 2 3 0");
     EXPECT_EQ(world.Walk(P::Display, false, 4), "3 2 1 0");
 
     // A range that the FFT can't cope with ends it.
-    world.Pulrec().SetRange(50, true);
+    world.Pulrec().SetRange(50);
     world.Pulrec().Decrease(P::Display);
     ASSERT_EQ(world.Value(P::Display), P::DisplayFft);
     world.Pulrec().SetValue(P::Range, 150);
     EXPECT_EQ(world.Value(P::Display), P::DisplayRf);
 
     // So does a slower sound, which takes longer over the same range.
-    world.Pulrec().SetRange(50, true);
-    world.Pulrec().SetDisplay(P::DisplayFft, true, true);
+    world.Pulrec().SetRange(50);
+    world.Pulrec().SetDisplay(P::DisplayFft);
     world.Law().velocity = 1000;
     world.Pulrec().Update(true);
     EXPECT_EQ(world.Value(P::Display), P::DisplayRf);
@@ -102,7 +102,7 @@ TEST(PulrecRules, RejectAndGateLevelsSurviveRf) {
     PulrecWorld world;
     CPulrecParam& reject = *world.Pulrec().GetItem(P::Reject);
     CPulrecParam& level = *world.Measure().GetItem(CBaseMeasure::aThreshold);
-    world.Pulrec().SetRange(50, true);
+    world.Pulrec().SetRange(50);
     world.Pulrec().SetValue(P::Reject, 20);
     for (const bool up : {true, false}) {
         SCOPED_TRACE(up);
@@ -196,7 +196,7 @@ TEST(PulrecFreeze, CyclesAndLimitsTheGain) {
         SCOPED_TRACE(c.gain);
         PulrecWorld world;
         const CPulrecParam& gain = *world.Pulrec().GetItem(P::Gain);
-        world.Pulrec().SetGain(c.gain, true);
+        world.Pulrec().SetGain(c.gain);
         EXPECT_EQ(world.Pulrec().StepFreezeMode(), P::FreezeHeld);
         EXPECT_EQ(gain.GetMin(), c.lowest);
         EXPECT_EQ(gain.GetMax(), c.highest);
@@ -207,7 +207,7 @@ TEST(PulrecFreeze, CyclesAndLimitsTheGain) {
         EXPECT_EQ(world.Pulrec().GetFreezeMode(), P::FreezeLive);
     }
     PulrecWorld world;
-    world.Pulrec().SetDisplay(P::DisplayRf, true, true);
+    world.Pulrec().SetDisplay(P::DisplayRf);
     EXPECT_EQ(world.Pulrec().StepFreezeMode(), P::FreezeLive);
 }
 
@@ -220,7 +220,7 @@ TEST(PulrecFreeze, GainScalesTheFrozenTrace) {
           Case{P::DisplayRf, 100, 200}, Case{P::DisplayRf, -300, -511}, Case{P::DisplayRf, 512, 512}}) {
         SCOPED_TRACE(c.sample);
         PulrecWorld world;
-        world.Pulrec().SetDisplay(c.display, true, true);
+        world.Pulrec().SetDisplay(c.display);
         world.Pulrec().GetAScanBuffer()[7] = static_cast<int16_t>(c.sample);
         world.Pulrec().StepFreezeMode();
         world.Pulrec().GetItem(P::Gain)->SetStepIndex(3);  // 6 dB
@@ -249,7 +249,7 @@ TEST(PulrecFreeze, IsKeptInTheSettings) {
     PulrecWorld world;
     CPulrec& pulrec = world.Pulrec();
     pulrec.GetAScanBuffer()[399] = 77;
-    pulrec.SetGain(42, true);
+    pulrec.SetGain(42);
     pulrec.StepFreezeMode();
     RegistryKey key = Registry::Create(QStringLiteral("Software\\Test"));
     pulrec.SaveFreezeState(key);

@@ -13,9 +13,9 @@ class GivenLaw : public CPlainFocalLaw {
     float GetUSVelocity() const override { return velocity; }
     float GetProbeDelay() const override { return probeDelay; }
     int GetPulserMode() const override { return pulserMode; }
-    int GetRcvAperture() const override { return receiveAperture; }
+    int GetAperture(LawSide side) const override { return side == Receiving ? receiveAperture : 16; }
     void Recalculate() override { ++recalculated; }
-    Delays& Delay(Side side) { return m_sides[side].delays; }
+    Delays& Delay(LawSide side) { return m_sides[side].delays; }
 
     float velocity = 5900;
     float probeDelay = 0;

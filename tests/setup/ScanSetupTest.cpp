@@ -3,6 +3,7 @@
 #include "base/AppState.h"
 #include "platform/File.h"
 #include "platform/Registry.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSnapshotRecord.h"
 #include "setup/SerialList.h"
 #include "tests/setup/Fakes.h"
@@ -15,7 +16,8 @@ class ScanSetupTest : public testing::Test {
     WithTestLaws laws;
 };
 
-constexpr int Changed[] = {1037, 1038, 1005, 2001, 1099};  // one value of every part
+constexpr int Changed[] = {ParamId::Gain, ParamId::WedgeH1, ParamId::AStart, 2001,
+                           ParamId::MinAngle};  // one value of every part
 
 void Change(ScanSetup& setup) {
     for (const int id : Changed) {
@@ -96,7 +98,8 @@ TEST_F(ScanSetupTest, EveryKindComesBackFromAFile) {
                     }
                 EXPECT_EQ(copy.GetRaysManager()->GetRay(1)->points, setup.GetRaysManager()->GetRay(1)->points);
                 if (withSteps) {
-                    EXPECT_EQ(copy.FindParam(1005)->GetStepIndexWord(), setup.FindParam(1005)->GetStepIndexWord());
+                    EXPECT_EQ(copy.FindParam(ParamId::AStart)->GetStepIndexWord(),
+                              setup.FindParam(ParamId::AStart)->GetStepIndexWord());
                 }
             }
         }

@@ -139,7 +139,7 @@ TEST(ObjectLines, PlatesHaveTheirCornersAndLabels) {
     using enum WeldValue;
     const CScanVolume volume = MakeSampleVolume(60, 20, 28);
     const auto plate = MakeSampleWeld({.kind = KindSector}, false);
-    plate->GetFocalLaw()->SetThickness(25, true);
+    plate->GetFocalLaw()->SetThickness(25);
     SetWeld(*plate, {{Width, 20}, {BottomWidth, 4}, {CapOffset, 2}, {RootOffset, 1}});
     View3DTask task = MakeSampleTask(*plate, volume);
     EXPECT_EQ(CornersOf(task), (Points{{-1, 26},
@@ -193,8 +193,8 @@ TEST(ObjectLines, AJointFromTheEastIsTheMirrorImage) {
 TEST(ObjectLines, APipeHasItsDiameterAndItsWidths) {
     const CScanVolume volume = MakeSampleVolume(10, 40, 13);
     const auto pipe = MakeSampleWeld({.kind = KindCurved}, false);
-    pipe->GetFocalLaw()->SetThickness(10, true);
-    pipe->GetFocalLaw()->SetDiameter(60, true);
+    pipe->GetFocalLaw()->SetThickness(10);
+    pipe->GetFocalLaw()->SetDiameter(60);
     SetWeld(*pipe, {{WeldValue::Width, 16}, {WeldValue::BottomWidth, 6}});
     const Points corners = CornersOf(MakeSampleTask(*pipe, volume));
     for (const auto& [corner, radius, arc] : {std::array{1, 30, -8}, {4, 30, 8}, {7, 20, 3}, {10, 20, -3}}) {

@@ -41,8 +41,8 @@ class LiveScreen : public CChildDialog {
         m_trace.Create({}, WndVisible, QRect({}, TraceSize), this);
         LayOut();
         m_setup.SetAScanWindow(&m_trace);
-        m_setup.GetPulrec()->SetDisplay(CPulrec::DisplayFull, true, true);
-        m_setup.GetPulrec()->SetGain(40, true);
+        m_setup.GetPulrec()->SetDisplay(CPulrec::DisplayFull);
+        m_setup.GetPulrec()->SetGain(40);
         m_target.emplace(Handle());
         m_session.GetHub().SendBeamRecords();
         m_session.GetHub().SendBeamSampleCounts();
