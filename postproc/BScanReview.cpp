@@ -209,7 +209,7 @@ void CDLGT_BScanPP::RestoreView(const ScanSnapshotRecord* record) {
     LatchZoom(IdZoomBox, m_view->GetZoom());
     for (CParamControl& control : m_params) control.Redraw();
     m_view->SetAutoRender(true);
-    m_view->RestoreSavedView();
+    m_view->SetZoom(m_view->GetZoom(), false);
     UiHost::EndWait();
 }
 
