@@ -27,7 +27,6 @@ struct AppState {
     // --- Known from start-up on
     bool instrumentMode = false;          // runs on the instrument's own computer
     bool smallScreen = false;             // below 800 x 600
-    bool printerAvailable = false;        // set again whenever the printers are listed
     bool officeProgramInstalled = false;  // the separate analysis program
     bool officeProgramStarted = false;
     int handOverMessage = 0;  // registered message to the analysis program, 0 without it

@@ -121,7 +121,7 @@ class CCTLT_BScan : public CWnd {
     const ScanSnapshotRecord* GetSnapshot(int index) const;  // none out of range
     const ScanSnapshotRecord* GetSavedViewRecord() const { return m_savedView ? &*m_savedView : nullptr; }
     void ApplySnapshot(const ScanSnapshotRecord& record);  // all but gain, flank and the filter's level
-    void RestoreSavedView();  // builds the image; in review mode with the file's saved view and its gain
+    void RestoreSavedView();                               // in review mode: that of the file, with its gain
 
     // --- Files
     // Done leaves auto-render off and the palette as it was, but for its type; anything else changes nothing.

@@ -97,12 +97,10 @@ void CCTLT_BScan::ApplySnapshot(const ScanSnapshotRecord& record) {
 }
 
 void CCTLT_BScan::RestoreSavedView() {
-    if (m_savedView && m_reviewMode && m_setup) {
-        ApplySnapshot(*m_savedView);
-        m_setup->GetPulrec()->SetGain(m_savedView->gain);
-        ApplySoftwareGain(m_referenceGain);
-    }
-    SetZoom(GetZoom(), false);
+    if (!m_savedView || !m_reviewMode || !m_setup) return;
+    ApplySnapshot(*m_savedView);
+    m_setup->GetPulrec()->SetGain(m_savedView->gain);
+    ApplySoftwareGain(m_referenceGain);
 }
 
 // --- Files

@@ -45,7 +45,6 @@ void CCTL_ScanObject::OnAttach() {
     m_gain.Create({}, WndVisible, {}, this, IdGain);
     m_coupling.Create({}, 0, {}, this, IdCoupling);
     CCTLT_Tile::OnAttach();
-    OnSize(ClientRect().width(), ClientRect().height());  // the file's zoom and scroll position need the view's size
     LoadScan();
 
     ScanSetup& setup = GetScanSetup();
@@ -76,11 +75,7 @@ void CCTL_ScanObject::BindNotifyWindow() {
 void CCTL_ScanObject::OnSize(int width, int height) {
     const int right = width - AScanSize.width() - 2;
     const QRect view(1, 1, std::max(right - 1, 0), std::max(height - CaptionHeight - 1, 0));
-    if (const float zoom = m_view->GetZoom(); view != m_view->RectInParent()) {
-        if (zoom > 1) m_view->StoreViewCentre();
-        m_view->MoveWindow(view);
-        if (zoom > 1) m_view->SetZoom(zoom, true);
-    }
+    m_view->MoveWindow(view);
     PlaceCaption(right);
     const int gainTop = 1 + AScanSize.height(), couplingTop = gainTop + GainHeight;
     m_aScan.MoveWindow({{right, 1}, AScanSize});
@@ -121,6 +116,7 @@ void CCTL_ScanObject::Activate(bool review) {
     m_view->EnableDrawing(true);
     m_view->SetAutoRender(review);
     m_view->RestoreSavedView();
+    m_view->SetZoom(1, false);  // whatever the file says: nothing in a tile would bring the rest of the section back
     if (!review || !m_view->GetSelectedLine()) m_view->BeginCursorMode(CursorNone);
     m_setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1);
 }

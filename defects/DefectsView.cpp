@@ -262,7 +262,7 @@ void CDLG_DefectsView::Export() {
 void CDLG_DefectsView::Print(bool selectedOnly) {
     const DEFECT_RECORD* const defect = GetSelected();
     if (selectedOnly && !defect) return;
-    const ReportTarget target = m_small ? ReportTarget{ReportTarget::Printer} : AskForReportTarget(this);
+    const ReportTarget target = m_small ? AskForPrinter(this) : AskForReportTarget(this);
     if (!target) return;
     CPrinter printer(target);
     selectedOnly ? PrintOneDefect(printer, m_scan, m_map, *defect, m_list.GetCount())

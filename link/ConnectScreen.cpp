@@ -219,8 +219,10 @@ void CDLG_Connect::FillPrinters() {
     for (const QString& name : names) {
         m_printers.AddItem(name);
     }
-    m_printers.EnableWindow(names.size() > 1);
-    m_printers.Select(static_cast<int>(names.indexOf(ReportPrinter())));
+    // A chosen printer that is gone may come back: only the operator puts another in its place.
+    const ReportPrinter printer = FindReportPrinter();
+    m_printers.EnableWindow(names.size() > (printer.chosenIsGone ? 0 : 1));
+    if (!printer.chosenIsGone) m_printers.Select(static_cast<int>(names.indexOf(printer.name)));
 }
 
 void CDLG_Connect::StoreSettings(const QString* instrumentName) {

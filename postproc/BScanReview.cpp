@@ -208,7 +208,7 @@ void CDLGT_BScanPP::RestoreView(const ScanSnapshotRecord* record) {
     LatchZoom(IdZoomBox, m_view->GetZoom());
     for (CParamControl& control : m_params) control.Redraw();
     m_view->SetAutoRender(true);
-    m_view->RestoreSavedView();
+    m_view->SetZoom(m_view->GetZoom(), false);
     UiHost::EndWait();
 }
 
@@ -226,7 +226,7 @@ void CDLGT_BScanPP::PrintMaps(const ReportTarget& target, bool all) {
 void CDLGT_BScanPP::AskAndPrint() {
     CDLG_PPPrintSel question(CDLG_PPPrintSel::MapOrAll, this);
     DoModalOverGrayScreen(this, question);
-    if (question.GetChoice()) PrintMaps({ReportTarget::Printer}, question.GetChoice() == CDLG_PPPrintSel::Second);
+    if (question.GetChoice()) PrintMaps(AskForPrinter(this), question.GetChoice() == CDLG_PPPrintSel::Second);
 }
 
 // --- Input
@@ -255,7 +255,7 @@ bool CDLGT_BScanPP::RunCommand(int id) {
         {CmdAddSnapshot, 1, [&](int) { AddSnapshot(); }},
         {CmdRestoreFirst, m_view->GetSnapshotCount(), [&](int index) { RestoreView(m_view->GetSnapshot(index)); }},
         {CmdDeleteFirst, MostSnapshots, [&](int index) { DeleteSnapshot(index); }},
-        {CmdPrintCurrent, 2, [&](int all) { PrintMaps({ReportTarget::Printer}, all); }},
+        {CmdPrintCurrent, 2, [&](int all) { PrintMaps(AskForPrinter(this), all); }},
         {CmdWordCurrent, 2, [&](int all) { PrintMaps(AskForWordFile(this), all); }},
         {CmdExit, 1, [&](int) { Exit(); }},
         {CmdInstrument, 1, [&](int) { ShowInstrument(this, describe()); }},

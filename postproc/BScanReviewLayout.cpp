@@ -185,7 +185,7 @@ void CDLGT_BScanPP::MakeMenu() {
     addSwitch(Text::Thickness, CmdThicknessOn);
     addSwitch(Text::Width, CmdWidthOn);
     m_menu.SetRows(rows);
-    m_menu.Enable(CmdPrintMenu, !ReportPrinter().isEmpty());
+    m_menu.Enable(CmdPrintMenu, !FindReportPrinter().name.isEmpty());
 }
 
 void CDLGT_BScanPP::ShowSnapshotMenu() {

@@ -158,7 +158,7 @@ void CDLGT_CScanPP::ShowLoadedScan() {
     m_endView.Reset();
     m_map.ShowScan();
 
-    m_bScan->RestoreSavedView();
+    m_bScan->ReapplyZoom();
     m_bScan->SetAutoRender(true);
     m_loaded = true;
     ShowPosition();
@@ -213,7 +213,7 @@ bool CDLGT_CScanPP::SaveBScan(const QString& path) {
 void CDLGT_CScanPP::AskWhatToPrint() {
     CDLG_PPPrintSel question(CDLG_PPPrintSel::GraphicsOrReport, this);
     DoModalOverGrayScreen(this, question);
-    if (question.GetChoice()) Print({ReportTarget::Printer}, question.GetChoice() == CDLG_PPPrintSel::Second);
+    if (question.GetChoice()) Print(AskForPrinter(this), question.GetChoice() == CDLG_PPPrintSel::Second);
 }
 
 void CDLGT_CScanPP::Print(const ReportTarget& target, bool whole) {

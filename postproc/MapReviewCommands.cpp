@@ -30,8 +30,8 @@ void CDLGT_CScanPP::Run(int command) {
     const std::pair<int, std::function<void()>> actions[] = {
         {CmdOpen, [&] { AskToOpen(); }},
         {CmdSave, [&] { AskToSave(); }},
-        {CmdPrintGraphics, [&] { Print({ReportTarget::Printer}, false); }},
-        {CmdPrintWhole, [&] { Print({ReportTarget::Printer}, true); }},
+        {CmdPrintGraphics, [&] { Print(AskForPrinter(this), false); }},
+        {CmdPrintWhole, [&] { Print(AskForPrinter(this), true); }},
         {CmdWordGraphics, [&] { Print(AskForWordFile(this), false); }},
         {CmdWordWhole, [&] { Print(AskForWordFile(this), true); }},
         {CmdExit, [&] { Exit(); }},

@@ -1,6 +1,5 @@
 #include "report/PrintTypeSel.h"
 
-#include "base/AppState.h"
 #include "base/LDBReader.h"
 
 namespace {
@@ -20,13 +19,15 @@ constexpr ModeTexts Modes[] = {
 
 }  // namespace
 
-CDLG_PrintTypeSel::CDLG_PrintTypeSel(CWnd* parent) : CDLGT_TwoChoices(Template, parent) {}
+CDLG_PrintTypeSel::CDLG_PrintTypeSel(ReportPrinter printer, CWnd* parent)
+    : CDLGT_TwoChoices(Template, parent), m_printer(std::move(printer)) {}
 
 bool CDLG_PrintTypeSel::OnInitDialog() {
     CDLGT_TwoChoices::OnInitDialog();
     SetCaption(LangText(Text::SelectPrintMode));
-    SetAnswers(LangText(Text::PrintToPrinter), LangText(Text::PrintToWord));
-    EnableFirst(AppState::Get().printerAvailable);
+    SetAnswers((LangText(Text::PrintToPrinter) + u'\n' + m_printer.name).trimmed(), LangText(Text::PrintToWord));
+    EnableFirst(!m_printer.name.isEmpty());
+    if (m_printer.chosenIsGone) SetNotice(LangText(Text::ChosenPrinterGone));
     return false;
 }
 

@@ -48,8 +48,7 @@ WriteResult Produce(const std::function<WriteResult()>& work) {
     return result;
 }
 
-bool PrintOnPaper(const report::Content& content, const QString& chosen) {
-    const QString printer = chosen.isEmpty() ? ReportPrinter() : chosen;
+bool PrintOnPaper(const report::Content& content, const QString& printer) {
     if (printer.isEmpty()) {
         ShowMessage(nullptr, Text::NoPrinter, BoxIcon::Error);
         return false;

@@ -23,14 +23,25 @@ QString StartFolder() {
     return Paths::CreateFolder(standard) ? standard : state.dataRoot;
 }
 
+ReportTarget TargetOf(const ReportPrinter& printer) {
+    return {.kind = ReportTarget::Printer, .printer = printer.name};
+}
+
+ReportTarget Ask(CWnd* parent, const ReportPrinter& printer) {
+    CDLG_PrintTypeSel question(printer, parent);
+    if (DoModalOverGrayScreen(parent, question) != DialogOk) return {};
+    return question.GetChoice() == CDLG_PrintTypeSel::Word ? AskForWordFile(parent) : TargetOf(printer);
+}
+
 }  // namespace
 
 ReportTarget AskForReportTarget(CWnd* parent) {
-    const QString printer = ReportPrinter();
-    CDLG_PrintTypeSel question(parent);
-    if (DoModalOverGrayScreen(parent, question) != DialogOk) return {};
-    if (question.GetChoice() == CDLG_PrintTypeSel::Word) return AskForWordFile(parent);
-    return {.kind = ReportTarget::Printer, .printer = printer};
+    return Ask(parent, FindReportPrinter());
+}
+
+ReportTarget AskForPrinter(CWnd* parent) {
+    const ReportPrinter printer = FindReportPrinter();
+    return printer.chosenIsGone ? Ask(parent, printer) : TargetOf(printer);
 }
 
 ReportTarget AskForWordFile(CWnd* parent) {
@@ -46,12 +57,11 @@ ReportTarget AskForWordFile(CWnd* parent) {
     return {ReportTarget::Word, path};
 }
 
-QString ReportPrinter() {
+ReportPrinter FindReportPrinter() {
     const PrintQueues queues = ListPrintQueues();
-    AppState::Get().printerAvailable = !queues.names.isEmpty();
-    for (const QString& name : {Registry::Create(AppRegistryKey).Text(PrinterValue), queues.systemDefault})
-        if (queues.names.contains(name)) return name;
-    return queues.names.value(0);
+    const QString chosen = Registry::Create(AppRegistryKey).Text(PrinterValue);
+    if (queues.names.contains(chosen)) return {chosen};
+    return {queues.systemDefault.isEmpty() ? queues.names.value(0) : queues.systemDefault, !chosen.isEmpty()};
 }
 
 void ChooseReportPrinter(const QString& name) {

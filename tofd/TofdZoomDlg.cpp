@@ -39,7 +39,7 @@ bool CTofdZoomDlg::OnInitDialog() {
 
     m_print.MoveWindow(Margin, m_sheet.Height(), Button, Button);
     m_print.SetIcon(215, 16, 16);
-    m_print.EnableWindow(!ReportPrinter().isEmpty());
+    m_print.EnableWindow(!FindReportPrinter().name.isEmpty());
     m_close.MoveWindow(m_sheet.Width() - Margin - Button, m_sheet.Height(), Button, Button);
     m_close.SetIcon(255, 16, 16);
     return false;
@@ -63,7 +63,9 @@ void CTofdZoomDlg::OnPaint(QPainter& painter) {
 
 void CTofdZoomDlg::OnCommand(int id, int code, CWnd* control) {
     if (code != CmdClicked || id != IdPrint) return CDialogNC::OnCommand(id, code, control);
-    CPrinter printer({ReportTarget::Printer});
+    const ReportTarget target = AskForPrinter(this);
+    if (!target || !IsWindow()) return;
+    CPrinter printer(target);
     BuildZoomReport(printer, m_sheet.Image(), m_part.warning);
     printer.Print();
 }

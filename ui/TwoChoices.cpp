@@ -2,10 +2,12 @@
 
 #include "base/LDBReader.h"
 #include "base/Messages.h"
+#include "ui/TouchStyle.h"
 
 namespace {
 constexpr size_t CancelButton = 2;
-}
+constexpr QSize DialogSize(210, 260);
+}  // namespace
 
 CDLGT_TwoChoices::CDLGT_TwoChoices(const DialogTemplate& dialogTemplate, CWnd* parent)
     : CDialogNC(dialogTemplate, parent), m_items(dialogTemplate.items) {}
@@ -16,7 +18,7 @@ void CDLGT_TwoChoices::DoDataExchange() {
 
 bool CDLGT_TwoChoices::OnInitDialog() {
     CDialogNC::OnInitDialog();
-    CenterWithSize(210, 260);
+    CenterWithSize(DialogSize.width(), DialogSize.height());
     m_buttons[CancelButton].SetText(LangText(Text::Cancel));
     m_buttons[CancelButton].SetIcon(191, 14, 14);
     for (CSmallButton& button : m_buttons) button.SetFontSize(12);
@@ -27,6 +29,16 @@ bool CDLGT_TwoChoices::OnInitDialog() {
 void CDLGT_TwoChoices::SetAnswers(const QString& first, const QString& second) {
     m_buttons[0].SetText(first);
     m_buttons[1].SetText(second);
+}
+
+void CDLGT_TwoChoices::SetNotice(const QString& text) {
+    constexpr int Height = 45;
+    const QRect place = m_buttons[0].RectInParent();
+    m_notice.Create(text, WndVisible, {place.topLeft(), QSize(place.width(), Height)}, this);
+    m_notice.SetAlignment(Qt::AlignCenter);
+    m_notice.setFont(TouchStyle::Font(11));
+    for (CSmallButton& button : m_buttons) button.MoveWindow(button.RectInParent().translated(0, Height));
+    CenterWithSize(DialogSize.width(), DialogSize.height() + Height);
 }
 
 void CDLGT_TwoChoices::Press(size_t button) {

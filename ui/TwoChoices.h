@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/DialogNC.h"
+#include "platform/Static.h"
 #include "ui/SmallButton.h"
 
 class CDLGT_TwoChoices : public CDialogNC {
@@ -19,6 +20,7 @@ class CDLGT_TwoChoices : public CDialogNC {
     CDLGT_TwoChoices(const DialogTemplate& dialogTemplate, CWnd* parent);
 
     void SetAnswers(const QString& first, const QString& second);
+    void SetNotice(const QString& text);                                  // above the answers; the dialog grows by it
     void EnableFirst(bool enable) { m_buttons[0].EnableWindow(enable); }  // and its key
     // After the run. `Choice` names the two answers in the order of their buttons. None: cancelled.
     template <class Choice>
@@ -36,6 +38,7 @@ class CDLGT_TwoChoices : public CDialogNC {
     void Press(size_t button);
 
     std::span<const DialogItem> m_items;
+    CStatic m_notice;
     std::array<CSmallButton, 3> m_buttons;
     std::optional<size_t> m_answer;
 };

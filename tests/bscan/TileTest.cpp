@@ -125,7 +125,7 @@ TEST(TileList, ScrollsHidesAndFollowsItsSize) {
     EXPECT_EQ(std::pair(top(0), top(1)), std::pair(10, 10));
     EXPECT_LT(screen.Tile(0).x(), screen.Tile(1).x());
     EXPECT_EQ(view->CreateViewBitmap().size(), view->ClientRect().size());
-    EXPECT_EQ(screen.View(1).GetZoom(), 2);
+    EXPECT_EQ(screen.View(1).GetZoom(), 1);
     screen.list.SetTwoColumnsAllowed(false);
     screen.list.MoveWindow(0, 0, 1300, 424);
     EXPECT_EQ(screen.heard.back(), WMU_DUAL_VIEW_OFF);
@@ -284,6 +284,26 @@ TEST(TileList, StoredGainStopsAtItsLimitsAndComesBackFromASavedSet) {
 
     const FullDisk full(1000);
     EXPECT_FALSE(screen.list.SaveAllScans(folder));
+}
+
+TEST(TileList, AFileThatWasSavedZoomedBeginsWithTheWholeSection) {
+    const std::pair<QString, float> files[] = {{"C:\\Whole.msb", 1}, {"C:\\Zoomed.msb", 4}};
+    ViewBench review(MakeSampleScan({.kind = KindSector, .side = 1, .mode = 4, .reviewCopy = true}, {.step = 5}));
+    review.Feed(MakeTileFrame(*review.setup));
+    for (const auto& [path, zoom] : files) {
+        review.view->SetZoom(zoom, false);
+        const ScanSnapshotRecord shown = review.view->CaptureSnapshot();
+        ASSERT_TRUE(review.view->SaveToFile(path, GainOf(*review.setup), &shown));
+    }
+    for (const bool live : {false, true}) {
+        InstrumentSession session;
+        TileScreen screen(live ? &session : nullptr);
+        for (const auto& file : files) screen.AddFile(file.first, KindSector, 1);
+        screen.Start();
+        if (live) screen.Show(screen.MakeWholeFrame());
+        EXPECT_EQ(screen.View(1).GetZoom(), 1);
+        EXPECT_EQ(screen.View(1).CreateViewBitmap(), screen.View(0).CreateViewBitmap());
+    }
 }
 
 TEST(TileList, AScanSavedBeforeTheFirstFrameOfANewGainIsReviewedWithTheGainOfItsSamples) {

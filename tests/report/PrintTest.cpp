@@ -28,9 +28,13 @@ class Operator {
     }
     ~Operator() { EXPECT_EQ(m_pressed, m_keys.size()); }
 
+    QStringList firstTexts;  // of the first dialog
+
  private:
     void Look() {
         if (CWnd* dialog = UiHost::ModalWindow(); dialog && m_pressed < m_keys.size()) {
+            if (m_pressed == 0)
+                for (const CWnd* control : dialog->GetChildren()) firstTexts += control->GetText();
             dialog->Send(WMU_KEY, static_cast<WParam>(m_keys[m_pressed++]));
         }
     }
@@ -74,8 +78,9 @@ TEST(Printing, TheChosenPrinterComesBeforeTheDefaultAndThatBeforeTheFirst) {
     } cases[] = {{{"A", "B", "Chosen"}, "B", "Chosen"}, {{"A", "B"}, "B", "B"}, {{"A", "B"}, "", "A"}, {{}, "", ""}};
     for (const auto& c : cases) {
         const FakeCups cups(c.queues, c.systemDefault);
-        EXPECT_EQ(ReportPrinter().toStdString(), c.expected);
-        EXPECT_EQ(AppState::Get().printerAvailable, !c.queues.isEmpty());
+        const ReportPrinter printer = FindReportPrinter();
+        EXPECT_EQ(printer.name.toStdString(), c.expected);
+        EXPECT_EQ(printer.chosenIsGone, printer.name != "Chosen");
     }
 }
 
@@ -99,7 +104,7 @@ TEST(Printing, TheQueueGetsPortraitSheetsTrueToScaleAndNoFileStays) {
 TEST(Printing, EveryFailureIsToldOnceWithItsReason) {
     const std::string notPrinted = "The report can't be printed:";
     FakeCups cups({"Good", FakeCups::RefusingQueue}, FakeCups::RefusingQueue);
-    EXPECT_THAT(FailureOf({ReportTarget::Printer}), AllOf(HasSubstr(notPrinted), HasSubstr(FakeCups::Refusal)));
+    EXPECT_THAT(FailureOf(AskForPrinter(nullptr)), AllOf(HasSubstr(notPrinted), HasSubstr(FakeCups::Refusal)));
 
     ChooseReportPrinter("Good");
     const ReportTarget target = Ask({1});
@@ -121,7 +126,7 @@ TEST(Printing, AServerThatHangsHasNoPrinters) {
     ASSERT_GE(silent, 0);
     cupsSetServer(path.constData());
 
-    EXPECT_TRUE(ReportPrinter().isEmpty());  // and the test ends: left alone, the library waits for minutes
+    EXPECT_TRUE(FindReportPrinter().name.isEmpty());  // and the test ends: left alone, the library waits for minutes
     httpAddrClose(&address->addr, silent);
     httpAddrFreeList(address);
 }
@@ -161,6 +166,28 @@ TEST(ReportQuestion, WordFilesAreNumberedInTheFolderUsedLast) {
     Paths::CreateFolder("C:\\Other");
     AppState::Get().reportsFolder = "C:\\Other\\";
     EXPECT_EQ(Ask({2, SaveKey}).path.toStdString(), "C:\\Other\\DOC00001.docx");
+}
+
+TEST(ReportQuestion, NoReportGoesToAnotherPrinterThanTheChosenOneWithoutAWord) {
+    const QString notice = LangText(Text::ChosenPrinterGone);
+    ChooseReportPrinter("Lab");
+    {
+        const FakeCups cups({"Lab", "Office"}, "Office");
+        EXPECT_EQ(AskForPrinter(nullptr).printer, "Lab") << "and asks nothing";
+        const Operator hand({1});
+        EXPECT_EQ(AskForReportTarget(nullptr).printer, "Lab");
+        EXPECT_TRUE(hand.firstTexts.contains("Print To Printer\nLab") && !hand.firstTexts.contains(notice));
+    }
+    const FakeCups cups({"Hall", "Office"}, "Office");
+    for (const auto& ask : {AskForReportTarget, AskForPrinter}) {
+        {
+            const Operator hand({1});
+            EXPECT_EQ(ask(nullptr).printer, "Office");
+            EXPECT_TRUE(hand.firstTexts.contains("Print To Printer\nOffice") && hand.firstTexts.contains(notice));
+        }
+        const Operator hand({3});
+        EXPECT_FALSE(ask(nullptr));
+    }
 }
 
 TEST(ReportQuestion, CancelAlwaysStops) {

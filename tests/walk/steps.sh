@@ -153,6 +153,17 @@ connect() {
   see_no @CDLG_Connect
 }
 
+# --- Printers
+
+# start_printers NAME...: for programs that are started from now on. The first is the system's default; the jobs of all
+# become $printers/1.pdf, 2.pdf, ...
+start_printers() {
+  printers=$(mktemp -d "$logs/printers.XXX")
+  "$build/tests/walk_printer" "$printers" "$@" &
+  export CUPS_SERVER=$printers/server
+  await "the printers" test -e "$CUPS_SERVER"
+}
+
 # --- The cable
 
 need_cable() {
