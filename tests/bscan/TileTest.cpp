@@ -288,7 +288,8 @@ TEST(TileList, StoredGainStopsAtItsLimitsAndComesBackFromASavedSet) {
 
 TEST(TileList, AFileThatWasSavedZoomedBeginsWithTheWholeSection) {
     const std::pair<QString, float> files[] = {{"C:\\Whole.msb", 1}, {"C:\\Zoomed.msb", 4}};
-    ViewBench review(MakeSampleScan({.kind = KindSector, .side = 1, .mode = 4, .reviewCopy = true}, {.step = 5}));
+    ViewBench review(MakeSampleScan({.kind = KindSector, .side = SideWest, .mode = ScanMode::BScan, .reviewCopy = true},
+                                    {.step = 5}));
     review.Feed(MakeTileFrame(*review.setup));
     for (const auto& [path, zoom] : files) {
         review.view->SetZoom(zoom, false);
@@ -298,7 +299,7 @@ TEST(TileList, AFileThatWasSavedZoomedBeginsWithTheWholeSection) {
     for (const bool live : {false, true}) {
         InstrumentSession session;
         TileScreen screen(live ? &session : nullptr);
-        for (const auto& file : files) screen.AddFile(file.first, KindSector, 1);
+        for (const auto& file : files) screen.AddFile(file.first, KindSector, SideWest);
         screen.Start();
         if (live) screen.Show(screen.MakeWholeFrame());
         EXPECT_EQ(screen.View(1).GetZoom(), 1);
