@@ -9,7 +9,6 @@
 #include "link/LinkMakers.h"
 #include "platform/Paths.h"
 #include "screens/AddScan.h"
-#include "screens/StarterFiles.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -29,13 +28,16 @@ struct OpenPicker {
     OwnedWindow<CDLG_AddScan> picker = MakeWindow<CDLG_AddScan>(frame.get());
 };
 
-void WriteStarters(benchmark::State& state) {
+void OpenInAnEmptyHome(benchmark::State& state) {
     for (auto _ : state) {
+        state.PauseTiming();
         Paths::DeleteFolderContents(Paths::Known(KnownFolder::DataRoot), false);
-        if (!WriteStarterFiles()) state.SkipWithError("not written");
+        state.ResumeTiming();
+        const OpenPicker open;
+        if (open.List(CDLG_AddScan::IdFiles).GetCount() == 0) state.SkipWithError("no starter files");
     }
 }
-BENCHMARK(WriteStarters)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(OpenInAnEmptyHome)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void AddToBoth(benchmark::State& state) {
     const OpenPicker open;

@@ -88,7 +88,7 @@ BENCHMARK(AllLevelsOfOneSetup)->ArgName("dB")->Arg(0)->Arg(6)->Unit(benchmark::k
 void NinePicturesAfterAFrame(benchmark::State& state) {
     CScanRecord scan = MakeFullScan();
     const auto lines = MakeLines(scan);
-    COverlapCScanMap west(1, scan.grid), east(2, scan.grid), both(0, scan.grid);
+    COverlapCScanMap west(SideWest, scan.grid), east(SideEast, scan.grid), both(NoSide, scan.grid);
     for (const auto& setup : scan.ownSetups)
         (setup->GetSide() == SideWest ? west : east).AddSource(*scan.FindStrip(setup.get()));
     both.AddSource(west);

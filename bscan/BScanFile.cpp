@@ -316,14 +316,18 @@ FileResult ReadBScanFile(const QString& path, ScanSetup& setup, BScanContent& co
     return FileResult::Done;
 }
 
-WriteResult WriteBScanFile(const QString& path, const ScanSetup& setup, const BScanContent& content) {
+void WriteBScanFile(FileWriter& file, const ScanSetup& setup, const BScanContent& content) {
     const Format& format = FormatOf(setup);
-    FileWriter file(path);
     WriteFileHeader(file, format.tag, format.version, setup.GetMeasureUnit());
     WriteSetup(file, setup);
     WriteContent(file, setup, content);
     WriteExtensions(file, format, content);
     if (setup.IsReviewCopy() && content.savedView) WriteSavedWindow(file, *content.savedView);
+}
+
+WriteResult WriteBScanFile(const QString& path, const ScanSetup& setup, const BScanContent& content) {
+    FileWriter file(path);
+    WriteBScanFile(file, setup, content);
     return file.Commit();
 }
 

@@ -37,6 +37,7 @@ struct BScanContent {
 FileResult ReadBScanFile(const QString& path, ScanSetup& setup, BScanContent& content);
 // A failure leaves an older file of that name whole.
 WriteResult WriteBScanFile(const QString& path, const ScanSetup& setup, const BScanContent& content);
+void WriteBScanFile(FileWriter& file, const ScanSetup& setup, const BScanContent& content);  // the caller commits it
 // Reads only the set-up of an asymmetric weld's file. 0: the probe stands on the West plate, 1: East; none: refused.
 std::optional<int> ReadProbePlace(const QString& path, ScanSetup& setup);
 

@@ -9,7 +9,7 @@ namespace {
 constexpr int Gap = 5;
 constexpr int WideButton = 140, BottomButtonHeight = 40;
 constexpr int LeastPane = 100;
-constexpr int LeastNameWidth = 220, TypeWidth = 345, PathWidth = 370, DateWidth = 130;  // the starters fit
+constexpr int LeastNameWidth = 220, TypeWidth = 345, PathWidth = 465, DateWidth = 130;  // the starters fit
 constexpr int SmallFontPixels = 12, SmallDateWidth = 110;
 
 // The type is the same for nearly all rows: it is shown whole or not at all.

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr QRgb Red = qRgb(255, 0, 0), Green = qRgb(0, 255, 0), Blue = qRgb(0, 0, 255);
-constexpr int West = 1, East = 2;
+constexpr WeldSide West = SideWest, East = SideEast;
 constexpr MeasureUnit BothUnits[] = {UnitMillimetre, UnitInch};
 
 // The sample weld as one probe sees it, in millimetres.
@@ -128,7 +128,7 @@ void FollowWeld(ScanSetup& setup) {
 TEST(Techniques, AnEchoLandsOnItsPixelInViewAndOverlap) {
     for (const int kind : {KindSector, KindCurved, KindAsymmetric}) {
         const int mostLegs = kind == KindCurved ? 3 : 6;  // that the law allows
-        for (const int side : {West, East}) {
+        for (const WeldSide side : {West, East}) {
             for (const MeasureUnit unit : BothUnits) {
                 for (int legs = 1; legs <= mostLegs; ++legs) {
                     SCOPED_TRACE(testing::Message() << kind << ", side " << side << ", unit " << unit << ", " << legs);
@@ -141,7 +141,7 @@ TEST(Techniques, AnEchoLandsOnItsPixelInViewAndOverlap) {
 
 TEST(Techniques, MarkersAndCouplingCountFromTheProbeAndItsSurface) {
     for (const int kind : {KindCurved, KindAsymmetric}) {
-        for (const int side : {West, East}) {
+        for (const WeldSide side : {West, East}) {
             for (const MeasureUnit unit : BothUnits) {
                 SCOPED_TRACE(testing::Message() << kind << ", side " << side << ", unit " << unit);
                 ViewBench bench(MakeSampleScan({.kind = kind, .side = side}, {.step = 5, .unit = unit}), false,
@@ -194,7 +194,8 @@ TEST(Techniques, MarkersAndCouplingCountFromTheProbeAndItsSurface) {
 TEST(Techniques, EchoesFillTheWeldAndStayInsideIt) {
     struct Scene {
         const char* name;
-        int kind, side;
+        int kind;
+        WeldSide side;
         QSize size;
         SampleSector sector;
         float diameter = 0, zoom = 1;
@@ -355,7 +356,7 @@ TEST(Techniques, ReadoutsTellWhereTheEchoOfTheSelectedBeamLies) {
 
 TEST(Techniques, TheRulerOfASmallTileHasTwoLabelsAndNoCutOne) {
     for (const int kind : {KindSector, KindCurved}) {
-        for (const int side : {West, East}) {
+        for (const WeldSide side : {West, East}) {
             for (int probePos = 0; probePos <= 24; probePos += 3) {
                 SCOPED_TRACE(testing::Message() << kind << ", side " << side << ", probe at " << probePos);
                 const SampleSector sector{.step = 5, .probePos = static_cast<float>(probePos)};

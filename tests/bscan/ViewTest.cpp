@@ -76,10 +76,10 @@ TEST(SectorView, EchoesStayInsidePlateCapAndRoot) {
         QRect place;
         SampleSector sector;
     };
-    const Scene scenes[] = {{"west", 1, ViewBench::Place, {}},
-                            {"east-small", 2, {0, 0, 230, 210}, {.step = 2}},
-                            {"review", 2, {0, 0, 785, 315}, {.step = 0.5}},
-                            {"inch-skip3", 1, {0, 0, 785, 160}, {.skip = 3, .unit = UnitInch}}};
+    const Scene scenes[] = {{"west", SideWest, ViewBench::Place, {}},
+                            {"east-small", SideEast, {0, 0, 230, 210}, {.step = 2}},
+                            {"review", SideEast, {0, 0, 785, 315}, {.step = 0.5}},
+                            {"inch-skip3", SideWest, {0, 0, 785, 160}, {.skip = 3, .unit = UnitInch}}};
     for (const Scene& scene : scenes) {
         SCOPED_TRACE(scene.name);
         ViewBench bench(MakeSampleScan({.kind = KindSector, .side = scene.side}, scene.sector), true, scene.place);

@@ -55,7 +55,7 @@ std::vector<HIT_RECORD> FindPlainly(ScanSetup& setup, int shot, std::span<const 
 
 TEST(EchoFinder, FindsWhatASteeredSetupFindsAndChangesNothing) {
     for (const int kind : {KindSector, KindCurved, KindAsymmetric})
-        for (const auto& [unit, side, rf] : {std::tuple(UnitMillimetre, 1, false), {UnitInch, 2, true}}) {
+        for (const auto& [unit, side, rf] : {std::tuple(UnitMillimetre, SideWest, false), {UnitInch, SideEast, true}}) {
             SCOPED_TRACE(testing::Message() << "kind " << kind << ", unit " << unit);
             const auto setup = MakeSampleSetup(side, {.kind = kind, .unit = unit});
             if (rf) setup->GetPulrec()->ForceItemValue(CPulrec::Display, CPulrec::DisplayRf);

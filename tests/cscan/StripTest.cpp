@@ -140,7 +140,7 @@ TEST(Strips, GainAndGateOfAReviewReachLevelsAndSamples) {
 TEST(Strips, OverlapsFollowTheirSourcesAtOnce) {
     CScanRecord scan = MakeSampleRecord({.recorded = false});
     CTechniqueCScanMap &west = *scan.FindStrip(scan.hub->GetSetup(0)), &east = *scan.FindStrip(scan.hub->GetSetup(1));
-    COverlapCScanMap side(1, scan.grid), both(0, scan.grid);
+    COverlapCScanMap side(SideWest, scan.grid), both(NoSide, scan.grid);
     EXPECT_EQ(std::ranges::min(PictureOf(both)), Background);
     side.AddSource(west);
     both.AddSource(side);

@@ -19,17 +19,19 @@ class Touch(NamedTuple):
 
 
 class Row(NamedTuple):
-    """Of a list of files, which is wiped until it shows. {unit} in a name stands for mm or in, whichever is in use."""
+    """Of a list of files or the tree of folders, which is wiped until it shows. {unit} in a name stands for mm or in,
+    whichever is in use."""
 
     name: str
+    list: str = "@CListCtrl"
 
 
 SAMPLES = "Samples"  # the folder that finger_samples fills
 
-UNFOLD = ["KORVEL Vorl Qorn", "<Right>"]
+UNFOLD = ["@CFSTree", "<Home>", "<Right>"]  # the tree may open scrolled down
 PICKER = ["Connect", "File Selection", "[Clear All]", *UNFOLD]
 PLATE = PICKER + ["KORVEL PA Mavron Scan", Row("~ {unit}.msb"), "Add To Both", "Next"]
-PIPE = PICKER + ["KORVEL PA Mavron CU Scan", Row("~ {unit}.tkm"), "Add To Both", "Next"]
+PIPE = PICKER + ["KORVEL PA Mavron CU Scan", Row("~ {unit}", "@CFSTree"), Row("~ {unit}.tkm"), "Add To Both", "Next"]
 JOINT = PICKER + ["KORVEL PA Mavron A Scan", Row("~20-30 {unit} East|~0.75-1.25 {unit} East"), "Add To East"]
 JOINT += [Row("~20-30 {unit} West|~0.75-1.25 {unit} West"), "Add To West", "Next"]
 K_PATTERN = PLATE[:-1] + [Row("~K-Pattern {unit}"), "Add To Conventional", "Next"]

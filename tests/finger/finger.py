@@ -24,7 +24,7 @@ from world import PATIENCE, UNITS, Failure, Hand, Instrument, Program, protect_a
 TAP_PATIENCE, WAIT_PATIENCE, HOLD = 4, 15, 0.7  # seconds
 FOCUS_TIME = 0.2  # seconds in which a new window mostly gets the keys
 PLAY_ACTIONS = 120
-MOST_WIPES = 6
+MOST_WIPES = 12
 
 WAYS_OUT = ["No", "Cancel", "Close", "Back", "Exit", "Done", "OK", "Stop"]
 LEAVING = {"Back", "Close", "Exit", "Escape"}
@@ -34,7 +34,7 @@ MOODS = ["fault off"] * 12 + ["speed 0", "speed 50", "speed -20", "position 5000
 FAULTS = "silence no-ack double-ack late-ack:1500 reset split odd short-tail wrong-size unknown-code cut-payload bad-conv"
 MOODS += [f"fault {name}" for name in FAULTS.split()]
 NO_VIEWERS = ("CKORVELVorlDlg", "ProgressWindow")
-STARTERS = ("Plate ", "Pipe ", "Joint ", "K-Pattern ")
+STARTERS = ("Plate ", "Girth weld ", "Pipe ", "Joint ", "K-Pattern ")
 K_PATTERN_TAG = b"TPX3-6"
 VIEWED = ".crs .bsr .bsd .msb .tkm .asb .msc .tmc .cas .cdl .kclr .par .prt .ptc .ptf .pta".split()
 
@@ -196,17 +196,27 @@ class Finger:
         self.look()
         self.hand.lift()
 
-    def wipe_to(self, name):
+    def push_up(self, thing):
+        """By half its height and slowly, or it would glide on for pages, and the next touch would only stop it."""
+        self.aim("push up", thing, thing.point(0.5, 0.8))
+        self.hand.press()
+        for percent in range(80, 29, -2):
+            self.hand.move(*thing.point(0.5, percent / 100))
+            time.sleep(0.02)
+        time.sleep(HOLD)
+        self.hand.lift()
+
+    def wipe_to(self, name, which):
         for _ in range(MOST_WIPES):
             if self.seek(name.split("|"), TAP_PATIENCE / 10):
                 return
-            if lists := find(self.look(), "@CListCtrl"):
-                self.touch(max(lists, key=lambda found: found.width * found.height), Touch("", (50, 85), (50, 25)))
+            if lists := find(self.look(), which):
+                self.push_up(max(lists, key=lambda found: found.width * found.height))
 
     def take(self, step):
         if isinstance(step, Row):
-            step = step.name.format(unit=self.unit)
-            self.wipe_to(step)
+            which, step = step.list, step.name.format(unit=self.unit)
+            self.wipe_to(step, which)
         how = step if isinstance(step, Touch) else Touch(step)
         if how.name.startswith("<"):
             self.look()

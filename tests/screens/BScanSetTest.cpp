@@ -107,7 +107,7 @@ TEST(BScanSetData, CountsOfOlderWritersHaveNoSamples) {
 TEST_F(BScanSet, ComesBackAsItWasWritten) {
     hub.AddPulseEchoChannel(MakeChannel(1), "C:\\Somewhere\\K.par");
     hub.SetDiffractionChannel(MakeChannel(1), 2, "T.par");
-    Overwrite(GetCouplingFilePath(2));
+    Overwrite(GetCouplingFilePath(SideEast));
     Overwrite(GetTofdFilePath(2));
     ASSERT_TRUE(Write({"5EAST-b.MSB", "1WEST-c.msb", "2WEST-a.msb", "3WEST-d.msb", "4WEST-e.msb"}, MakeFullData()));
 

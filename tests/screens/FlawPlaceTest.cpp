@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr double Tolerance = 1;                                    // mm
 constexpr double ScanLength = 20, FlawStart = 4, FlawLength = 12;  // mm
 
 struct Weld {
@@ -98,11 +97,14 @@ class Counting : public Screen {
     int* m_frames;
 };
 
-class FlawPlace : public ScreenRoad, public testing::WithParamInterface<Case> {
+class WeldWithFlaw : public ScreenRoad {
  protected:
-    const Case& c = GetParam();
-    const QScopedValueRollback<MeasureUnit> inUnit{AppState::Get().measureUnit, c.unit};
-    const double mm = c.unit == UnitInch ? 25.4 : 1;  // in one unit
+    explicit WeldWithFlaw(MeasureUnit unit) : inUnit(AppState::Get().measureUnit, unit) {}
+
+    const QScopedValueRollback<MeasureUnit> inUnit;
+    const double mm = AppState::Get().measureUnit == UnitInch ? 25.4 : 1;  // in one unit
+    Case c;
+    double tolerance = 1;  // mm
     int frames = 0;
     std::array<double, 2> frontToCentre{};  // by side, from 0
 
@@ -115,13 +117,14 @@ class FlawPlace : public ScreenRoad, public testing::WithParamInterface<Case> {
                (c.unit == UnitInch ? "in" : "");
     }
     QString GetStarter(WeldSide side) const {
+        const QString unit = c.unit == UnitInch ? " in" : " mm";
         QString name = DescribeWeld().remove(QRegularExpression("in$")).replace(':', ' ').replace('/', '-');
-        name = name[0].toUpper() + name.mid(1) + (c.unit == UnitInch ? " in" : " mm");
+        name = name[0].toUpper() + name.mid(1) + unit;
+        if (c.weld.kind == KindCurved) name.prepend(QString("Pipe %1%2\\").arg(c.weld.diameter).arg(unit));
         if (c.weld.kind == KindAsymmetric) name += side == SideWest ? " West" : " East";
         return StarterPath(name + '.' + GetScanFileKind(c.weld.kind).extension, c.weld.kind);
     }
-    void Choose(WeldSide side) {
-        QString path = GetStarter(side);
+    void Choose(WeldSide side, QString path) {
         ScanSetup setup({.kind = c.weld.kind, .side = side});
         BScanContent content;
         ASSERT_EQ(ReadBScanFile(path, setup, content), FileResult::Done);
@@ -167,8 +170,8 @@ class FlawPlace : public ScreenRoad, public testing::WithParamInterface<Case> {
     // --- What is shown
     void ExpectFlawAt(const char* what, int side, QPointF shown) const {
         SCOPED_TRACE(std::string(what) + (side == SideWest ? " West" : " East"));
-        EXPECT_NEAR(shown.x(), c.flaw.x(), Tolerance);
-        EXPECT_NEAR(shown.y(), c.flaw.y(), Tolerance);
+        EXPECT_NEAR(shown.x(), c.flaw.x(), tolerance);
+        EXPECT_NEAR(shown.y(), c.flaw.y(), tolerance);
     }
     // Nothing before and behind the flaw, and no gap in it.
     static void ExpectFlawAlong(const CScanVolume& volume, double step) {
@@ -240,6 +243,20 @@ class FlawPlace : public ScreenRoad, public testing::WithParamInterface<Case> {
         ExpectFlawAlong(volume, volume.scanStep * mm);
     }
 
+    void GoLive() {
+        Show<Preview>(false, false);
+        Press(Preview::IdStart);
+        ASSERT_EQ(AwaitNextScreen(), ScreenLiveBScan);
+        Show<Counting<CDLG_BScan>>(&frames);
+    }
+    void CheckTiles() {
+        for (const int tile : {0, 1}) {
+            CWnd* window = Item(BScanTiles::IdList).GetChild(CCTL_BScanSCrollableList::FirstTileId + tile);
+            CheckPicture(dynamic_cast<CCTL_ScanObject&>(*window).GetView());
+            CheckReadouts(dynamic_cast<CCTL_ScanObject&>(*window).GetView());
+        }
+    }
+
     void RecordByEncoder() {
         const auto control = [&](int id) -> CParamControl& { return Item<CParamControl>(id); };
         control(CScanPlanPanel::IdLength).GetParam()->SetValue(float(ScanLength / mm));
@@ -253,11 +270,37 @@ class FlawPlace : public ScreenRoad, public testing::WithParamInterface<Case> {
     }
 };
 
+class FlawPlace : public WeldWithFlaw, public testing::WithParamInterface<Case> {
+ protected:
+    FlawPlace() : WeldWithFlaw(GetParam().unit) { c = GetParam(); }
+};
 INSTANTIATE_TEST_SUITE_P(Welds, FlawPlace, testing::ValuesIn(ListCases()),
                          [](const auto& test) { return test.param.name; });
 void PrintTo(const Case& which, std::ostream* out) {
     *out << which.name;
 }
+
+class EveryStarter : public WeldWithFlaw, public testing::WithParamInterface<std::tuple<MeasureUnit, int>> {
+ protected:
+    EveryStarter() : WeldWithFlaw(std::get<MeasureUnit>(GetParam())) { c.unit = std::get<MeasureUnit>(GetParam()); }
+
+    void TakeWeld(const QString& name) {
+        std::vector<double> sizes;
+        for (const auto& size : QRegularExpression("[0-9.]*[0-9]").globalMatch(name))
+            sizes.push_back(size.captured().toDouble());
+        const bool isPipe = kind == KindCurved;
+        c.weld = {kind, isPipe ? sizes[1] : sizes[0], sizes.back(), isPipe ? sizes[0] : 0};
+        c.flaw = {0.05 * c.weld.west * mm, 0.4 * c.weld.west * mm};
+        for (const QString& line : {"weld " + DescribeWeld(), QString("reflector off"),
+                                    QString("reflector %1,%2").arg(c.flaw.x()).arg(c.flaw.y())})
+            simulator->Ask(line);
+    }
+
+    const int kind = std::get<int>(GetParam());
+};
+INSTANTIATE_TEST_SUITE_P(Kinds, EveryStarter,
+                         testing::Combine(testing::Values(UnitMillimetre, UnitInch),
+                                          testing::Values(KindSector, KindCurved, KindAsymmetric)));
 
 }  // namespace
 
@@ -266,19 +309,11 @@ TEST_P(FlawPlace, InBScanStripsAndMap) {
     // The two models have the East probe on different channels.
     Connect({"--model", c.unit == UnitInch ? "m100" : "m900", "--frame-ms", "0", "--weld", DescribeWeld(),
              "--reflector", flaw});
-    ASSERT_NO_FATAL_FAILURE(Choose(SideEast));
-    ASSERT_NO_FATAL_FAILURE(Choose(SideWest));
-    Show<Preview>(false, false);
-    Press(Preview::IdStart);
-    ASSERT_EQ(AwaitNextScreen(), ScreenLiveBScan);
-
-    Show<Counting<CDLG_BScan>>(&frames);
+    ASSERT_NO_FATAL_FAILURE(Choose(SideEast, GetStarter(SideEast)));
+    ASSERT_NO_FATAL_FAILURE(Choose(SideWest, GetStarter(SideWest)));
+    ASSERT_NO_FATAL_FAILURE(GoLive());
     MoveTo(ScanLength / 2);
-    for (const int tile : {0, 1}) {
-        CWnd* window = Item(BScanTiles::IdList).GetChild(CCTL_BScanSCrollableList::FirstTileId + tile);
-        CheckPicture(dynamic_cast<CCTL_ScanObject&>(*window).GetView());
-        CheckReadouts(dynamic_cast<CCTL_ScanObject&>(*window).GetView());
-    }
+    CheckTiles();
     frame->Render().save(TestHome::KeptFolder() + "/flaw-" + c.name.c_str() + ".png");
     Press(CDLG_BScan::IdNext);
     ASSERT_EQ(AwaitNextScreen(), ScreenLiveCScan);
@@ -291,5 +326,22 @@ TEST_P(FlawPlace, InBScanStripsAndMap) {
         const CTechniqueCScanMap& strip = *scan.FindStrip(FindFirstScan(Hub(), side));
         CheckStrip(strip);
         CheckMap(scan, strip);
+    }
+}
+
+TEST_P(EveryStarter, ShowsAFlawInItsPlace) {
+    Connect({"--frame-ms", "0"});
+    for (const QString& path : FindStarters(kind)) {
+        if (path.contains("East")) continue;
+        SCOPED_TRACE(path.toStdString());
+        TakeWeld(Paths::FileName(path));
+        tolerance = c.weld.west * mm < 50 ? 1 : 1.5;
+        ASSERT_NO_FATAL_FAILURE(Choose(SideEast, StarterPath(QString(path).replace("West", "East"), kind)));
+        ASSERT_NO_FATAL_FAILURE(Choose(SideWest, StarterPath(path, kind)));
+        ASSERT_NO_FATAL_FAILURE(GoLive());
+        MoveTo(0);
+        CheckTiles();
+        screen.reset();
+        Hub().DeleteAllSetups();
     }
 }

@@ -157,7 +157,7 @@ TEST_P(InBothModes, BackAndStartTenTimesThenForward) {
     screen->Send(WMU_KEY, KeyCodeEscape);
     EXPECT_EQ(AwaitNextScreen(), ScreenLiveCScan);
     EXPECT_EQ(simulator->CountReceived(CmdInstrumentMode), requests + 2);
-    EXPECT_EQ(session->GetInstrumentMode(), 2);
+    EXPECT_EQ(session->GetInstrumentMode(), InstrumentMode::Live);
 }
 
 TEST_P(InBothModes, EveryBeamOfTheFrameReachesItsOwner) {

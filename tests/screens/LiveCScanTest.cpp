@@ -385,7 +385,7 @@ TEST_F(LiveCScan, TofdRecordsAndAScansOwnCouplingBeamHaveTheirPlacesInTheFrame) 
 
 TEST_F(LiveCScan, LevelsAgainstTheDacCurveAreRecordedAndComeBack) {
     Connect({"--pattern", "weld", "--speed", "0"});
-    ChooseEastFirst("Pipe 219.1x12 mm.tkm", KindCurved);
+    ChooseEastFirst(R"(Pipe 219.1 mm\Pipe 219.1x12 mm.tkm)", KindCurved);
     Show<Preview>(false, false);
     Press(Preview::IdStart);
     ASSERT_EQ(AwaitNextScreen(), ScreenLiveBScan);

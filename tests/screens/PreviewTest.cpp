@@ -12,8 +12,8 @@ using BeforeLive = ScreenRoad;
 TEST_F(BeforeLive, PickerOffersWhatFitsTheChoice) {
     ConnectWithChannels(2);
     Show<Picker>();
-    EXPECT_EQ(Item<CListCtrl>(Picker::IdFiles).GetItemText(0, 0), "Plate 8 mm.msb");
-    EXPECT_EQ(Item<CListCtrl>(Picker::IdFiles).GetCount(), 9);
+    EXPECT_EQ(Item<CListCtrl>(Picker::IdFiles).GetItemText(0, 0), "Plate 6 mm.msb");
+    EXPECT_EQ(Item<CListCtrl>(Picker::IdFiles).GetCount(), 17);
     Select("Plate 20 mm.msb");
     Press(Picker::IdAddWest);
     EXPECT_FALSE(Item(Picker::IdAddWest).IsEnabledSelf() || Item(Picker::IdAddBoth).IsEnabledSelf());
@@ -53,8 +53,8 @@ TEST_F(BeforeLive, PickerCutsNoTextOfTheStarters) {
         AppState::Get().smallScreen = size.width() < 800;
         frame->MoveWindow({{}, size});
         Show<Picker>();
-        Item<CFSTree>(Picker::IdFolders).SelectPath(GetScanFileKind(KindSector).GetFolder());
-        Select("Plate 20 mm.msb");
+        Item<CFSTree>(Picker::IdFolders).SelectPath(StarterPath("Pipe 323.9 mm", KindCurved));
+        Select("Pipe 323.9x17.5 mm.tkm");
         Press(Picker::IdAddBoth);
         frame->Render();
         EXPECT_EQ(Item(Picker::IdFolders).findChild<QTreeView*>()->horizontalScrollBar()->maximum(), 0) << size.width();
@@ -193,7 +193,7 @@ void PrintTo(const CouplingCase& c, std::ostream* out) {
 class CouplingOnPreview : public BeforeLive, public testing::WithParamInterface<CouplingCase> {};
 INSTANTIATE_TEST_SUITE_P(All, CouplingOnPreview,
                          testing::Values(CouplingCase{"m900", "Plate 20 mm.msb", KindSector},
-                                         CouplingCase{"m600t", "Pipe 168.3x10 mm.tkm", KindCurved},
+                                         CouplingCase{"m600t", R"(Pipe 168.3 mm\Pipe 168.3x10 mm.tkm)", KindCurved},
                                          CouplingCase{"m900", "Joint 20-25 mm West.asb", KindAsymmetric}));
 
 TEST_P(CouplingOnPreview, IsTunedSavedAndRestored) {
@@ -211,7 +211,8 @@ TEST_P(CouplingOnPreview, IsTunedSavedAndRestored) {
     TuneCoupling(Preview::IdEastOn, true);
     EXPECT_EQ(ExtraBeams::Get().CouplingOf(SideEast)->GetSettings().range, first.range);
     TuneCoupling(Preview::IdWestOn, false);
-    EXPECT_TRUE(Item<CSmallButton>(Preview::IdWestOff).IsLatched() && !Paths::FileExists(GetCouplingFilePath(1)));
+    EXPECT_TRUE(Item<CSmallButton>(Preview::IdWestOff).IsLatched() &&
+                !Paths::FileExists(GetCouplingFilePath(SideWest)));
     ASSERT_EQ(Hub().GetSetupCount(), 2);
     EXPECT_EQ(Hub().GetSetup(0)->GetSide(), SideWest);
 
@@ -236,7 +237,7 @@ TEST_P(CouplingOnPreview, IsTunedSavedAndRestored) {
 
     ASSERT_EQ(OpenBScanSet("C:\\Set.bsr", Hub()).result, FileResult::Done);
     Show<Preview>(true, false);
-    EXPECT_TRUE(FindByText(*screen, QString("West - ") + GetParam().file));
+    EXPECT_TRUE(FindByText(*screen, "West - " + Paths::FileName(GetParam().file)));
     EXPECT_TRUE(Item<CSmallButton>(Preview::IdEastOn).IsLatched());
     Press(Preview::IdStart);
     EXPECT_EQ(AwaitNextScreen(), ScreenLiveBScan);

@@ -28,7 +28,7 @@ TEST_F(ScanChoice, EveryStarterServesBothSides) {
         PrepareStarters();
         int welds = 0;
         for (const int kind : {KindSector, KindCurved, KindAsymmetric}) {
-            for (const QString& name : Paths::FindFiles(StarterPath({}, kind), GetScanFileKind(kind).extension)) {
+            for (const QString& name : FindStarters(kind)) {
                 if (name.contains("East") || name.contains(" mm") != (unit == UnitMillimetre)) continue;
                 const QString west = StarterPath(name, kind), east = QString(west).replace("West", "East");
                 EXPECT_TRUE(AddScan(east, kind, SideEast).IsAccepted()) << name.toStdString();
@@ -38,7 +38,7 @@ TEST_F(ScanChoice, EveryStarterServesBothSides) {
                 ++welds;
             }
         }
-        EXPECT_EQ(welds, 20);
+        EXPECT_EQ(welds, unit == UnitInch ? 97 : 117);
         const QString kPattern = StarterPath(unit == UnitInch ? "K-Pattern in.par" : "K-Pattern mm.par");
         EXPECT_TRUE(IsKPatternFile(kPattern) && AddKPattern(kPattern).IsAccepted());
         EXPECT_EQ(AddKPattern(kPattern).refusal, Text::FileAlreadyLoaded);

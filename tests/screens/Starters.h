@@ -21,6 +21,16 @@ inline QString StarterPath(const QString& name, int kind = KindSector) {
     return Paths::Join(GetScanFileKind(kind).GetFolder(), name);
 }
 
+// As `StarterPath` takes them: those in subfolders have these in front.
+inline QStringList FindStarters(int kind) {
+    const QString folder = StarterPath({}, kind), extension = GetScanFileKind(kind).extension;
+    QStringList names = Paths::FindFiles(folder, extension);
+    for (const QString& subfolder : Paths::FindFolders(folder))
+        for (const QString& name : Paths::FindFiles(Paths::Join(folder, subfolder), extension))
+            names << Paths::Join(subfolder, name);
+    return names;
+}
+
 // A copy of a plate's starter with other values.
 template <class Change>
 QString WriteChangedStarter(const QString& name, const Change& change) {

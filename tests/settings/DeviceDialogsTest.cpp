@@ -90,7 +90,7 @@ class EncoderDialogs : public testing::Test {
         const Operator hand(steps + Steps{Tap("Close")});
         RunEncoderSettings(&menu);
         EXPECT_EQ(session.GetDataTargetWindow(), menu.Handle());
-        EXPECT_EQ(session.GetInstrumentMode(), 0);
+        EXPECT_EQ(session.GetInstrumentMode(), InstrumentMode::None);
         EXPECT_EQ(session.GetHub().GetSetupCount(), 0);
         return std::exchange(session.commands, {});
     }

@@ -32,7 +32,7 @@ std::vector<double> ReadNumbers(const QString& text, QChar separator) {
 // As the program's starter files for this part describe it.
 Probe MakeStarterProbe(const Part& part, Side side) {
     const double grid = part.GetGrid();
-    const bool isSmall = part.radius && part.thickness[side] < 18;
+    const bool isSmall = part.thickness[side] < (part.radius ? 18 : 5.4);
     const double wanted = isSmall ? 1.7 * part.thickness[side] - 8 : 1.9 * part.thickness[side] - 17;
     const double distance = part.GetCapWidth() / 2 + std::max(0.0, std::floor(wanted / grid + 1e-6) * grid);
     return isSmall ? Probe{distance, 20, 3, 30.9, 2.5, 0.5, 2350, 0.3}
