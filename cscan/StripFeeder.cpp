@@ -6,6 +6,9 @@
 
 namespace {
 
+// A beam hears about 3 mm of the weld. What lies farther back on a longer step was never scanned.
+constexpr float MostHeard = 5;  // mm
+
 std::array<CCoupling*, 2> GetCouplingChecks() {
     return {ExtraBeams::Get().CouplingOf(SideWest).get(), ExtraBeams::Get().CouplingOf(SideEast).get()};
 }
@@ -22,16 +25,20 @@ StripFeeder::StripFeeder(CScanRecord& scan, float lengthMm, bool fillEach)
         if (check) check->ApplySettings();
 }
 
-// The lines from behind the last one to that of the position, in either direction; the same line again is a run, too.
+int StripFeeder::LineAt(float position) const {
+    const int lines = m_scan.grid.positionCount;
+    if (position < 0) return BeforeStart;
+    return position > m_length ? lines : RoundHalfAway((lines - 1) * double(position) / m_length);
+}
+
+// The lines from behind the last one to that of the position, in either direction, as far as they were heard there; the
+// same line again is a run, too.
 std::optional<StripFeeder::Run> StripFeeder::MoveTo(float position, int& lastLine) const {
     const int lines = m_scan.grid.positionCount;
     if (!std::isfinite(position) || !(m_length > 0)) return std::nullopt;
-    int line = position < 0 ? BeforeStart : lines;
-    if (position >= 0 && position <= m_length) line = RoundHalfAway((lines - 1) * double(position) / m_length);
-
-    const int before = std::exchange(lastLine, line);
-    if (line > before) return Run{before + 1, std::min(line, lines - 1)};
-    if (line < before) return Run{std::max(line, 0), before - 1};
+    const int line = LineAt(position), before = std::exchange(lastLine, line);
+    if (line > before) return Run{std::max(before, LineAt(position - MostHeard)) + 1, std::min(line, lines - 1)};
+    if (line < before) return Run{std::max(line, 0), std::min(before, LineAt(position + MostHeard)) - 1};
     if (line == BeforeStart || line == lines) return std::nullopt;
     return Run{line, line};
 }

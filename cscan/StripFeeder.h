@@ -1,5 +1,6 @@
-// Puts what the instrument sends into the strips and coupling tracks of a live scan, so that no line between two
-// positions of the probe stays empty. The collection has one for each recording. No window.
+// Puts what the instrument sends into the strips and coupling tracks of a live scan. Lines between two positions of the
+// probe get the newer samples, but those of a step that was too long to be heard stay empty. The collection has one for
+// each recording. No window.
 #pragma once
 
 #include <cstdint>
@@ -24,10 +25,11 @@ class StripFeeder {
 
  private:
     struct Run {
-        int first, last;
+        int first, last;  // none when `last` is less
     };
     static constexpr int BeforeStart = -1;  // as a line; behind the end is the number of lines
 
+    int LineAt(float position) const;
     std::optional<Run> MoveTo(float position, int& lastLine) const;
     int FindSampleOffset(const CAppendShots* beam) const;
     void CheckCoupling(std::span<const int16_t> frame, Run run);

@@ -81,9 +81,12 @@ class InstrumentSession : public CDeviceLink {
     void StopAcquisition();                          // takes half a second, then no old frame can come any more
     bool IsAcquisitionRunning() const { return m_acquisition != Acquisition::Off; }
     Acquisition GetAcquisition() const { return m_acquisition; }
+    std::chrono::duration<double> GetFrameTime() const;  // that the instrument takes for each
 
     void SetDataFlow(bool on);  // off: frames are neither delivered nor asked for
     bool IsDataFlowOn() const { return !m_live.paused; }
+    // Queued mode: after a standstill of the program, all that has waited counts. For encoder scans.
+    void KeepWaitingFrames(bool on) { m_live.keepsWaiting = on; }
     void SetConvAcquisition(int flags);        // see ConvFormatFlag; 0: off
     void SetDataRate(float recordsPerSecond);  // below 2 the rate stays
 
@@ -107,7 +110,6 @@ class InstrumentSession : public CDeviceLink {
     void WatchSilence();
     void WatchConvSilence();
     void EndSupervision();
-    std::chrono::duration<double> GetFrameTime() const;
     std::chrono::duration<double> GetConvBlockTime() const;  // 0 without channels
 
     LiveData m_live;

@@ -10,6 +10,7 @@ struct LiveData {
     std::atomic<WindowHandle> target;        // the window that shows live data; gets every message of the instrument
     std::atomic<bool> takesSamples = false;  // else those of the beams are dropped
     std::atomic<bool> paused = false;
+    std::atomic<bool> keepsWaiting = false;  // no record that has waited for the program is dropped
 
     // Set by the screen when it is done with a record of the queued mode.
     Event dataProcessed;

@@ -2,6 +2,7 @@
 
 #include "base/Messages.h"
 #include "link/LiveData.h"
+#include "platform/SystemInfo.h"
 
 using namespace std::chrono_literals;
 
@@ -10,6 +11,7 @@ namespace {
 constexpr size_t QueueLimit = 3;  // above it a record is dropped: bounds memory, and how old a picture can be
 constexpr auto ScreenLimit = 5000ms;
 constexpr auto CheckPeriod = 10ms;
+constexpr int64_t Standstill = 200'000, CatchUpTime = 1'000'000;  // microseconds
 
 }  // namespace
 
@@ -27,8 +29,19 @@ void QueuedDelivery::Stop() {
     m_running = false;
 }
 
+// While the program stood still, the instrument went on. What has waited in the socket comes all at once, faster than
+// the screen takes it.
+void QueuedDelivery::NoteArrival() {
+    const int64_t now = SystemInfo::CounterMicroseconds();
+    if (now - std::exchange(m_arrivedAt, now) > Standstill) {
+        m_catchUpEnd = now + CatchUpTime;
+    }
+}
+
 bool QueuedDelivery::Push(Queue& queue, IncomingRecord record) {
-    if (queue.GetSize() > QueueLimit) {
+    NoteArrival();
+    const bool keep = m_live.keepsWaiting && m_arrivedAt < m_catchUpEnd;
+    if (queue.GetSize() > QueueLimit && !keep) {
         return false;
     }
     queue.Push(std::move(record));

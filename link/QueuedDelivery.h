@@ -42,6 +42,7 @@ class QueuedDelivery {
     using Queue = CSyncQueue<IncomingRecord>;
 
     bool Push(Queue& queue, IncomingRecord record);
+    void NoteArrival();
     void Run(std::stop_token stop);
     bool DeliverPa(const std::stop_token& stop);
     bool DeliverConv(const std::stop_token& stop);
@@ -50,6 +51,7 @@ class QueuedDelivery {
     bool WaitForScreen(const WindowHandle& screen, Event& processed, const std::stop_token& stop) const;
 
     LiveData& m_live;
+    int64_t m_arrivedAt = 0, m_catchUpEnd = 0;  // microseconds; of records, and of such that have waited
     Queue m_pa;
     Queue m_conv;
     std::atomic<bool> m_running = false;

@@ -7,7 +7,7 @@
 #include <QDir>
 #include <QFile>
 #include <cerrno>
-#include <chrono>
+#include <ctime>
 
 #include "platform/Log.h"
 #include "platform/Paths.h"
@@ -50,8 +50,9 @@ uint64_t SystemInfo::FreeMemoryBytes() {
 }
 
 int64_t SystemInfo::CounterMicroseconds() {
-    const auto now = std::chrono::steady_clock::now().time_since_epoch();
-    return std::chrono::duration_cast<std::chrono::microseconds>(now).count();
+    timespec now{};
+    clock_gettime(CLOCK_BOOTTIME, &now);
+    return int64_t(now.tv_sec) * 1'000'000 + now.tv_nsec / 1000;
 }
 
 // The lock lies in the folder that two running programs would otherwise both empty and fill. The file stays empty, so a

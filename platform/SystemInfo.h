@@ -8,7 +8,7 @@ class SystemInfo {
  public:
     static int CpuLoadPercent();  // since the previous call; 0 at the first
     static uint64_t FreeMemoryBytes();
-    static int64_t CounterMicroseconds();  // steady, arbitrary start
+    static int64_t CounterMicroseconds();  // steady, arbitrary start; goes on during suspend
 };
 
 // Held for the program's whole run; a second start of the same user does not get it.

@@ -105,8 +105,9 @@ class CDLG_CScan : public CLiveScreen {
     bool MayDropScan();
     void FollowRecorder();
     void ShowFrame(INCOMING_DATA& frame);
-    void Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step);
+    bool Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step);
     bool FollowsGap();
+    bool IsLate(std::chrono::duration<double> pause) const;
     bool HadChannelGap();  // since it was asked last
     void StoreChannels();
     void ShowCountdown(double seconds);
@@ -123,7 +124,8 @@ class CDLG_CScan : public CLiveScreen {
     bool m_blockCame = false;  // of the conventional channels, during this recording
     int m_gaps = 0;            // between the frames, until the last one that was stored
     int m_channelGaps = 0;     // between the blocks of the conventional channels
-    int64_t m_backlogEnd = 0;  // microseconds; until then frames may be from before the last gap
+    int64_t m_recordedAt = 0;  // microseconds; the last frame
+    int64_t m_backlogEnd = 0;  // likewise; until then frames may be from before the last gap
     bool m_layoutDue = false;
 
     CMyMenuBar m_menu;

@@ -17,6 +17,7 @@ constexpr uint64_t MemoryReserve = 100 * 1024 * 1024;  // bytes that stay free f
 constexpr int BusyLoad = 90;                           // percent
 constexpr int BusyDelayMs = 5;
 constexpr int64_t BacklogMicroseconds = 1'000'000;
+constexpr std::chrono::duration<double> LongestPause(0.5);  // between two recorded frames, unless each takes long
 
 // By the recorder's state.
 constexpr CCTL_CScanCollection::State StripStates[] = {CCTL_CScanCollection::Idle, CCTL_CScanCollection::Started,
@@ -91,6 +92,7 @@ bool CDLG_CScan::MayDropScan() {
 void CDLG_CScan::FollowRecorder() {
     const bool running = m_recorder.IsRunning();
     m_strips.SetState(StripStates[m_recorder.GetState()]);
+    InstrumentSession::Get()->KeepWaitingFrames(running && m_plan.IsEncoderScan());
     AppState::Get().mainWindowLock = running ? std::optional(GetTopWindow()->WindowRect()) : std::nullopt;
     if (m_recorder.GetState() == CScanRecorder::Idle) m_position.SetText({});
     m_menu.EnableItem(m_menuItems.overlapColoring, !running);
@@ -104,11 +106,11 @@ void CDLG_CScan::OnFrame(INCOMING_DATA& frame) {
     if (IsInReview()) return;  // it was under way; the views show the scan now
     ShowFrame(frame);
     const CScanRecorder::Step step = m_recorder.OnFrame(frame, m_machine.microseconds());
-    if (step.store) Record(frame, step);
+    const bool recorded = step.store && Record(frame, step);
     if (step.secondsLeft > 0) ShowCountdown(std::max(step.secondsLeft, 0.1));
     if (step.stop) {
         // The channels' next block would come too late for the last lines.
-        if (step.store && m_blockCame && !HadChannelGap()) StoreChannels();
+        if (recorded && m_blockCame && !HadChannelGap()) StoreChannels();
         Stop();
     }
     if (m_recorder.GetState() == CScanRecorder::Idle) {
@@ -133,25 +135,38 @@ void CDLG_CScan::ShowFrame(INCOMING_DATA& frame) {
     m_views->ComposeOverlaps();
 }
 
-void CDLG_CScan::Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step) {
+// False: the frame has waited for the program, and in a time scan nobody knows where it belongs.
+bool CDLG_CScan::Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step) {
+    ShowPosition('L', step.positionMm);
     if (m_strips.GetState() != CCTL_CScanCollection::Recording) {
         m_strips.SetState(CCTL_CScanCollection::Recording);
         m_gaps = InstrumentSession::Get()->CountGaps();
+        m_recordedAt = m_machine.microseconds();
     } else if (FollowsGap()) {  // what the probe has passed unheard must not look scanned and sound
         m_strips.SkipTo(step.before ? step.before->encoderPosition : step.positionMm);
+        if (!m_plan.IsEncoderScan()) return false;
     }
     if (step.before) m_strips.AddPosition(step.before->encoderPosition, step.before->samples);
     m_strips.AddPosition(step.positionMm, frame.samples);
-    ShowPosition('L', step.positionMm);
+    return true;
 }
 
 // Frames that were held up on their way come first, with old positions: an encoder's leap may lie behind them.
 bool CDLG_CScan::FollowsGap() {
     const int gaps = InstrumentSession::Get()->CountGaps();
     const int64_t now = m_machine.microseconds();
-    if (std::exchange(m_gaps, gaps) == gaps) return now < m_backlogEnd;
+    const bool wasSilent = std::exchange(m_gaps, gaps) != gaps;
+    const bool wasLate = IsLate(std::chrono::microseconds(now - std::exchange(m_recordedAt, now)));
+    if (!wasSilent && !wasLate) return now < m_backlogEnd;
     if (m_plan.IsEncoderScan()) m_backlogEnd = now + BacklogMicroseconds;
     return true;
+}
+
+// The program itself may have stood still. Only in queued mode the instrument goes on meanwhile, and its frames wait
+// with their encoder's positions.
+bool CDLG_CScan::IsLate(std::chrono::duration<double> pause) const {
+    if (IsQueuedDelivery() && m_plan.IsEncoderScan()) return false;
+    return pause >= std::max(LongestPause, 2 * InstrumentSession::Get()->GetFrameTime());
 }
 
 bool CDLG_CScan::HadChannelGap() {

@@ -100,13 +100,17 @@ TEST(Collection, RunsBetweenPositions) {
         std::vector<float> positions;
         std::string lines;
     };
-    const Case cases[] = {{true, {0, 1, 3}, "++++......"},
-                          {false, {0, 1, 3}, "+++-......"},
-                          {true, {-2, NAN, INFINITY}, ".........."},
-                          {false, {5, 11, 12}, "+-----+---"},
-                          {false, {5, 2}, "+-+---...."}};
+    const Case cases[] = {{true, {0, 1, 3}, "++++................"},
+                          {false, {0, 1, 3}, "+++-................"},
+                          {true, {-2, NAN, INFINITY}, "...................."},
+                          {false, {4, 8, 12, 16, 21, 22}, "+----+---+--+---+---"},
+                          {false, {4, 2}, "+-+--..............."},
+                          // Steps over 5 mm: only their ends were heard, and nothing from far outside.
+                          {true, {1, 13}, "++.......++++......."},
+                          {true, {13, 3, 30, -8}, "...+++++.++++......."},
+                          {true, {13, 22, -2}, "+++......++++....+++"}};
     for (const Case& c : cases) {
-        CollectionBench bench({.length = 10, .tofdRecords = 1, .recorded = false});
+        CollectionBench bench({.length = 20, .tofdRecords = 1, .recorded = false});
         bench.Start(c.fillEach);
         for (const float position : c.positions) bench.strips.AddPosition(position, MakeSampleFrame(bench.scan, 0));
         for (const auto& strip : bench.scan.strips) EXPECT_EQ(LinesOf(*strip), c.lines);
@@ -140,12 +144,12 @@ TEST(Collection, NoHolesWhenChannelsComeAtTheirOwnPace) {
     std::mt19937 random(7);
     std::map<const CBaseCScan*, float> farthest;
     float position = 0;
-    for (int frame = 0; frame < 60; ++frame) {
-        position += std::uniform_real_distribution<float>(-12, 16)(random);
+    for (int frame = 0; frame < 600; ++frame) {
+        position += std::uniform_real_distribution<float>(-1.2f, 1.6f)(random);
         position = std::clamp(position, 0.f, 150.f);
         bench.strips.AddPosition(position, MakeSampleFrame(bench.scan, int(position)));
         for (const auto& strip : bench.scan.strips) {
-            const bool isSilent = strip->GetChannel() && random() % 3 != 0;
+            const bool isSilent = strip->GetChannel() && (frame + strip->GetScanOffset()) % 3 != 0;
             if (!isSilent) farthest[strip.get()] = std::max(farthest[strip.get()], position);
             if (!strip->GetChannel()) continue;
             const auto block = isSilent ? std::vector<int16_t>() : MakeSampleLine(*strip, int(position));
@@ -267,11 +271,14 @@ TEST(Collection, RecordsFromTheInstrumentThereAndBackAndOpensAsItWasSaved) {
     LiveStrips window({790, 365}, 0);
     window.GoLive(session,
                   {.west = 2, .length = 100, .tofdChannels = {-20}, .pulseEchoChannels = {15}, .coupling = true});
-    const auto travelTo = [&](int position) {
-        instrument.Ask(QString("position %1").arg(position));
-        ASSERT_TRUE(QTest::qWaitFor([&] { return std::abs(window.position - float(position)) < 0.1f; }, 20000));
-        const int blocks = window.blocks + 2;
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.blocks >= blocks; }, 20000));
+    auto travelTo = [&, place = 0](int position) mutable {
+        do {
+            place += std::clamp(position - place, -5, 5);
+            instrument.Ask(QString("position %1").arg(place));
+            ASSERT_TRUE(QTest::qWaitFor([&] { return std::abs(window.position - float(place)) < 0.1f; }, 20000));
+            const int blocks = window.blocks + 2;
+            EXPECT_TRUE(QTest::qWaitFor([&] { return window.blocks >= blocks; }, 20000));
+        } while (place != position);
     };
     travelTo(0);
     window.Start();

@@ -152,6 +152,12 @@ class Finger:
             self.note(f"instrument: {(mood := self.random.choice(MOODS))}")
             self.instrument.tell(mood)
 
+    def hold_up(self):
+        """As swapping and suspend do."""
+        seconds = self.random.choice((0.3, 1, 2, 6))
+        self.note(f"the program stands still for {seconds} s")
+        self.program.stand_still(seconds)
+
     def play(self):
         things = self.look()
         is_home = find(things, "@CDLG_Connect")  # the program shall live long: there Exit and Escape are left alone
@@ -167,6 +173,7 @@ class Finger:
             lambda: self.hold(thing): 1,
             lambda: self.key(key): 16,
             self.disturb: 2,
+            self.hold_up: 3 if find(things, "@CDLG_CScan") and find(things, "Stop") else 0,
         }
         self.random.choices(list(gestures), gestures.values())[0]()
 

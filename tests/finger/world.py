@@ -177,6 +177,11 @@ class Program:
         self.start()
         return self.look()
 
+    def stand_still(self, seconds):
+        self.process.send_signal(signal.SIGSTOP)
+        time.sleep(seconds)
+        self.process.send_signal(signal.SIGCONT)
+
     def stop(self):
         """As when the computer is switched off, whatever is open."""
         self.look()

@@ -75,11 +75,27 @@ class LiveCScan : public ScreenRoad {
     bool Reads(const QString& text) {
         return Await([&] { return Readout() == text; });
     }
+    void PassTime(double seconds) {  // frames keep coming
+        constexpr int64_t Step = 400'000;
+        for (const int64_t end = now + int64_t(seconds * 1e6); now < end && State() != Strips::Review;) {
+            now = std::min(now + Step, end);
+            Await([&, frames = Live().frames + 3] { return Live().frames >= frames || State() == Strips::Review; });
+        }
+    }
     bool After(double seconds, const QString& readout) {
-        now += int64_t(seconds * 1e6);
+        PassTime(seconds);
         return Reads(readout);
     }
+    // In steps that leave no gap.
     bool MoveTo(int position) {
+        int place = Readout().section(' ', 2, 2).toInt();
+        do {
+            place += std::clamp(position - place, -4, 4);
+            if (!JumpTo(place)) return false;
+        } while (place != position);
+        return true;
+    }
+    bool JumpTo(int position) {
         simulator->Ask(QString("position %1").arg(position));
         return Reads(QString("L = %1 mm").arg(position));
     }
@@ -245,7 +261,7 @@ TEST_P(RecordingInBothModes, WhatWasPassedDuringASilenceStaysUnscanned) {
     };
     simulator->Ask("fault off");
     ASSERT_TRUE(Reads("L = 45 mm"));
-    now += 2'000'000;
+    PassTime(2);
     ASSERT_TRUE(MoveTo(48));
     EXPECT_EQ(CountLines(), 11 + 4);
     ASSERT_TRUE(MoveTo(20));
@@ -253,6 +269,35 @@ TEST_P(RecordingInBothModes, WhatWasPassedDuringASilenceStaysUnscanned) {
     Press(Screen::IdStart);
     Save("CScan");
     ExpectResultIsScan();
+}
+
+TEST_P(RecordingInBothModes, WhatWasPassedWhileTheProgramStoodStillIsWhiteUnlessItsFramesWaited) {
+    const bool framesWait = GetParam() == "m600t";
+    OpenPlain({"--model", GetParam().c_str()});
+    RecordHalf();
+    now += 2'000'000;
+    ASSERT_TRUE(Reads("L = 35 mm") && Grows(Live().frames));
+    EXPECT_EQ(CountLines(), 26 + 1) << "by time, a frame that has waited has no place";
+    Press(Screen::IdStart);
+    {
+        const BoxAnswers givingUp({"No"});
+        Press(Screen::IdStart);
+    }
+
+    ChooseEncoder();
+    Press(Screen::IdStart);
+    ASSERT_TRUE(Await([&] { return State() == Strips::Recording; }) && Grows(Live().frames) && MoveTo(8));
+    if (framesWait) session->SetDataRate(30);  // as many as the sockets hold
+    for (int place = 8; place <= 30; ++place) {
+        simulator->Ask(QString("position %1").arg(place));
+        QThread::msleep(50);
+        now += 50'000;
+    }
+    ASSERT_TRUE(Reads("L = 30 mm"));
+    EXPECT_EQ(CountLines(), framesWait ? 30 : 9 + 1);
+    PassTime(2);
+    ASSERT_TRUE(MoveTo(0));
+    EXPECT_EQ(CountLines(), 30) << "it can be gone over again";
 }
 
 TEST_F(LiveCScan, ChannelsThatFallSilentAloneBringTheSignAndTheirLinesStayUnscanned) {
