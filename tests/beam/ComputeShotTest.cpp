@@ -12,6 +12,7 @@ class ComputeShotTest : public SetupTest {
  protected:
     static std::unique_ptr<ScanSetup> MakeSector(int kind, const Sector& sector) {
         auto setup = Make(kind);
+        setup->SetScanMode(ScanMode::BScan);
         setup->GetFocalLaw()->SetAperture(Emitting, 16);
         setup->GetScanParams()->SetMinAngle(sector.first);
         setup->GetScanParams()->SetMaxAngle(sector.last);

@@ -83,6 +83,7 @@ TEST_F(FocalLawTest, RayPathFollowsTheLaw) {
             geometry->Set(WeldValue::RootOffset, 0);
         }
         CBaseFocalLaw2D& law = *setup->GetFocalLaw();
+        setup->SetScanMode(ScanMode::BScan);  // both lie in the weld's frame
         SetBeam(law, 1);
         law.UpdateRayPath(true);
         const RayRecord* ray = setup->GetRaysManager()->GetCurrentRayRecord();
@@ -208,7 +209,6 @@ TEST_F(FocalLawTest, TheMeasureKnowsWhereTheSoundEnters) {
     for (const int kind : AllKinds) {
         for (const int place : {0, 1}) {
             const auto setup = Make(kind);
-            setup->SetScanMode(ScanMode::Settings);
             if (setup->GetGeometry()) setup->GetGeometry()->SetProbePlate(static_cast<Plate>(place));
             CBaseFocalLaw2D& law = *setup->GetFocalLaw();
             SetBeam(law, 1);
@@ -286,6 +286,7 @@ TEST_F(FocalLawTest, TofdPairSkimsTheSurface) {
     for (const int kind : {KindGeneral, KindCurved}) {
         ScanSetupOptions options;
         options.kind = kind;
+        options.mode = ScanMode::Settings;
         options.tofdPair = true;
         ScanSetup setup(options);
         CBaseFocalLaw2D& law = *setup.GetFocalLaw();

@@ -16,6 +16,8 @@
 class BrowserBench : public CWnd {
  public:
     BrowserBench() {
+        EnterBeamMakers();
+        EnterLinkMakers();
         Create({}, WndTopLevel | WndVisible, {0, 0, 800, 600}, nullptr);
         browser->CreateChild(this);
     }

@@ -6,6 +6,7 @@
 namespace {
 
 std::unique_ptr<ScanSetup> MakeBeam(ScanSetupOptions options, MeasureUnit unit = UnitMillimetre) {
+    options.mode = ScanMode::Settings;
     auto setup = MakeSampleWeld(options, true, unit);
     CBaseFocalLaw2D& law = *setup->GetFocalLaw();
     law.SetPulserMode(options.tofdPair);
