@@ -21,16 +21,16 @@ uint8_t ByteOfLevel(double level) {
 }
 
 double LevelsPerDb(const LevelScale& scale) {
-    return FullLevel / (static_cast<double>(scale.maximum) - scale.minimum);
+    return FullLevel / scale.limits.GetSpan();
 }
 
 }  // namespace
 
 void LevelTable::Prepare(const LevelScale& scale) {
     m_scale = scale;
-    const double span = static_cast<double>(scale.maximum) - scale.minimum;
     for (int amplitude = 0; amplitude <= MostAmplitude; ++amplitude) {
-        m_linear[amplitude] = ByteOfLevel((amplitude - (scale.minimum - 0.01) * 511) / span * 1.3);
+        m_linear[amplitude] =
+            ByteOfLevel((amplitude - (scale.limits.lower - 0.01) * 511) / scale.limits.GetSpan() * 1.3);
         m_levels[amplitude] = 20 * std::log10(amplitude) * LevelsPerDb(scale);
     }
 }
@@ -41,11 +41,11 @@ void LevelTable::Convert(std::span<const int16_t> samples, const LevelScale& sca
     const auto amplitudeOf = [rf = scale.rf](int sample) {
         return std::clamp(rf ? 2 * std::abs(sample) : sample, 0, MostAmplitude);
     };
-    if (!scale.dac) {
+    if (!scale.limits.dac) {
         for (const int16_t sample : samples) *bytes++ = m_linear[amplitudeOf(sample)];
         return;
     }
-    const double weakest = scale.minimum * LevelsPerDb(scale);
+    const double weakest = scale.limits.lower * LevelsPerDb(scale);
     const double curveStep = samples.size() > 1 ? (AScanSamples - 1.0) / static_cast<double>(samples.size() - 1) : 0;
     for (size_t i = 0; i < samples.size(); ++i) {
         const int reference = std::max<int>(dacCurve[static_cast<int>(static_cast<double>(i) * curveStep + 0.5)], 1);

@@ -6,14 +6,15 @@
 #include <optional>
 #include <span>
 
+#include "ui/LevelLimits.h"
+
 inline constexpr uint8_t WeakestByte = 252;
 inline constexpr uint8_t NoDataByte = 253;  // hidden by the amplitude filter
 inline constexpr uint8_t BlankByte = 255;   // no beam gets here
 
-// The limits are those of the colour settings: fractions of full scale, or with `dac` dB over the curve.
 struct LevelScale {
-    bool dac = false, rf = false;
-    float minimum = 0.01f, maximum = 1.3f;
+    LevelLimits limits = {};
+    bool rf = false;
     bool operator==(const LevelScale&) const = default;
 };
 

@@ -10,9 +10,8 @@ namespace {
 constexpr ColorRef Red = Rgb(255, 0, 0), Green = Rgb(0, 255, 0), Magenta = Rgb(255, 0, 255);
 
 LevelScale ScaleOf(const ScanSetup& setup, bool dac) {
-    const CColorRepresentation& colors = *setup.GetColorRepresentation();
-    return {dac, setup.GetPulrec()->GetIntValue(CPulrec::Display) == CPulrec::DisplayRf,
-            dac ? colors.GetMinDbDac() : colors.GetMinDb(), dac ? colors.GetMaxDbDac() : colors.GetMaxDb()};
+    return {setup.GetColorRepresentation()->GetLimits(dac),
+            setup.GetPulrec()->GetIntValue(CPulrec::Display) == CPulrec::DisplayRf};
 }
 
 }  // namespace

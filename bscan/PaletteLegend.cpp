@@ -7,12 +7,9 @@
 #include "ui/ColorRepresentation.h"
 
 ColorScale ColorScaleOf(const CCTLT_BScan& view, bool dac) {
-    const CColorRepresentation& colors = *view.GetSetup()->GetColorRepresentation();
     return {.metric = view.GetSetup()->IsMetric(),
             .colors = view.GetColorTable(),
-            .dac = dac,
-            .upper = dac ? colors.GetMaxDbDac() : colors.GetMaxDb(),
-            .lower = dac ? colors.GetMinDbDac() : colors.GetMinDb()};
+            .limits = view.GetSetup()->GetColorRepresentation()->GetLimits(dac)};
 }
 
 namespace {

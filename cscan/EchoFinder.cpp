@@ -28,8 +28,8 @@ std::vector<int> FindLegEnds(const RayRecord& ray, int samples) {
 
 EchoFinder::EchoFinder(ScanSetup& setup) {
     const CColorRepresentation& colors = *setup.GetColorRepresentation();
-    m_linear = {colors.GetMinDb(), colors.GetMaxDb()};
-    m_dac = {colors.GetMinDbDac(), colors.GetMaxDbDac()};
+    m_linear = colors.GetLimits(false);
+    m_dac = colors.GetLimits(true);
     const CPulrec& pulrec = *setup.GetPulrec();
     m_display = pulrec.GetIntValue(CPulrec::Display);
     if (pulrec.IsGainChangeOn() && pulrec.GetGainChangeDb() != 0) m_gainChange = pulrec.GetGainChangeDb();
@@ -93,10 +93,9 @@ uint8_t EchoFinder::GetLevel(int index, const HIT_RECORD& peak, bool dac) const 
         const int entry = RoundHalfAway(double(peak.sampleIndex) * last / std::max(beam.count - 1, 1));
         const double reference = std::max<int>(beam.curve[size_t(std::clamp(entry, 0, last))], 1);
         if (amplitude > 0)
-            strength = (20 * std::log10(amplitude / reference) - m_dac.minimum) * FullStrength /
-                       (m_dac.maximum - m_dac.minimum);
+            strength = (20 * std::log10(amplitude / reference) - m_dac.lower) * FullStrength / m_dac.GetSpan();
     } else {
-        strength = (amplitude - (m_linear.minimum - 0.01) * FullHeight) / (m_linear.maximum - m_linear.minimum) * 1.3;
+        strength = (amplitude - (m_linear.lower - 0.01) * FullHeight) / m_linear.GetSpan() * 1.3;
     }
     return uint8_t(RoundHalfAway(double{NoData} * (1 - std::clamp(strength / FullStrength, 0.0, 1.0))));
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "setup/HitSearch.h"
+#include "ui/LevelLimits.h"
 
 class ScanSetup;
 
@@ -30,14 +31,11 @@ class EchoFinder {
         std::vector<int> legEnds;  // in samples; empty: the ray doesn't tell them
         std::vector<int16_t> curve;
     };
-    struct Limits {
-        double minimum, maximum;
-    };
 
     static Beam ReadBeam(const ScanSetup& setup, int shot);
 
     std::vector<Beam> m_beams;
-    Limits m_linear{}, m_dac{};
+    LevelLimits m_linear, m_dac;
     std::optional<float> m_gainChange;  // dB
     int m_display = 0;
     std::vector<int16_t> m_scaled;

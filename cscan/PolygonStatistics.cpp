@@ -56,9 +56,7 @@ class ValueScale {
     double At(double share) const {
         if (!m_source.amplitude)
             return double(m_source.volume.depthStart) + share * double(m_source.volume.depthExtent);
-        const CColorRepresentation& colors = *m_source.setup.GetColorRepresentation();
-        return m_source.dac ? CColorRepresentation::DecibelAt(true, colors.GetMinDbDac(), colors.GetMaxDbDac(), share)
-                            : CColorRepresentation::DecibelAt(false, colors.GetMinDb(), colors.GetMaxDb(), share);
+        return m_source.setup.GetColorRepresentation()->GetLimits(m_source.dac).DecibelAt(share);
     }
 
     const PolygonSource& m_source;

@@ -7,7 +7,6 @@
 #include "platform/ZipStore.h"
 #include "setup/DeviceLink.h"
 #include "setup/SerialList.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 
@@ -25,7 +24,6 @@ constexpr int RecordSize = 42;
 // In the order of the file.
 constexpr std::array StoredEdges{&CellBox::depthFrom, &CellBox::depthTo,    &CellBox::widthFrom,
                                  &CellBox::widthTo,   &CellBox::lengthFrom, &CellBox::lengthTo};
-constexpr std::array Limits{&LevelRule::minDac, &LevelRule::maxDac, &LevelRule::minLinear, &LevelRule::maxLinear};
 constexpr std::array Sizes{&CScanVolume::scanLength, &CScanVolume::indexExtent,   &CScanVolume::depthExtent,
                            &CScanVolume::scanStep,   &CScanVolume::indexCellSize, &CScanVolume::depthCellSize};
 constexpr std::array Starts{&CScanVolume::scrollOffset, &CScanVolume::indexStart, &CScanVolume::depthStart};
@@ -79,7 +77,10 @@ void WriteView(FileWriter& file, const DefectScan& scan) {
     WriteBitmapHeader(file, rowBytes, TopRows, scan.colors);
     WriteBitmapHeader(file, rowBytes, SideRows, scan.filtered);
     WriteColors(file, scan.colors);
-    for (const auto limit : Limits) file.Write<float>(scan.levels.*limit);
+    for (const LevelLimits& limits : {scan.levels.overDac, scan.levels.linear}) {
+        file.Write<float>(limits.lower);
+        file.Write<float>(limits.upper);
+    }
 }
 
 void WriteDefect(FileWriter& file, const DEFECT_RECORD& defect, const CScanVolume& volume) {
@@ -172,10 +173,11 @@ StoredPictures ReadView(FileReader& file, DefectScan& scan) {
     ReadBitmapHeader(file);  // these two repeat the colours before and after them
     ReadBitmapHeader(file);
     scan.colors = ReadColors(file);
-    for (const auto limit : Limits) levels.*limit = file.Read<float>();
-    CColorRepresentation judge;
-    if (!judge.SetDbLimitsDac(levels.minDac, levels.maxDac) || !judge.SetDbLimits(levels.minLinear, levels.maxLinear))
-        file.Fail();
+    for (LevelLimits* limits : {&levels.overDac, &levels.linear}) {
+        limits->lower = file.Read<float>();
+        limits->upper = file.Read<float>();
+        if (!limits->AreUsable()) file.Fail();
+    }
     return pictures;
 }
 

@@ -33,9 +33,7 @@ void PrintScale(CPrinter& printer, const DefectScan& scan) {
     const BoxLengths extent = ExtentOf(*scan.volume);
     PrintColorScale(printer, {.metric = scan.setup->IsMetric(),
                               .colors = scan.colors,
-                              .dac = scan.levels.dac,
-                              .upper = double(scan.levels.GetUpper()),
-                              .lower = double(scan.levels.GetLower()),
+                              .limits = scan.levels.GetLimits(),
                               .depth = std::pair<double, double>(extent[StartDepth], extent[EndDepth])});
 }
 

@@ -5,8 +5,6 @@
 #include <numeric>
 #include <set>
 
-#include "ui/ColorRepresentation.h"
-
 namespace {
 
 int ThresholdOf(const LevelRule& levels) {
@@ -18,8 +16,7 @@ class Tally {
  public:
     explicit Tally(const LevelRule& levels) : m_floor(levels.dac ? -40 : 0) {
         for (size_t level = 0; level < m_decibels.size(); ++level)
-            m_decibels[level] = float(CColorRepresentation::DecibelAt(
-                levels.dac, double(levels.GetLower()), double(levels.GetUpper()), double(level) / int{NoData}));
+            m_decibels[level] = float(levels.GetLimits().DecibelAt(double(level) / int{NoData}));
     }
 
     void Add(uint8_t level) {

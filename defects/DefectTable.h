@@ -5,16 +5,15 @@
 #include <list>
 
 #include "cscan/ScanVolume.h"
+#include "ui/LevelLimits.h"
 
 // Which levels count, and which amplitudes they stand for.
 struct LevelRule {
     int threshold = NoData;  // the first level that is too weak
     bool dac = false;
-    float minDac = -40, maxDac = 42;            // dB
-    float minLinear = 0.01f, maxLinear = 1.3f;  // of full scale
+    LevelLimits overDac = UsualDacLimits, linear = UsualLinearLimits;
 
-    float GetLower() const { return dac ? minDac : minLinear; }
-    float GetUpper() const { return dac ? maxDac : maxLinear; }
+    const LevelLimits& GetLimits() const { return dac ? overDac : linear; }
 };
 
 // Files hold these numbers.

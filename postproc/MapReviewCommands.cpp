@@ -236,7 +236,7 @@ void CDLGT_CScanPP::ShowDefects() {
     if (smooth) SetSmooth(false);
     const MapImages& images = m_map.GetImages();
     const MapColors& colors = m_map.GetColors();
-    const CColorRepresentation& limits = *m_setup->GetColorRepresentation();
+    const CColorRepresentation& setupColors = *m_setup->GetColorRepresentation();
     const WindowHandle self = Handle();
     RunDefectTable(this, {.setup = m_setup.get(),
                           .volume = &m_volume,
@@ -245,8 +245,8 @@ void CDLGT_CScanPP::ShowDefects() {
                           .side = images.side,
                           .colors = colors.GetPlain(),
                           .filtered = colors.GetFiltered(),
-                          .levels = {colors.GetFilterEnd(), m_map.GetDacNormalize(), limits.GetMinDbDac(),
-                                     limits.GetMaxDbDac(), limits.GetMinDb(), limits.GetMaxDb()},
+                          .levels = {colors.GetFilterEnd(), m_map.GetDacNormalize(), setupColors.GetLimits(true),
+                                     setupColors.GetLimits(false)},
                           .mirrored = m_map.IsFlipped(),
                           .proportional = m_map.IsProportionalView(),
                           .distanceShown = !m_map.IsAmplitudeMapping(),

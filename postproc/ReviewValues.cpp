@@ -11,10 +11,7 @@ QString FormatReviewLength(const ScanSetup& setup, float length) {
 }
 
 QString FormatLevel(const ScanSetup& setup, bool dac, int level) {
-    const CColorRepresentation& colors = *setup.GetColorRepresentation();
-    const double decibels =
-        CColorRepresentation::DecibelAt(dac, dac ? colors.GetMinDbDac() : colors.GetMinDb(),
-                                        dac ? colors.GetMaxDbDac() : colors.GetMaxDb(), level / double{FilterOff});
+    const double decibels = setup.GetColorRepresentation()->GetLimits(dac).DecibelAt(level / double{FilterOff});
     return FormatNumber("%2.1f ", decibels) + LangText(Text::Decibel);
 }
 

@@ -1,7 +1,6 @@
 #include "report/ReportParts.h"
 
 #include "base/LDBReader.h"
-#include "ui/ColorRepresentation.h"
 #include "ui/TouchStyle.h"
 
 namespace {
@@ -27,9 +26,8 @@ QImage DrawColorScale(const ColorScale& scale) {
     }
 
     const QRect below(Bar.left(), Bar.bottom() + 2, Bar.width(), TickHeight);
-    TouchStyle::DrawScale(painter, below, below.bottom() + 1, [&](double share) {
-        return QString::number(CColorRepresentation::DecibelAt(scale.dac, scale.lower, scale.upper, share), 'f', 1);
-    });
+    TouchStyle::DrawScale(painter, below, below.bottom() + 1,
+                          [&](double share) { return QString::number(scale.limits.DecibelAt(share), 'f', 1); });
     DrawUnit(painter, Bar.bottom() - LabelHeight, Text::Decibel);
     if (!scale.depth) return picture;
 

@@ -6,6 +6,7 @@
 
 #include "platform/Color.h"
 #include "report/Printer.h"
+#include "ui/LevelLimits.h"
 
 // The header of every page: these lines, bold and centred. A "\n" at their end adds an empty line of 12 pt.
 void PrintPageHeader(CPrinter& printer, const QString& lines, float points);
@@ -22,8 +23,7 @@ void PrintSignatureBlock(CPrinter& printer);
 struct ColorScale {
     bool metric = true;  // unit of the depths
     Palette colors{};    // as a view holds them: levels 0 to 252, the strongest first
-    bool dac = false;
-    double upper = 0, lower = 0;                          // limits of the palette, as CColorRepresentation holds them
+    LevelLimits limits = {};
     std::optional<std::pair<double, double>> depth = {};  // at the left and the right end of a second scale
 };
 // The colours with their decibels, 150 mm wide and centred; without a page break.

@@ -20,8 +20,8 @@ void TakeBuiltIn(CColorRepresentation& colors, int type, bool dac) {
     dac ? colors.SetDacCustomFlag(false) : colors.SetLinearCustomFlag(false);
 }
 
-std::array<float, 4> LimitsOf(const CColorRepresentation& colors) {
-    return {colors.GetMinDb(), colors.GetMaxDb(), colors.GetMinDbDac(), colors.GetMaxDbDac()};
+std::pair<LevelLimits, LevelLimits> LimitsOf(const CColorRepresentation& colors) {
+    return {colors.GetLimits(false), colors.GetLimits(true)};
 }
 
 }  // namespace
@@ -106,7 +106,7 @@ void CPaletteChoice::SaveTouched() {
 void ApplySetupColors(CCTLT_BScan& view) {
     if (!view.GetSetup()) return;
     const auto colors = CustomColorPalette::From(*view.GetSetup()->GetColorRepresentation(), view.GetDacMode());
-    view.SetForceLinearPalette(!colors.dac);
+    view.SetForceLinearPalette(!colors.limits.dac);
     view.SetCustomPalette(colors.custom);
     view.SetPalette(colors.type, colors.colors, colors.origin, colors.interval);
 }

@@ -82,9 +82,7 @@ bool CDLG_FilterSet::OnInitDialog() {
 // --- The picture
 
 double CDLG_FilterSet::DecibelAt(double share) const {
-    const CColorRepresentation& colors = *m_setup.GetColorRepresentation();
-    return CColorRepresentation::DecibelAt(m_dac, m_dac ? colors.GetMinDbDac() : colors.GetMinDb(),
-                                           m_dac ? colors.GetMaxDbDac() : colors.GetMaxDb(), share);
+    return m_setup.GetColorRepresentation()->GetLimits(m_dac).DecibelAt(share);
 }
 
 QString CDLG_FilterSet::FormatDepth(double depth) const {

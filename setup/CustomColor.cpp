@@ -132,19 +132,19 @@ void CDLG_CustomColor::LayOut() {
 }
 
 void CDLG_CustomColor::DefineParams() {
-    const float percent = m_palette.dac ? 1 : 100;
-    const float lowest = m_palette.dac ? -80 : 0.1f, highest = m_palette.dac ? 80 : 130;
+    const float percent = m_palette.limits.dac ? 1 : 100;
+    const float lowest = m_palette.limits.dac ? -80 : 0.1f, highest = m_palette.limits.dac ? 80 : 130;
     const auto limit = [&](int index, Text label, float value) {
         const ParamScale scale{std::min(lowest, value), std::max(highest, value), value, 1, {1, 5, 10}};
-        return ParamRow{index, -1, {}, label, m_palette.dac ? Text::Decibel : Text::Percent, scale};
+        return ParamRow{index, -1, {}, label, m_palette.limits.dac ? Text::Decibel : Text::Percent, scale};
     };
     const auto count = [](int index, Text label, float minimum, float maximum, int value,
                           ParamSteps steps = {1, 5, 20}) {
         return ParamRow{index, -1, {}, label, {}, {minimum, maximum, static_cast<float>(value), 0, std::move(steps)}};
     };
     for (const ParamRow& row : {
-             limit(Lower, Text::LowerLimit, m_palette.lower * percent),
-             limit(Upper, Text::UpperLimit, m_palette.upper * percent),
+             limit(Lower, Text::LowerLimit, m_palette.limits.lower * percent),
+             limit(Upper, Text::UpperLimit, m_palette.limits.upper * percent),
              count(Colors, Text::NumberOfColors, 2, 255, m_palette.colors),
              count(Origin, Text::FirstColorWidth, 0, 255, m_palette.origin),
              count(Interval, Text::ColorWidth, 1, 255, m_palette.interval),
@@ -190,13 +190,13 @@ void CDLG_CustomColor::KeepLimitsApart() {
 void CDLG_CustomColor::ParamChanged(int param) {
     if (m_filling || param < 0 || param >= ParamCount) return;
     const CPulrecParam& item = m_params[static_cast<size_t>(param)];
-    const float limit = m_palette.dac ? item.GetValue() : item.GetValue() / 100;
+    const float limit = m_palette.limits.dac ? item.GetValue() : item.GetValue() / 100;
     switch (param) {
         case Lower:
-            m_palette.lower = limit;
+            m_palette.limits.lower = limit;
             break;
         case Upper:
-            m_palette.upper = limit;
+            m_palette.limits.upper = limit;
             break;
         case Colors:
             m_palette.colors = item.GetIntValue();
@@ -297,7 +297,7 @@ bool CDLG_CustomColor::OpenFile(const QString& path) {
     const PaletteFileResult result = ReadPaletteFile(path, read);
     if (result == PaletteFileResult::Damaged) TellFileResult(this, FileResult::Unreadable);
     if (result != PaletteFileResult::Ok) return false;
-    if (m_options.setup && read.dac != m_palette.dac)
+    if (m_options.setup && read.limits.dac != m_palette.limits.dac)
         m_palette.TakeColors(read);
     else
         m_palette = read;
@@ -339,7 +339,7 @@ QRect CDLG_CustomColor::Bar() const {
 void CDLG_CustomColor::DrawScales(QPainter& painter) const {
     const QRect bar = Bar();
     TouchStyle::DrawScale(painter, QRect(bar.left(), bar.bottom() + 2, bar.width(), 7), bar.bottom() + 9,
-                          [this](double share) { return QString::number(m_palette.DecibelAt(share), 'f', 1); });
+                          [this](double share) { return QString::number(m_palette.limits.DecibelAt(share), 'f', 1); });
     const auto unit = [&](int y, Text text) {
         painter.setFont(TouchStyle::Font(8));
         painter.drawText(QRect(bar.right() + 4, y, 30, 14), Qt::AlignLeft | Qt::AlignVCenter, LangText(text));

@@ -15,23 +15,19 @@ bool IsWithin(int value, int lowest, int highest) {
 }
 
 bool IsUsable(const CustomColorPalette& p) {
-    CColorRepresentation limits;
     return IsWithin(p.type, 0, PaletteTypeCount - 1) && IsWithin(p.colors, 2, 255) && IsWithin(p.origin, 0, 255) &&
-           IsWithin(p.interval, 1, 255) && IsWithin(p.customCount, 0, 255) &&
-           (p.dac ? limits.SetDbLimitsDac(p.lower, p.upper) : limits.SetDbLimits(p.lower, p.upper));
+           IsWithin(p.interval, 1, 255) && IsWithin(p.customCount, 0, 255) && p.limits.AreUsable();
 }
 
 }  // namespace
 
 CustomColorPalette CustomColorPalette::From(const CColorRepresentation& c, bool dac) {
     CustomColorPalette p;
-    p.dac = dac;
+    p.limits = c.GetLimits(dac);
     p.type = c.GetPaletteNum();
     p.colors = dac ? c.GetNumOfColorsDac() : c.GetNumOfColors();
     p.origin = dac ? c.GetOriginColorDac() : c.GetOriginColor();
     p.interval = dac ? c.GetIntervalDac() : c.GetInterval();
-    p.lower = dac ? c.GetMinDbDac() : c.GetMinDb();
-    p.upper = dac ? c.GetMaxDbDac() : c.GetMaxDb();
     p.custom = dac ? c.GetDacCustomFlag() : c.GetLinearCustomFlag();
     p.customCount = dac ? c.GetDacCustomCount() : c.GetLinearCustomCount();
     p.table = dac ? c.GetDacCustomTable() : c.GetLinearCustomTable();
@@ -40,37 +36,30 @@ CustomColorPalette CustomColorPalette::From(const CColorRepresentation& c, bool 
 
 void CustomColorPalette::StoreIn(CColorRepresentation& c) const {
     if (!custom) c.SetPaletteNum(type);
-    if (dac) {
+    c.SetLimits(limits);
+    if (limits.dac) {
         c.SetNumOfColorsDac(colors);
         c.SetOriginColorDac(origin);
         c.SetIntervalDac(interval);
-        c.SetDbLimitsDac(lower, upper);
         c.SetDacCustomFlag(custom);
         c.SetDacCustomTable(table, customCount);
     } else {
         c.SetNumOfColors(colors);
         c.SetOriginColor(origin);
         c.SetInterval(interval);
-        c.SetDbLimits(lower, upper);
         c.SetLinearCustomFlag(custom);
         c.SetLinearCustomTable(table, customCount);
     }
 }
 
 void CustomColorPalette::TakeColors(const CustomColorPalette& other) {
-    const CustomColorPalette before = *this;
+    const LevelLimits own = limits;
     *this = other;
-    dac = before.dac;
-    lower = before.lower;
-    upper = before.upper;
+    limits = own;
 }
 
 ColorTable CustomColorPalette::Shown() const {
     return custom ? table : BuildPalette(type, colors, origin, interval);
-}
-
-double CustomColorPalette::DecibelAt(double fromStrongest) const {
-    return CColorRepresentation::DecibelAt(dac, lower, upper, fromStrongest);
 }
 
 int CustomColorPalette::Bands() const {
@@ -107,10 +96,10 @@ PaletteFileResult ReadPaletteFile(const QString& path, CustomColorPalette& palet
     if (!tag.Is(FileKind)) return PaletteFileResult::Damaged;
     CustomColorPalette read;
     const auto kind = file.Read<int32_t>();
-    read.dac = kind == 1;
+    read.limits.dac = kind == 1;
     for (int* value : {&read.type, &read.colors, &read.origin, &read.interval}) *value = file.Read<int32_t>();
-    read.lower = file.Read<float>();
-    read.upper = file.Read<float>();
+    read.limits.lower = file.Read<float>();
+    read.limits.upper = file.Read<float>();
     const auto custom = file.Read<int32_t>();
     read.custom = custom == 1;
     read.customCount = file.Read<int32_t>();
@@ -125,10 +114,10 @@ PaletteFileResult ReadPaletteFile(const QString& path, CustomColorPalette& palet
 WriteResult WritePaletteFile(const QString& path, const CustomColorPalette& palette) {
     FileWriter file(path);
     WriteFileTag(file, FileKind, FileVersion);
-    for (const int value : {int{palette.dac}, palette.type, palette.colors, palette.origin, palette.interval})
+    for (const int value : {int{palette.limits.dac}, palette.type, palette.colors, palette.origin, palette.interval})
         file.Write<int32_t>(value);
-    file.Write<float>(palette.lower);
-    file.Write<float>(palette.upper);
+    file.Write<float>(palette.limits.lower);
+    file.Write<float>(palette.limits.upper);
     file.Write<int32_t>(palette.custom);
     file.Write<int32_t>(palette.customCount);
     file.WriteArray(std::span<const ColorRef>(palette.table));

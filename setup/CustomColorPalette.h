@@ -5,6 +5,7 @@
 #include <QString>
 
 #include "platform/WriteResult.h"
+#include "ui/LevelLimits.h"
 #include "ui/PaletteBuilder.h"
 
 class CColorRepresentation;
@@ -13,10 +14,9 @@ struct CustomColorPalette {
     static constexpr int LevelCount = 253;  // entry 0 shows the strongest echo, 252 the weakest
     static constexpr int MinBands = 2, MaxBands = 32;
 
-    bool dac = false;  // for the display relative to the DAC curve; else the linear one
+    LevelLimits limits = {};  // their unit says which display the palette is for
     int type = PaletteColdToHot;
     int colors = 255, origin = 1, interval = 1;
-    float lower = 0.01f, upper = 1.3f;  // fractions of full scale, for DAC dB
 
     bool custom = false;  // the table holds instead of the type
     int customCount = 0;  // bands of one colour that the table is made of; 0: free
@@ -27,8 +27,7 @@ struct CustomColorPalette {
     // Takes over colours, not limits, which mean something else in the other display.
     void TakeColors(const CustomColorPalette& other);
 
-    ColorTable Shown() const;                      // entries 0 to 252 as views show them
-    double DecibelAt(double fromStrongest) const;  // 0 at the strongest level, 1 at the weakest
+    ColorTable Shown() const;  // entries 0 to 252 as views show them
 
     // --- Bands of a custom table
     int Bands() const;  // within the limits above

@@ -1,7 +1,6 @@
 #include "ui/ColorRepresentation.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "platform/File.h"
 #include "platform/Registry.h"
@@ -18,11 +17,6 @@ const CColorRepresentation::ValueNames CColorRepresentation::DacNames = {
 namespace {
 
 constexpr uint16_t BlockVersion = 1;
-constexpr float SmallestAmplitude = 0.0001f;
-
-bool AreLimits(float minimum, float maximum) {
-    return std::isfinite(minimum) && std::isfinite(maximum) && maximum > minimum;
-}
 
 }  // namespace
 
@@ -44,10 +38,6 @@ void CColorRepresentation::Display::SetTable(const ColorTable& colorTable, int c
 }
 
 CColorRepresentation::CColorRepresentation() {
-    m_linear.minimum = 0.01f;
-    m_linear.maximum = 1.3f;
-    m_dac.minimum = -40.0f;
-    m_dac.maximum = 42.0f;
     m_linear.table = m_dac.table = BuildPalette(PaletteColdToHot, 255, 1, 1);
 }
 
@@ -55,23 +45,10 @@ void CColorRepresentation::SetPaletteNum(int type) {
     if (type >= 0 && type < PaletteTypeCount) m_paletteNum = type;
 }
 
-bool CColorRepresentation::SetDbLimits(float minimum, float maximum) {
-    if (!AreLimits(minimum, maximum) || minimum < SmallestAmplitude) return false;
-    m_linear.minimum = minimum;
-    m_linear.maximum = maximum;
+bool CColorRepresentation::SetLimits(const LevelLimits& limits) {
+    if (!limits.AreUsable()) return false;
+    (limits.dac ? m_dac : m_linear).limits = limits;
     return true;
-}
-
-bool CColorRepresentation::SetDbLimitsDac(float minimum, float maximum) {
-    if (!AreLimits(minimum, maximum)) return false;
-    m_dac.minimum = minimum;
-    m_dac.maximum = maximum;
-    return true;
-}
-
-double CColorRepresentation::DecibelAt(bool dac, double minimum, double maximum, double share) {
-    const double value = maximum - share * (maximum - minimum);
-    return dac ? value : std::clamp(20 * std::log10(value) + 40, 0.0, 42.0);
 }
 
 // --- Settings
@@ -80,8 +57,8 @@ void CColorRepresentation::Save(RegistryKey& key, const ValueNames& names, const
     key.WriteDword(names.colors, static_cast<uint32_t>(display.colors));
     key.WriteDword(names.origin, static_cast<uint32_t>(display.origin));
     key.WriteDword(names.interval, static_cast<uint32_t>(display.interval));
-    key.WriteText(names.minimum, QString::number(display.minimum, 'g', 9));
-    key.WriteText(names.maximum, QString::number(display.maximum, 'g', 9));
+    key.WriteText(names.minimum, QString::number(display.limits.lower, 'g', 9));
+    key.WriteText(names.maximum, QString::number(display.limits.upper, 'g', 9));
     key.WriteDword(names.custom, display.custom);
     key.WriteDword(names.customCount, static_cast<uint32_t>(display.customCount));
     key.WriteBinary(names.table, QByteArray(reinterpret_cast<const char*>(display.table.data()), sizeof(ColorTable)));
@@ -118,13 +95,18 @@ void CColorRepresentation::LoadFromRegistry(const QString& key) {
     Load(*values, LinearNames, m_linear);
     Load(*values, DacNames, m_dac);
 
-    const auto limit = [&values](const char* name, float otherwise) {
+    const auto read = [&values](const char* name, float& limit) {
         bool ok = false;
         const float value = values->Text(name).toFloat(&ok);
-        return ok ? value : otherwise;
+        if (ok) limit = value;
     };
-    SetDbLimits(limit(LinearNames.minimum, m_linear.minimum), limit(LinearNames.maximum, m_linear.maximum));
-    SetDbLimitsDac(limit(DacNames.minimum, m_dac.minimum), limit(DacNames.maximum, m_dac.maximum));
+    for (const bool dac : {false, true}) {
+        const ValueNames& names = dac ? DacNames : LinearNames;
+        LevelLimits limits = GetLimits(dac);
+        read(names.minimum, limits.lower);
+        read(names.maximum, limits.upper);
+        SetLimits(limits);
+    }
 }
 
 // --- Files
@@ -137,8 +119,8 @@ void CColorRepresentation::WriteBlock(FileWriter& file, bool withTables) const {
         file.Write<int32_t>(display->colors);
         file.Write<int32_t>(display->origin);
         file.Write<int32_t>(display->interval);
-        file.Write<float>(display->minimum);
-        file.Write<float>(display->maximum);
+        file.Write<float>(display->limits.lower);
+        file.Write<float>(display->limits.upper);
     }
     for (const Display* display : {&m_dac, &m_linear}) {
         file.Write<int32_t>(display->custom);
@@ -163,10 +145,9 @@ bool CColorRepresentation::ReadBlock(FileReader& file) {
         display->SetColors(file.Read<int32_t>());
         display->SetOrigin(file.Read<int32_t>());
         display->SetInterval(file.Read<int32_t>());
-        const float minimum = file.Read<float>();
-        const float maximum = file.Read<float>();
-        usable &=
-            display == &read.m_linear ? read.SetDbLimits(minimum, maximum) : read.SetDbLimitsDac(minimum, maximum);
+        display->limits.lower = file.Read<float>();
+        display->limits.upper = file.Read<float>();
+        usable &= display->limits.AreUsable();
     }
     for (Display* display : {&read.m_dac, &read.m_linear}) {
         display->custom = file.Read<int32_t>() != 0 && withTables;

@@ -5,6 +5,7 @@
 
 #include <QString>
 
+#include "ui/LevelLimits.h"
 #include "ui/PaletteBuilder.h"
 
 class FileReader;
@@ -27,10 +28,6 @@ class CColorRepresentation {
     void SetNumOfColors(int n) { m_linear.SetColors(n); }
     void SetOriginColor(int n) { m_linear.SetOrigin(n); }
     void SetInterval(int n) { m_linear.SetInterval(n); }
-    // Amplitudes of the weakest and the strongest level, as fractions of full scale. False: refused, nothing changed.
-    float GetMinDb() const { return m_linear.minimum; }
-    float GetMaxDb() const { return m_linear.maximum; }
-    bool SetDbLimits(float minimum, float maximum);
 
     // Display relative to the DAC curve.
     int GetNumOfColorsDac() const { return m_dac.colors; }
@@ -39,13 +36,9 @@ class CColorRepresentation {
     void SetNumOfColorsDac(int n) { m_dac.SetColors(n); }
     void SetOriginColorDac(int n) { m_dac.SetOrigin(n); }
     void SetIntervalDac(int n) { m_dac.SetInterval(n); }
-    float GetMinDbDac() const { return m_dac.minimum; }  // dB
-    float GetMaxDbDac() const { return m_dac.maximum; }  // dB
-    bool SetDbLimitsDac(float minimum, float maximum);
 
-    // What a scale shows at `share` of its way from the strongest level (0) to the weakest (1). The limits are those of
-    // the DAC or of the linear display.
-    static double DecibelAt(bool dac, double minimum, double maximum, double share);
+    const LevelLimits& GetLimits(bool dac) const { return (dac ? m_dac : m_linear).limits; }
+    bool SetLimits(const LevelLimits& limits);  // of the display that they are for. False: refused, nothing changed
 
     // The operator's own colours: used instead of the palette type while the flag is set; views show entries 0 to 252.
     // The count (0-255) says from how many bands the editor made the table.
@@ -76,8 +69,7 @@ class CColorRepresentation {
         int colors = 255;
         int origin = 1;
         int interval = 1;
-        float minimum = 0;
-        float maximum = 0;
+        LevelLimits limits;
         bool custom = false;
         int customCount = 0;
         ColorTable table{};
@@ -94,6 +86,6 @@ class CColorRepresentation {
     static void Load(const class RegistryKey& key, const ValueNames& names, Display& display);
 
     int m_paletteNum = PaletteColdToHot;
-    Display m_linear;
-    Display m_dac;
+    Display m_linear{.limits = UsualLinearLimits};
+    Display m_dac{.limits = UsualDacLimits};
 };

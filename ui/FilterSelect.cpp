@@ -70,12 +70,9 @@ void CCTL_FilterSelect::Draw(QPainter& painter) {
         if (i > m_level) painter.fillRect(cell.adjusted(0, bar.height() / 3, 0, 0), QColor(234, 234, 234));
     }
     painter.drawRect(bar.adjusted(-1, -1, 0, 0));
-    const double lower = m_dac ? m_colors.GetMinDbDac() : m_colors.GetMinDb();
-    const double upper = m_dac ? m_colors.GetMaxDbDac() : m_colors.GetMaxDb();
-    TouchStyle::DrawScale(
-        painter, QRect(bar.left(), bar.bottom() + 1, bar.width(), 4), bar.bottom() + 5, [&](double share) {
-            return QString::number(CColorRepresentation::DecibelAt(m_dac, lower, upper, share), 'f', 1);
-        });
+    const LevelLimits& limits = m_colors.GetLimits(m_dac);
+    TouchStyle::DrawScale(painter, QRect(bar.left(), bar.bottom() + 1, bar.width(), 4), bar.bottom() + 5,
+                          [&](double share) { return QString::number(limits.DecibelAt(share), 'f', 1); });
 
     // The pointer: a grip that a finger finds, and a line over the colours.
     const int x = bar.left() + m_level * CellWidth;

@@ -57,7 +57,7 @@ TEST(BScanImage, EqualsThePlainOneOnRandomFans) {
         PlainImage plain(frame.Grid().size(), lines, wedges);
 
         const bool dac = round % 3 == 0, rf = round % 5 == 0;
-        const LevelScale scale{dac, rf, dac ? -40 : 0.05f, dac ? 42 : 1.3f};
+        const LevelScale scale{{dac, dac ? -40 : 0.05f, dac ? 42 : 1.3f}, rf};
         std::vector<int16_t> curve(AScanSamples), trace(samples);
         for (int i = 0; i < count; ++i) {
             for (int16_t& value : curve) value = static_cast<int16_t>(between(0, 1500));

@@ -72,8 +72,9 @@ class PlainImage {
 
     static int Round(double x) { return static_cast<int>(std::lround(x)); }
     static int Level(int sample, const LevelScale& scale, int reference) {
-        const double amplitude = scale.rf ? 2 * std::abs(sample) : sample, low = scale.minimum, high = scale.maximum;
-        if (!scale.dac) return std::max(Round((amplitude - (low - 0.01) * 511) / (high - low) * 1.3), 0);
+        const double amplitude = scale.rf ? 2 * std::abs(sample) : sample, low = scale.limits.lower,
+                     high = scale.limits.upper;
+        if (!scale.limits.dac) return std::max(Round((amplitude - (low - 0.01) * 511) / (high - low) * 1.3), 0);
         return Round((std::max(20 * std::log10(amplitude / std::max(reference, 1)), low) - low) * 664 / (high - low));
     }
     static double Direction(const RayRecord& ray, int leg) {

@@ -55,7 +55,7 @@ class PaletteSpecimen : public Specimen {
         return ReadPaletteFile(StoreInput(input), m_palette) == PaletteFileResult::Ok;
     }
     void Use() override {
-        m_palette.DecibelAt(0.5);
+        m_palette.limits.DecibelAt(0.5);
         m_palette.SetBands(m_palette.Bands(), m_palette.Shown());
     }
     QByteArray Describe() override {

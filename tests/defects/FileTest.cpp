@@ -53,7 +53,7 @@ class DefectFile : public testing::Test {
 
 TEST_F(DefectFile, AllComesBackAndIsWrittenTheSameAgain) {
     sample.scan.mirrored = sample.scan.distanceShown = sample.scan.endViewMirror = true;
-    sample.scan.levels = {200, true, -20, 10, 0.02f, 1};
+    sample.scan.levels = {200, true, {true, -20, 10}, {false, 0.02f, 1}};
     sample.scan.filtered[210] = qRgb(1, 2, 3);
     DefectList defects = sample.Detect();
     defects.back().status = StatusAccepted;

@@ -8,8 +8,8 @@ namespace {
 
 float Decibels(const LevelRule& rule, int level) {
     const float share = float(253 - level) / 253;
-    if (rule.dac) return (rule.maxDac - rule.minDac) * share + rule.minDac;
-    return std::min(20 * std::log10(share * (rule.maxLinear - rule.minLinear) + rule.minLinear) + 40, 42.f);
+    if (rule.dac) return (rule.overDac.upper - rule.overDac.lower) * share + rule.overDac.lower;
+    return std::min(20 * std::log10(share * (rule.linear.upper - rule.linear.lower) + rule.linear.lower) + 40, 42.f);
 }
 
 void Join(DEFECT_RECORD& a, const DEFECT_RECORD& b) {

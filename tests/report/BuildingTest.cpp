@@ -137,7 +137,7 @@ TEST(ReportParts, CellsWithAndWithoutHeadingAndTheSignatures) {
 }
 
 TEST(ReportParts, TheColorScaleHasTheStrongestLevelAtTheLeft) {
-    ColorScale scale{.upper = 1.3, .lower = 0.01};
+    ColorScale scale;
     for (int level = 0; level < 256; ++level) scale.colors[static_cast<size_t>(level)] = qRgb(level, 0, 0);
     CPrinter printer({});
     PrintColorScale(printer, scale);

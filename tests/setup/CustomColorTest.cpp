@@ -14,9 +14,7 @@ const QString Path = QStringLiteral("C:\\Warm.kclr");
 
 CustomColorPalette OwnColors() {
     CustomColorPalette palette;
-    palette.dac = true;
-    palette.lower = -20;
-    palette.upper = 12;
+    palette.limits = {true, -20, 12};
     palette.custom = true;
     palette.SetBands(5, BuildPalette(PaletteHotToCold, 100, 3, 2));
     return palette;
@@ -27,11 +25,10 @@ TEST(PaletteFile, ComesBackWhole) {
     ASSERT_TRUE(WritePaletteFile(Path, written));
     CustomColorPalette read;
     ASSERT_EQ(ReadPaletteFile(Path, read), PaletteFileResult::Ok);
-    EXPECT_TRUE(read.dac && read.custom);
+    EXPECT_TRUE(read.custom);
     EXPECT_EQ(read.customCount, 5);
     EXPECT_EQ(read.table, written.table);
-    EXPECT_EQ(read.lower, -20);
-    EXPECT_EQ(read.upper, 12);
+    EXPECT_EQ(read.limits, written.limits);
 }
 
 TEST(PaletteFile, RefusesWhatViewsCouldNotShow) {
@@ -96,12 +93,12 @@ TEST(CustomColor, ChangesTheSetupOnlyWhenApplied) {
         Host::Touch(*editor.GetChild(end));
         EXPECT_FALSE(editor.IsWindow());
         EXPECT_EQ(colors.GetLinearCustomFlag(), end == Apply);
-        EXPECT_FLOAT_EQ(colors.GetMaxDb(), end == Apply ? 1.29f : 1.3f);
+        EXPECT_FLOAT_EQ(colors.GetLimits(false).upper, end == Apply ? 1.29f : 1.3f);
     }
     EXPECT_GT(RedOf(colors.GetLinearCustomTable()[0]), 0);
     EXPECT_EQ(colors.GetLinearCustomTable()[0], colors.GetLinearCustomTable()[31]);
     EXPECT_FALSE(colors.GetDacCustomFlag());
-    EXPECT_FLOAT_EQ(colors.GetMaxDbDac(), 42);
+    EXPECT_FLOAT_EQ(colors.GetLimits(true).upper, 42);
 }
 
 }  // namespace

@@ -60,8 +60,8 @@ CColorRepresentation Changed() {
     colors.SetPaletteNum(4);
     colors.SetNumOfColors(16);
     colors.SetOriginColorDac(7);
-    colors.SetDbLimits(0.1f, 0.9f);
-    colors.SetDbLimitsDac(-20, 12.5f);
+    colors.SetLimits({false, 0.1f, 0.9f});
+    colors.SetLimits({true, -20, 12.5f});
     ColorTable table;
     table.fill(Rgb(1, 2, 3));
     colors.SetDacCustomTable(table, 5);
@@ -73,8 +73,8 @@ void ExpectChanged(const CColorRepresentation& colors, bool tables) {
     EXPECT_EQ(colors.GetPaletteNum(), 4);
     EXPECT_EQ(colors.GetNumOfColors(), 16);
     EXPECT_EQ(colors.GetOriginColorDac(), 7);
-    EXPECT_FLOAT_EQ(colors.GetMinDb(), 0.1f);
-    EXPECT_FLOAT_EQ(colors.GetMaxDbDac(), 12.5f);
+    EXPECT_FLOAT_EQ(colors.GetLimits(false).lower, 0.1f);
+    EXPECT_FLOAT_EQ(colors.GetLimits(true).upper, 12.5f);
     EXPECT_EQ(colors.GetDacCustomFlag(), tables);
     EXPECT_FALSE(colors.GetLinearCustomFlag());
     EXPECT_EQ(colors.GetDacCustomTable()[200], tables ? Rgb(1, 2, 3) : CColorRepresentation().GetDacCustomTable()[200]);
@@ -119,22 +119,22 @@ TEST(ColorRepresentation, BadBlocksLeaveTheOldColours) {
         EXPECT_FALSE(colors.ReadBlock(in));
         EXPECT_EQ(in.Ok(), c.fileOk);
         EXPECT_EQ(colors.GetNumOfColors(), 255);
-        EXPECT_FLOAT_EQ(colors.GetMaxDb(), 1.3f);
+        EXPECT_FLOAT_EQ(colors.GetLimits(false).upper, 1.3f);
         EXPECT_FALSE(colors.GetDacCustomFlag());
     }
 }
 
 TEST(ColorRepresentation, RefusesLimitsThatNoFormulaSurvives) {
     CColorRepresentation colors;
-    EXPECT_FALSE(colors.SetDbLimits(0, 1));
-    EXPECT_FALSE(colors.SetDbLimits(0.5f, 0.5f));
-    EXPECT_FALSE(colors.SetDbLimits(0.5f, std::numeric_limits<float>::infinity()));
-    EXPECT_FALSE(colors.SetDbLimitsDac(std::nanf(""), 1));
-    EXPECT_FLOAT_EQ(colors.GetMinDb(), 0.01f);
+    EXPECT_FALSE(colors.SetLimits({false, 0, 1}));
+    EXPECT_FALSE(colors.SetLimits({false, 0.5f, 0.5f}));
+    EXPECT_FALSE(colors.SetLimits({false, 0.5f, std::numeric_limits<float>::infinity()}));
+    EXPECT_FALSE(colors.SetLimits({true, std::nanf(""), 1}));
+    EXPECT_FLOAT_EQ(colors.GetLimits(false).lower, 0.01f);
     // Limits wholly above and wholly below the old ones, in either order.
-    EXPECT_TRUE(colors.SetDbLimitsDac(50, 60));
-    EXPECT_TRUE(colors.SetDbLimitsDac(-60, -50));
-    EXPECT_FLOAT_EQ(colors.GetMaxDbDac(), -50);
+    EXPECT_TRUE(colors.SetLimits({true, 50, 60}));
+    EXPECT_TRUE(colors.SetLimits({true, -60, -50}));
+    EXPECT_FLOAT_EQ(colors.GetLimits(true).upper, -50);
 }
 
 TEST(ColorRepresentation, SurvivesTheSettings) {
@@ -153,8 +153,8 @@ TEST(ColorRepresentation, SurvivesTheSettings) {
     colors = CColorRepresentation();
     colors.LoadFromRegistry("Software\\Test\\Colors");
     EXPECT_EQ(colors.GetNumOfColors(), 255);
-    EXPECT_FLOAT_EQ(colors.GetMinDb(), 0.01f);
-    EXPECT_FLOAT_EQ(colors.GetMaxDbDac(), 42);
+    EXPECT_FLOAT_EQ(colors.GetLimits(false).lower, 0.01f);
+    EXPECT_FLOAT_EQ(colors.GetLimits(true).upper, 42);
     EXPECT_FALSE(colors.GetDacCustomFlag());
 }
 
