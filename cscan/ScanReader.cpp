@@ -10,7 +10,6 @@
 namespace {
 
 constexpr int64_t MostCells = int64_t{256} << 20;  // of all set-ups
-constexpr int64_t MostInflation = 1032;            // that the compression can reach
 constexpr int InstrumentChannels = 8;
 constexpr int StreamSteps = ScanFileSteps * 4 / 5;
 
@@ -297,15 +296,12 @@ void Reader::ReadLines() {
 }
 
 void Reader::ReadStream() {
-    const int length = m_file.Read<int32_t>();
-    Require(length > 0 && m_targets.GetBytes() <= length * MostInflation);
-    if (!m_file.Ok()) return;
     crs::ProgressShare progress(StreamSteps, m_targets.GetBytes());
-    const bool isWhole = ZipStore::ReadStream(m_file, length, crs::Entry, [&](const char* data, qint64 count) {
+    const auto take = [&](const char* data, qint64 count) {
         progress.Add(count);
         return m_targets.Take(data, size_t(count));
-    });
-    Require(isWhole && m_targets.AreFull());
+    };
+    Require(ZipStore::ReadStream(m_file, crs::Entry, take, m_targets.GetBytes()) && m_targets.AreFull());
 }
 
 void Reader::FillStrips() {

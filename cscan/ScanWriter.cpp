@@ -120,8 +120,6 @@ void Writer::ListPieces(const CBaseCScan& strip, const LineMap& map) {
 }
 
 void Writer::WriteStream() {
-    const qint64 lengthPlace = m_file.Position();
-    m_file.Write<int32_t>(0);
     int64_t samples = 0;
     for (const Samples piece : m_pieces) samples += std::ssize(piece);
     crs::ProgressShare progress(ScanFileSteps, samples);
@@ -132,11 +130,6 @@ void Writer::WriteStream() {
         progress.Add(std::ssize(piece));
         return QByteArray::fromRawData(reinterpret_cast<const char*>(piece.data()), qsizetype(piece.size_bytes()));
     });
-    const qint64 end = m_file.Position(), length = end - lengthPlace - qint64{sizeof(int32_t)};
-    if (length > std::numeric_limits<int32_t>::max()) m_file.Fail();
-    m_file.Seek(lengthPlace);
-    m_file.Write<int32_t>(int32_t(length));
-    m_file.Seek(end);
 }
 
 // --- Head

@@ -68,18 +68,12 @@ void WritePositions(FileWriter& file, std::span<const PositionRecord> positions,
         file.Write<int32_t>(position.present);
         file.Write<int32_t>(position.filled);
     }
-    file.Write<uint32_t>(0);
-    const qint64 start = file.Position();
     auto next = positions.begin();
     ZipStore::WriteStream(file, StreamName, [&] {
         next = std::find_if(next, positions.end(), [](const PositionRecord& position) { return position.present; });
         if (next == positions.end()) return QByteArray();
         return QByteArray::fromRawData(reinterpret_cast<const char*>((next++)->samples.data()), qsizetype{samples} * 2);
     });
-    const qint64 end = file.Position();
-    file.Seek(start - 4);
-    file.Write<uint32_t>(static_cast<uint32_t>(end - start));
-    file.Seek(end);
 }
 
 void WriteSettings(FileWriter& file, const MapSettings& settings) {
@@ -153,10 +147,7 @@ bool ReadAScans(FileReader& file, std::vector<PositionRecord>& positions, size_t
         progress.Add(count);
         return true;
     };
-    const qint64 length = file.Read<uint32_t>();
-    const qint64 end = file.Position() + length;
-    return file.Ok() && file.Has(length) && ZipStore::ReadStream(file, length, StreamName, take) &&
-           position == positions.end() && file.Seek(end);
+    return ZipStore::ReadStream(file, StreamName, take) && position == positions.end();
 }
 
 void ReadPositions(FileReader& file, const ShotTable& shots, CScanVolume& volume) {

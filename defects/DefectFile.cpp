@@ -105,14 +105,9 @@ void WriteVolume(FileWriter& file, const CScanVolume& volume) {
         file.Write<int16_t>(int16_t(volume.*count));
     }
 
-    FileWriter archive;
     QByteArray cells =
         QByteArray::fromRawData(reinterpret_cast<const char*>(volume.cells.data()), std::ssize(volume.cells));
-    if (!ZipStore::WriteStream(archive, CellsEntry, [&] { return std::exchange(cells, {}); }))
-        return file.Fail(archive.Reason());
-    const QByteArray packed = archive.Bytes();
-    file.Write<uint32_t>(uint32_t(packed.size()));
-    file.WriteBytes(packed);
+    ZipStore::WriteStream(file, CellsEntry, [&] { return std::exchange(cells, {}); });
 }
 
 // --- Reading. Whatever is unsound sets the reader's error flag.
@@ -204,7 +199,6 @@ bool ReadVolume(FileReader& file, CScanVolume& volume) {
     for (const auto start : Starts) volume.*start = file.Read<float>();
     volume.scrollOffset = 0;
     for (const auto count : Counts) volume.*count = file.Read<int16_t>();
-    const qint64 packedSize = file.Read<uint32_t>();
     if (!file.Ok() || !IsVolumeSound(volume)) return false;
 
     // The cells grow with what really comes, not with what the counts promise.
@@ -214,7 +208,7 @@ bool ReadVolume(FileReader& file, CScanVolume& volume) {
         volume.cells.insert(volume.cells.end(), cells, cells + count);
         return true;
     };
-    return ZipStore::ReadStream(file, packedSize, CellsEntry, take) && volume.cells.size() == size;
+    return ZipStore::ReadStream(file, CellsEntry, take) && volume.cells.size() == size;
 }
 
 FileResult ReadSetup(FileReader& file, std::unique_ptr<ScanSetup>& setup) {

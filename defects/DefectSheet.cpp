@@ -96,7 +96,7 @@ bool IsWhole(const QByteArray& workbook) {
         FileReader archive(workbook);
         QByteArray part;
         const auto take = [&](const char* data, qint64 count) { return part.append(data, count), true; };
-        return ZipStore::ReadStream(archive, workbook.size(), entry, take) && part.trimmed().endsWith(lastTag);
+        return ZipStore::ReadEntry(archive, workbook.size(), entry, take) && part.trimmed().endsWith(lastTag);
     };
     return endsWith("xl/worksheets/sheet1.xml", "</worksheet>") && endsWith("xl/theme/theme1.xml", "</a:theme>");
 }

@@ -241,7 +241,7 @@ std::optional<zip_uint64_t> AddEntry(zip_t* archive, const QString& name, zip_so
 }
 
 // Gives the whole entry piece by piece; false when it is damaged, the password is wrong, or `take` stops it.
-bool ReadEntry(zip_t* archive, zip_uint64_t index, const std::function<bool(const char*, qint64)>& take) {
+bool ReadEntryAt(zip_t* archive, zip_uint64_t index, const ZipStore::Take& take) {
     // libzip refuses an unknown encryption itself, but leaks when it does.
     zip_stat_t about;
     if (zip_stat_index(archive, index, 0, &about) != 0 || !zip_encryption_method_supported(about.encryption_method, 0))
@@ -293,7 +293,7 @@ bool ZipStore::ExtractAll(const QString& archivePath, const QString& folder, con
         const QString safeName = Paths::SafeName(name);
         if (safeName.isEmpty()) return false;
         FileWriter target(Paths::Join(folder, safeName));
-        const bool whole = ReadEntry(archive.get(), index, [&](const char* data, qint64 size) {
+        const bool whole = ReadEntryAt(archive.get(), index, [&](const char* data, qint64 size) {
             left -= size;
             target.WriteRaw(data, size);
             return left >= 0 && target.Ok();
@@ -318,29 +318,41 @@ bool ZipStore::WriteEntries(FileWriter& file, std::span<const ZipEntry> entries)
     return ok;
 }
 
-bool ZipStore::WriteStream(FileWriter& file, const QString& entry, const std::function<QByteArray()>& next) {
-    ArchiveTarget target(file);
-    EntryStream data(next);
-    Archive archive = Open(target, ZIP_CREATE | ZIP_TRUNCATE);
-    constexpr zip_uint16_t FirstDay = 0x21;  // of the format's calendar: the same data give the same bytes at any time
-    const auto index = archive ? AddEntry(archive.get(), entry, data.Make()) : std::nullopt;
-    const bool ok = index && zip_file_set_dostime(archive.get(), *index, 0, FirstDay, 0) == 0 &&
-                    Close(std::move(archive)) && target.Finish();
-    if (!ok) file.Fail();
-    return ok;
-}
-
-bool ZipStore::ReadStream(FileReader& file, qint64 length, const QString& entry,
-                          const std::function<bool(const char* data, qint64 count)>& take) {
+bool ZipStore::ReadEntry(FileReader& file, qint64 length, const QString& entry, const Take& take) {
     const qint64 start = file.Position();
     if (!file.Has(length)) return false;
     ArchivePart part(file, length);
     bool ok = false;
     if (const Archive archive = Open(part, ZIP_RDONLY)) {
         const zip_int64_t index = zip_name_locate(archive.get(), entry.toUtf8().constData(), ZIP_FL_NOCASE);
-        ok = index >= 0 && ReadEntry(archive.get(), static_cast<zip_uint64_t>(index), take);
+        ok = index >= 0 && ReadEntryAt(archive.get(), static_cast<zip_uint64_t>(index), take);
     }
     if (ok) return file.Seek(start + length);
     file.Fail();
     return false;
+}
+
+bool ZipStore::WriteStream(FileWriter& file, const QString& entry, const std::function<QByteArray()>& next) {
+    const qint64 start = file.Position();
+    file.Write<uint32_t>(0);
+    ArchiveTarget target(file);
+    EntryStream data(next);
+    Archive archive = Open(target, ZIP_CREATE | ZIP_TRUNCATE);
+    constexpr zip_uint16_t FirstDay = 0x21;  // of the format's calendar: the same data give the same bytes at any time
+    const auto index = archive ? AddEntry(archive.get(), entry, data.Make()) : std::nullopt;
+    const bool isPacked = index && zip_file_set_dostime(archive.get(), *index, 0, FirstDay, 0) == 0 &&
+                          Close(std::move(archive)) && target.Finish();
+    const qint64 end = file.Position(), length = end - start - qint64{sizeof(uint32_t)};
+    if (!isPacked || length > std::numeric_limits<int32_t>::max()) file.Fail();  // some programs read it with a sign
+    file.Seek(start);
+    file.Write<uint32_t>(uint32_t(length));
+    file.Seek(end);
+    return file.Ok();
+}
+
+bool ZipStore::ReadStream(FileReader& file, const QString& entry, const Take& take, qint64 size) {
+    constexpr qint64 MostInflation = 1100;  // deflate packs no more bytes than these into one
+    const qint64 length = file.Read<uint32_t>();
+    if (size > length * MostInflation) file.Fail();
+    return file.Ok() && ReadEntry(file, length, entry, take);
 }

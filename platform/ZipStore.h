@@ -26,10 +26,14 @@ class ZipStore {
     // An archive without a password at the writer's position. A failure also sets the writer's error flag.
     static bool WriteEntries(FileWriter& file, std::span<const ZipEntry> entries);
 
-    // One entry as a whole archive at the writer's position. `next` gives the next piece of the data, empty at its end.
+    using Take = std::function<bool(const char* data, qint64 count)>;  // gets data piece by piece; false stops it
+
+    // One entry of an archive of `length` bytes at the reader's position.
+    static bool ReadEntry(FileReader& file, qint64 length, const QString& entry, const Take& take);
+
+    // A packed stream inside a file: the length of an archive, and the archive with this one entry. `next` gives the
+    // next piece of the data, empty at its end.
     static bool WriteStream(FileWriter& file, const QString& entry, const std::function<QByteArray()>& next);
-    // Reads such an archive of `length` bytes from the reader's position. `take` gets the data piece by piece; false
-    // stops it.
-    static bool ReadStream(FileReader& file, qint64 length, const QString& entry,
-                           const std::function<bool(const char* data, qint64 count)>& take);
+    // `size`: bytes that the file promises; a stream too short to hold them is refused before `take` gets any.
+    static bool ReadStream(FileReader& file, const QString& entry, const Take& take, qint64 size = 0);
 };

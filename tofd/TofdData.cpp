@@ -10,7 +10,6 @@ namespace {
 constexpr int MostColumns = 32767, MostSamples = 4096;
 constexpr uint32_t Version = 4, FirstVersionWithStart = 4;
 constexpr uint32_t ContainerMark = 0x02000008;
-constexpr qint64 MostInflation = 1100;  // deflate packs no more bytes than these into one
 
 const QString BlockName = QStringLiteral("ASCANS");
 
@@ -48,36 +47,25 @@ void CentreSamples(TofdData& data) {
 
 // --- Writing
 
-void FillInLength(FileWriter& file, qint64 at, qint64 length) {
-    const qint64 end = file.Position();
-    file.Seek(at);
-    file.Write<uint32_t>(uint32_t(length));
-    file.Seek(end);
-}
-
 void WriteBlock(FileWriter& file, int pieces, const std::function<QByteArray(int)>& getPiece) {
-    const qint64 start = file.Position();
-    file.Write<uint32_t>(0);
     int piece = 0;
     ZipStore::WriteStream(file, BlockName, [&] { return piece < pieces ? getPiece(piece++) : QByteArray(); });
-    FillInLength(file, start, file.Position() - start - 4);
 }
 
 // --- Reading
 
 template <class T>
 bool ReadBlock(FileReader& file, std::vector<T>& to, qint64 count) {
-    const qint64 length = file.Read<uint32_t>(), size = count * qint64{sizeof(T)};
-    if (!file.Has(length) || size > length * MostInflation) return false;
-    to.resize(size_t(count));
+    const qint64 size = count * qint64{sizeof(T)};
     qint64 filled = 0;
     const auto take = [&](const char* bytes, qint64 more) {
         if (more > size - filled) return false;
+        to.resize(size_t(count));
         std::memcpy(reinterpret_cast<char*>(to.data()) + filled, bytes, size_t(more));
         filled += more;
         return true;
     };
-    return ZipStore::ReadStream(file, length, BlockName, take) && filled == size;
+    return ZipStore::ReadStream(file, BlockName, take, size) && filled == size;
 }
 
 bool ReadPlain(FileReader& file, TofdData& data) {
@@ -162,7 +150,9 @@ QByteArray MakeTofdFile(const CTofdCScanMap& strip, bool inch) {
         if (!data.present[size_t(line)]) return QByteArray(size, 0);
         return QByteArray(reinterpret_cast<const char*>(strip.GetLineSamples(line).data()), size);
     });
-    FillInLength(file, 0, file.Position());
+    const auto length = uint32_t(file.Position());
+    file.Seek(0);
+    file.Write<uint32_t>(length);
     return file.Ok() ? file.Bytes() : QByteArray();
 }
 

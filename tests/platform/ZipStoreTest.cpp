@@ -35,11 +35,11 @@ int RunTool(const QString& program, const QStringList& arguments) {
     return process.waitForFinished() && process.exitStatus() == QProcess::NormalExit ? process.exitCode() : -1;
 }
 
-QByteArray ReadStream(const QByteArray& file, qint64 offset, qint64 length, bool& ok) {
+QByteArray ReadEntry(const QByteArray& file, qint64 offset, qint64 length, bool& ok) {
     FileReader reader(file);
     reader.Seek(offset);
     QByteArray data;
-    ok = ZipStore::ReadStream(reader, length, "ASCANS", [&](const char* piece, qint64 count) {
+    ok = ZipStore::ReadEntry(reader, length, "ASCANS", [&](const char* piece, qint64 count) {
         data.append(piece, count);
         return true;
     });
@@ -104,6 +104,7 @@ TEST_F(ZipFolder, EntriesNeverLeaveTheFolder) {
 }
 
 TEST(ZipStore, StreamLiesInsideAnotherFile) {
+    constexpr qint64 Start = 8;  // of the archive, behind "head" and its length
     const QByteArray data = Noise(1'000'000);
     FileWriter writer;
     writer.WriteBytes("head");
@@ -113,39 +114,52 @@ TEST(ZipStore, StreamLiesInsideAnotherFile) {
         given += piece.size();
         return piece;
     }));
-    const qint64 length = writer.Position() - 4;
+    const qint64 length = writer.Position() - Start;
     writer.WriteBytes("tail");
     const QByteArray file = writer.Bytes();
     ASSERT_TRUE(file.startsWith("head") && file.endsWith("tail"));
     EXPECT_LT(length, data.size() * 6 / 10);
 
     bool ok = false;
-    EXPECT_EQ(ReadStream(file, 4, length, ok), data);
+    EXPECT_EQ(ReadEntry(file, Start, length, ok), data);
     EXPECT_TRUE(ok);
 
-    ASSERT_TRUE(Put("C:\\part.zip", file.mid(4, length)));
+    ASSERT_TRUE(Put("C:\\part.zip", file.mid(Start, length)));
     EXPECT_EQ(RunTool("unzip", {"part.zip"}), 0);
     EXPECT_EQ(Get("C:\\ASCANS"), data);
 
     // One damaged byte at a time, and cut-off archives: a clean refusal or the true data.
-    for (qint64 at = 4; at < 4 + length; at += at < 100 || at > length - 200 ? 1 : length / 50) {
+    for (qint64 at = Start; at < Start + length; at += at < 100 || at > length - 200 ? 1 : length / 50) {
         QByteArray damaged = file;
         damaged[at] = static_cast<char>(damaged[at] ^ 0x55);
-        const QByteArray read = ReadStream(damaged, 4, length, ok);
+        const QByteArray read = ReadEntry(damaged, Start, length, ok);
         EXPECT_TRUE(!ok || read == data) << at;
     }
     for (const qint64 shorter : {qint64{0}, qint64{10}, length / 2, length - 1}) {
-        ReadStream(file, 4, shorter, ok);
+        ReadEntry(file, Start, shorter, ok);
         EXPECT_FALSE(ok) << shorter;
     }
-    ReadStream(file, 4, length + 100, ok);
+    ReadEntry(file, Start, length + 100, ok);
     EXPECT_FALSE(ok);
 }
 
-TEST(ZipStore, EmptyStreamComesBackEmpty) {
+TEST(ZipStore, StreamsFollowOneAnother) {
     FileWriter writer;
-    ASSERT_TRUE(ZipStore::WriteStream(writer, "ASCANS", [] { return QByteArray(); }));
-    bool ok = false;
-    EXPECT_TRUE(ReadStream(writer.Bytes(), 0, writer.Position(), ok).isEmpty());
-    EXPECT_TRUE(ok);
+    for (QByteArray data : {QByteArray(5000, 'a'), QByteArray(), QByteArray("b")})
+        ASSERT_TRUE(ZipStore::WriteStream(writer, "ASCANS", [&] { return std::exchange(data, {}); }));
+
+    FileReader reader(writer.Bytes());
+    QByteArray read;
+    const auto take = [&](const char* data, qint64 count) { return read.append(data, count), true; };
+    EXPECT_TRUE(ZipStore::ReadStream(reader, "ASCANS", take, 5000));
+    EXPECT_EQ(read, QByteArray(5000, 'a'));
+    EXPECT_TRUE(ZipStore::ReadStream(reader, "ASCANS", take));
+    EXPECT_EQ(read.size(), 5000);
+    const qint64 last = reader.Position();
+    EXPECT_FALSE(ZipStore::ReadStream(reader, "ASCANS", take, 1'000'000)) << "so few bytes can't hold a million";
+    EXPECT_EQ(read.size(), 5000);
+
+    FileReader again(writer.Bytes());
+    EXPECT_TRUE(again.Seek(last) && ZipStore::ReadStream(again, "ASCANS", take, 1));
+    EXPECT_EQ(read.size(), 5001);
 }

@@ -16,7 +16,7 @@ QByteArray Entry(const QString& name) {
     FileReader file(Path);
     QByteArray data;
     const auto take = [&](const char* piece, qint64 count) { return !data.append(piece, count).isEmpty(); };
-    EXPECT_TRUE(ZipStore::ReadStream(file, file.Size(), name, take)) << name.toStdString();
+    EXPECT_TRUE(ZipStore::ReadEntry(file, file.Size(), name, take)) << name.toStdString();
     return data;
 }
 
