@@ -22,6 +22,7 @@ class CCTL_CouplingDisp;
 class CCTL_MeasDisp;
 class CPrinter;
 class CScrollBar;
+struct CustomColorPalette;
 
 // The tool that the pointer works with. The second marker of a pair follows by itself.
 enum BScanCursorMode {
@@ -68,13 +69,10 @@ class CCTLT_BScan : public CWnd {
     void Rerender();  // RenderAllLines, with auto-render only
 
     // --- Colours and filters
-    void SetPalette(int type, int colors, int origin, int interval);  // types outside 0 to 5 are ignored
-    // These two count from the next SetPalette on: the set-up's own table, and its linear one even in DAC mode.
-    void SetCustomPalette(bool on) { m_customPalette = on; }
-    void SetForceLinearPalette(bool on) { m_forceLinear = on; }
+    void SetColors(const CustomColorPalette& colors);
     int GetPaletteType() const { return m_paletteType; }
     const Palette& GetColorTable() const { return m_colors.palette; }
-    void SetDacMode(bool on);  // levels over the DAC curve; takes the set-up's palette for that display
+    void SetDacMode(bool on);  // levels over the DAC curve; SetColors is due, for that display has its own
     bool GetDacMode() const { return m_dacMode; }
     void SetFilterLevel(int level);  // FilterOff: none. Set it again after a change of colours
     int GetFilterLevel() const { return m_filterLevel; }
@@ -220,7 +218,7 @@ class CCTLT_BScan : public CWnd {
 
     int m_paletteType = PaletteColdToHot;
     BScanColors m_colors;
-    bool m_customPalette = false, m_forceLinear = false, m_dacMode = false;
+    bool m_dacMode = false;
     int m_filterLevel = FilterOff;
     ComposeRule m_rule;
 

@@ -7,6 +7,7 @@
 #include "base/Numbers.h"
 #include "cscan/EndView.h"
 #include "platform/File.h"
+#include "setup/CustomColorPalette.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -179,8 +180,8 @@ void CCTLT_CScan::SetSmooth(bool on) {
 
 // --- How they are shown
 
-void CCTLT_CScan::SetPalette(int type, int colors, int origin, int interval) {
-    m_colors.Build(m_setup, m_rule.dac, type, colors, origin, interval);
+void CCTLT_CScan::SetColors(const CustomColorPalette& colors) {
+    m_colors.SetLevels(colors.Shown());
     Redraw(Panes);
 }
 

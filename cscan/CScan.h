@@ -19,6 +19,7 @@
 #include "ui/ScrollButton.h"
 
 class CCTL_EndView;
+struct CustomColorPalette;
 
 enum MapState { MapEmpty = 0, MapShown = 3 };
 
@@ -72,9 +73,8 @@ class CCTLT_CScan : public CWnd {
     bool IsSmooth() const { return m_smooth; }
 
     // --- How they are shown
-    void SetPalette(int type, int colors, int origin, int interval);
-    void SetCustomPalette(bool on) { m_colors.SetCustom(on); }  // from the next SetPalette on
-    void SetFilterLevel(int level);                             // hides weaker echoes, but no depths
+    void SetColors(const CustomColorPalette& colors);
+    void SetFilterLevel(int level);  // hides weaker echoes, but no depths
     const MapColors& GetColors() const { return m_colors; }
     bool IsViewModified() const;  // by filter or depth window
     void SetAmplitudeMapping(bool amplitude);

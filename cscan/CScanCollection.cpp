@@ -5,7 +5,7 @@
 #include "base/Numbers.h"
 #include "cscan/ScanRecord.h"
 #include "link/InstrumentSession.h"
-#include "ui/ColorRepresentation.h"
+#include "setup/CustomColorPalette.h"
 #include "ui/Icons.h"
 
 namespace {
@@ -61,7 +61,6 @@ void CCTL_CScanCollection::Reset() {
     m_views = nullptr;
     m_layout = {};
     m_look = {};
-    m_customPalette = false;
     m_selected = -1;
     m_state = Idle;
     m_bar.SetContent(0, 1);
@@ -197,15 +196,8 @@ void CCTL_CScanCollection::SetDacMode(bool on) {
 
 // --- Look
 
-void CCTL_CScanCollection::SetPalette(int type, int colors, int origin, int interval, bool dac) {
-    Palette& palette = dac ? m_look.dacColors : m_look.linearColors;
-    if (!m_customPalette) {
-        if (type >= 0 && type < PaletteTypeCount)
-            palette = StripLook::MakeColors(BuildPalette(type, colors, origin, interval));
-    } else if (const ScanSetup* first = m_scan ? m_scan->hub->GetSetup(0) : nullptr) {
-        const CColorRepresentation& own = *first->GetColorRepresentation();
-        palette = StripLook::MakeColors(dac ? own.GetDacCustomTable() : own.GetLinearCustomTable());
-    }
+void CCTL_CScanCollection::SetColors(const CustomColorPalette& colors) {
+    (colors.limits.dac ? m_look.dacColors : m_look.linearColors) = StripLook::MakeColors(colors.Shown());
     Invalidate();
 }
 

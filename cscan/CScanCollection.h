@@ -15,6 +15,7 @@
 #include "cscan/StripScrollBar.h"
 
 class StripViews;
+struct CustomColorPalette;
 
 class CCTL_CScanCollection : public CWnd {
  public:
@@ -52,8 +53,7 @@ class CCTL_CScanCollection : public CWnd {
     void SetDacMode(bool on);  // also into the scan's head; RenderStrips is due
 
     // --- Look
-    void SetCustomPalette(bool on) { m_customPalette = on; }  // from the next SetPalette on: the first set-up's table
-    void SetPalette(int type, int colors, int origin, int interval, bool dac);  // types outside 0 to 5 are ignored
+    void SetColors(const CustomColorPalette& colors);  // of the strips whose levels are in the unit of its limits
     void SetOverlapColoring(bool linear);
     void ShowAmplitude();
     void ShowDistance();
@@ -146,7 +146,6 @@ class CCTL_CScanCollection : public CWnd {
     std::optional<StripList> m_list;
     StripLayout m_layout;
     StripLook m_look;
-    bool m_customPalette = false;
     int m_selected = -1;
 
     State m_state = Idle;

@@ -1,16 +1,9 @@
 #include "cscan/MapColors.h"
 
 #include "cscan/LevelImage.h"
-#include "setup/ScanSetup.h"
-#include "ui/ColorRepresentation.h"
 
-void MapColors::Build(const ScanSetup* setup, bool dac, int type, int colors, int origin, int interval) {
-    if (m_custom && setup) {
-        const CColorRepresentation& own = *setup->GetColorRepresentation();
-        m_levels = dac ? own.GetDacCustomTable() : own.GetLinearCustomTable();
-    } else if (!m_custom && type >= 0 && type < PaletteTypeCount) {
-        m_levels = BuildPalette(type, colors, origin, interval);
-    }
+void MapColors::SetLevels(const ColorTable& levels) {
+    m_levels = levels;
     m_plain = MakePalette(m_levels, CodeColors);
     SetFilterLevel(m_filterLevel);
 }

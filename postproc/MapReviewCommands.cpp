@@ -118,9 +118,7 @@ void CDLGT_CScanPP::OnMapNotice(MapNotice notice) {
 void CDLGT_CScanPP::ApplyColors(bool limitsChanged) {
     ApplySetupColors(*m_bScan);
     m_bScan->SetFilterLevel(m_bScan->GetFilterLevel());
-    const auto colors = CustomColorPalette::From(*m_setup->GetColorRepresentation(), m_bScan->GetDacMode());
-    m_map.SetCustomPalette(colors.custom);
-    m_map.SetPalette(colors.type, colors.colors, colors.origin, colors.interval);
+    m_map.SetColors(CustomColorPalette::From(*m_setup->GetColorRepresentation(), m_bScan->GetDacMode()));
     m_map.SetFilterLevel(m_bScan->GetFilterLevel());
     m_endView.SetColors(m_map.GetColors());
     if (limitsChanged) m_map.RebuildMap();

@@ -177,11 +177,8 @@ void BScanViews::SetDacMode(bool on) {
 
 void BScanViews::ApplyPalette(CCTL_CScanCollection& strips) {
     for (const auto& view : m_scans) ApplySetupColors(*view);
-    for (const bool dac : {true, false}) {
-        const auto colors = CustomColorPalette::From(*m_hub.GetSetup(0)->GetColorRepresentation(), dac);
-        strips.SetCustomPalette(colors.custom);
-        strips.SetPalette(colors.type, colors.colors, colors.origin, colors.interval, dac);
-    }
+    for (const bool dac : {true, false})
+        strips.SetColors(CustomColorPalette::From(*m_hub.GetSetup(0)->GetColorRepresentation(), dac));
     ColorOverlapsLike(m_overlapsLikeDac, strips);
 }
 

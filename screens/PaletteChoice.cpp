@@ -104,9 +104,6 @@ void CPaletteChoice::SaveTouched() {
 }
 
 void ApplySetupColors(CCTLT_BScan& view) {
-    if (!view.GetSetup()) return;
-    const auto colors = CustomColorPalette::From(*view.GetSetup()->GetColorRepresentation(), view.GetDacMode());
-    view.SetForceLinearPalette(!colors.limits.dac);
-    view.SetCustomPalette(colors.custom);
-    view.SetPalette(colors.type, colors.colors, colors.origin, colors.interval);
+    if (const ScanSetup* setup = view.GetSetup())
+        view.SetColors(CustomColorPalette::From(*setup->GetColorRepresentation(), view.GetDacMode()));
 }

@@ -1,5 +1,6 @@
 // One sector scan of the simulated instrument, over the real link.
 #include "ViewBench.h"
+#include "setup/CustomColorPalette.h"
 #include "tests/support/ConnectInstrument.h"
 #include "tests/support/Simulator.h"
 
@@ -51,7 +52,7 @@ TEST(LiveSector, EchoesLieAtHalfDepthAndFramesGoOnAfterZoomAndFullView) {
     InstrumentSession session;
     ASSERT_TRUE(ConnectFirstInstrument(session));
     LiveBench bench(session);
-    bench.view->SetPalette(PaletteGreyRising, 255, 1, 1);
+    bench.view->SetColors({.type = PaletteGreyRising});
     ASSERT_TRUE(bench.FramesCome());
     bench.Keep("live");
 
@@ -75,7 +76,7 @@ TEST(LiveSector, AlsoOnAPipeAndBetweenDifferentPlates) {
         InstrumentSession session;
         ASSERT_TRUE(ConnectFirstInstrument(session));
         LiveBench bench(session, kind, {.probePos = 20}, {0, 0, 1200, 224});
-        bench.view->SetPalette(PaletteGreyRising, 255, 1, 1);
+        bench.view->SetColors({.type = PaletteGreyRising});
         ASSERT_TRUE(bench.FramesCome());
         bench.Keep(QString("live-%1").arg(kind));
         const double x = PointOnRay(*bench.setup->GetRaysManager()->GetRay(2), 0.75).x();

@@ -3,6 +3,7 @@
 
 #include "SampleScan.h"
 #include "bscan/BScanMakers.h"
+#include "setup/CustomColorPalette.h"
 
 struct OverlapBench {
     // Sizes are those of the pictures.
@@ -19,7 +20,7 @@ struct OverlapBench {
         CCTLT_BScan& view = *views.emplace_back(MakeBScanView(setup.GetScanKind()));
         view.Create({}, 0, {{0, 0}, size.grownBy(SectionBorder)}, nullptr);
         view.AttachScan(&setup, setup.GetShotTable().GetCount(), false, true);
-        view.SetPalette(PaletteRedToYellow, 255, 1, 1);
+        view.SetColors({.type = PaletteRedToYellow});
         overlap->SetSource(static_cast<int>(views.size()) - 1, &view, true);
         return view;
     }

@@ -7,6 +7,7 @@
 #include "ViewBench.h"
 #include "bscan/PipeSection.h"
 #include "link/AcquisitionHub.h"
+#include "setup/CustomColorPalette.h"
 
 namespace {
 
@@ -146,7 +147,7 @@ TEST(Techniques, MarkersAndCouplingCountFromTheProbeAndItsSurface) {
                 SCOPED_TRACE(testing::Message() << kind << ", side " << side << ", unit " << unit);
                 ViewBench bench(MakeSampleScan({.kind = kind, .side = side}, {.step = 5, .unit = unit}), false,
                                 {0, 0, 1400, 240});
-                bench.view->SetPalette(PaletteGreyFalling, 255, 1, 1);
+                bench.view->SetColors({.type = PaletteGreyFalling});
                 const Part part(*bench.setup);
                 const auto marker = [&](int i) {
                     return bench.setup->ToMillimetres(bench.view->GetMarkers()[i].position);
@@ -245,7 +246,7 @@ TEST(Techniques, EchoesFillTheWeldAndStayInsideIt) {
             const double top = p.x() > -14 - inset && p.x() < 17 + inset ? 2 * bead - 3 * across : p.x() < 0 ? 0 : -3;
             return std::max(p.y() - top, -23 - (std::abs(p.x()) < 6 + inset ? bead : 0) - p.y());
         };
-        bench.view->SetPalette(PaletteRedToYellow, 255, 1, 1);
+        bench.view->SetColors({.type = PaletteRedToYellow});
         bench.Feed(MakeFrame(*bench.setup, [](int, double) { return 1023; }));
         const QImage picture = bench.view->CreateViewBitmap();
         const QPointF origin = bench.At({0, 0}), scale = (bench.At({100, 100}) - origin) / 100;

@@ -5,10 +5,10 @@
 
 #include "CollectionBench.h"
 #include "LiveStrips.h"
+#include "setup/CustomColorPalette.h"
 #include "tests/support/ConnectInstrument.h"
 #include "tests/support/Simulator.h"
 #include "tests/support/TestHome.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 
@@ -240,9 +240,8 @@ TEST(Collection, EachStripHasThePaletteOfItsLevels) {
     const auto colors = [&] { return std::array{colorsOf(0), colorsOf(1), colorsOf(2)}; };
     bench.scan.ownSetups[0]->GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacOn);
     const QImage tofd = PictureOf(bench.strips, 3), standard = PictureOf(bench.strips, 0);
-    bench.strips.SetPalette(PaletteGreyFalling, 255, 1, 1, false);
-    bench.strips.SetPalette(PaletteRedToYellow, 255, 1, 1, true);
-    bench.strips.SetPalette(PaletteTypeCount, 255, 1, 1, false);
+    bench.strips.SetColors({.type = PaletteGreyFalling});
+    bench.strips.SetColors({.limits = UsualDacLimits, .type = PaletteRedToYellow});
     bench.strips.SetOverlapColoring(false);
     EXPECT_EQ(colors(), (std::array{White, White, White}));
     EXPECT_NE(PictureOf(bench.strips, 0), standard);
@@ -251,9 +250,7 @@ TEST(Collection, EachStripHasThePaletteOfItsLevels) {
     bench.strips.SetOverlapColoring(true);
     EXPECT_EQ(colors(), (std::array{Red, White, White}));
 
-    bench.scan.ownSetups[0]->GetColorRepresentation()->SetDacCustomTable({Rgb(0, 255, 0)}, 1);
-    bench.strips.SetCustomPalette(true);
-    bench.strips.SetPalette(0, 255, 1, 1, true);
+    bench.strips.SetColors({.limits = UsualDacLimits, .custom = true, .table = {Rgb(0, 255, 0)}});
     EXPECT_EQ(colors(), (std::array{Green, White, White}));
 
     const QImage amplitudes = PictureOf(bench.strips, 2);

@@ -77,23 +77,13 @@ TEST(MapColors, TheFilterKeepsTheChosenLevelThroughChangesOfThePalette) {
     EXPECT_EQ(colors.GetPlain()[43], qRgb(0, 0, 255));
     EXPECT_EQ(colors.GetPlain()[252], qRgb(255, 242, 242));
     colors.SetFilterLevel(1);
-    colors.Build(nullptr, false, PaletteGreyRising, 100, 1, 2);
+    colors.SetLevels(BuildPalette(PaletteGreyRising, 100, 1, 2));
     EXPECT_EQ(colors.GetFiltered()[2], colors.GetPlain()[1]);
     EXPECT_EQ(colors.GetFiltered()[3], Grey);
-    colors.Build(nullptr, false, PaletteGreyFalling, 255, 1, 1);
-    colors.Build(nullptr, false, 6, 255, 1, 1);
+    colors.SetLevels(BuildPalette(PaletteGreyFalling, 255, 1, 1));
     EXPECT_EQ(colors.GetFiltered()[1], qRgb(253, 253, 253));
     EXPECT_EQ(colors.GetFiltered()[2], Grey);
     EXPECT_EQ(colors.GetFiltered()[Background], White);
-
-    const auto setup = MakeSampleSetup(SideWest);
-    setup->GetColorRepresentation()->SetLinearCustomTable({Rgb(1, 2, 3)}, 1);
-    setup->GetColorRepresentation()->SetDacCustomTable({Rgb(4, 5, 6)}, 1);
-    colors.SetCustom(true);
-    for (const bool dac : {false, true}) {
-        colors.Build(setup.get(), dac, 0, 255, 1, 1);
-        EXPECT_EQ(colors.GetPlain()[0], dac ? qRgb(4, 5, 6) : qRgb(1, 2, 3));
-    }
 }
 
 TEST(MapView, TheFlawLiesAtItsPlaceInAllThreeViewsAndInsideTheWeld) {

@@ -6,6 +6,7 @@
 #include "CollectionBench.h"
 #include "cscan/ScanReport.h"
 #include "report/PdfReport.h"
+#include "setup/CustomColorPalette.h"
 #include "tests/report/ReadReport.h"
 #include "tests/support/TestHome.h"
 
@@ -22,7 +23,7 @@ TEST(ScanReport, PiecesOfThePictureHoldEveryLineInTheColoursOfTheScreen) {
     CollectionBench bench({.west = 2, .tofdChannels = {-20}, .coupling = true});
     bench.scan.ownSetups[0]->GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacOn);
     bench.strips.SetDacMode(true);
-    bench.strips.SetPalette(PaletteRedToYellow, 255, 1, 1, true);
+    bench.strips.SetColors({.limits = UsualDacLimits, .type = PaletteRedToYellow});
     bench.strips.SetSmooth(true);
     const QImage screen = bench.strips.Render().convertToFormat(QImage::Format_RGB32);
     const StripLayout layout = bench.strips.GetLayout();
