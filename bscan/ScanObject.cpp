@@ -7,6 +7,7 @@
 #include "link/InstrumentSession.h"
 #include "platform/Log.h"
 #include "platform/UiHost.h"
+#include "platform/WaitCursor.h"
 #include "setup/OpenedSet.h"
 #include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
@@ -133,14 +134,13 @@ void CCTL_ScanObject::ChangeLiveGain() {
     if (!session || !session->IsAcquisitionRunning()) return UpdateShotGains(GetScanSetup());
     if (CWnd* screen = GetParentWindow()->GetParentWindow()) screen->Send(WMU_UNFREEZE);
     SetParamControlBusy(true);
-    UiHost::BeginWait();
+    const WaitCursor wait;
     UiHost::PaintNow(m_gain);
     {
         const AcquisitionStopped stopped(*session);  // the instrument takes new beams only while it stands still
         UpdateShotGains(GetScanSetup());
         m_setup->GetShotTable().NotifySession();
     }
-    UiHost::EndWait();
 }
 
 void CCTL_ScanObject::ChangeStoredGain() {

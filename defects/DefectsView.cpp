@@ -6,6 +6,7 @@
 #include "defects/DefectSheet.h"
 #include "defects/DefectsMove.h"
 #include "platform/Paths.h"
+#include "platform/WaitCursor.h"
 #include "report/PrintTypeSel.h"
 #include "ui/FileDialogEx.h"
 #include "ui/GrayDlg.h"
@@ -28,17 +29,11 @@ FileQuestion MakeSaveQuestion(const QString& kind, const QString& folder, const 
             .title = {}};
 }
 
-template <class Work>
-auto UnderWaitCursor(const Work& work) {
-    UiHost::BeginWait();
-    const auto end = qScopeGuard(UiHost::EndWait);
-    return work();
-}
-
 }  // namespace
 
 CDLG_DefectsView::CDLG_DefectsView(DefectScan scan) : CDialogNC(ChooseTemplate()), m_scan(std::move(scan)) {
-    UnderWaitCursor([this] { m_table.Detect(false); });
+    const WaitCursor wait;
+    m_table.Detect(false);
 }
 
 CDLG_DefectsView::CDLG_DefectsView(std::unique_ptr<StoredDefects> file)
@@ -207,10 +202,9 @@ void CDLG_DefectsView::DeleteAll() {
 }
 
 void CDLG_DefectsView::Recalculate() {
-    UnderWaitCursor([this] {
-        m_table.Detect(true);
-        FillList();
-    });
+    const WaitCursor wait;
+    m_table.Detect(true);
+    FillList();
 }
 
 void CDLG_DefectsView::ShowDistance(bool distance) {
@@ -243,7 +237,8 @@ bool CDLG_DefectsView::Save() {
     const QString path = AskForFile(this, question);
     if (path.isEmpty()) return false;
     m_scan.folder = Paths::FolderOf(path);
-    const WriteResult result = UnderWaitCursor([&] { return WriteDefectFile(path, m_scan, m_table.GetDefects()); });
+    const WaitCursor wait;
+    const WriteResult result = WriteDefectFile(path, m_scan, m_table.GetDefects());
     if (result) m_unsaved = false;
     return CheckSaved(this, result);
 }
@@ -254,8 +249,8 @@ void CDLG_DefectsView::Export() {
         AskForFile(this, MakeSaveQuestion(QStringLiteral("Microsoft® Excel File"), folder, "XLS", "xlsx"));
     if (path.isEmpty()) return;
     folder = Paths::FolderOf(path) + u'\\';
-    const WriteResult result =
-        UnderWaitCursor([&] { return WriteDefectSheet(path, GetValues(), m_table.GetDefects()); });
+    const WaitCursor wait;
+    const WriteResult result = WriteDefectSheet(path, GetValues(), m_table.GetDefects());
     if (CheckSaved(this, result, Text::ExportFailed)) ShowMessage(this, Text::ExportDone);
 }
 

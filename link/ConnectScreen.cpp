@@ -11,7 +11,6 @@
 #include "base/Messages.h"
 #include "platform/PrintQueue.h"
 #include "platform/Registry.h"
-#include "platform/UiHost.h"
 #include "report/ReportTarget.h"
 #include "ui/FingerStyle.h"
 #include "ui/TouchStyle.h"
@@ -354,7 +353,7 @@ void CDLG_Connect::Connect() {
     InstrumentSession* session = InstrumentSession::Get();
     session->ChooseInstrument(entry);
     m_connecting = true;
-    UiHost::BeginWait();
+    m_wait.emplace();
     EnableWindow(false);
     StoreSettings(&entry.name);
     SetTimer(TimeOutTimer, TimeOutMs);
@@ -365,7 +364,7 @@ void CDLG_Connect::ConnectionEnded() {
     KillTimer(TimeOutTimer);
     m_connecting = false;
     m_waitsForInstrument = false;
-    UiHost::EndWait();
+    m_wait.reset();
     EnableWindow(true);
 }
 
@@ -392,7 +391,7 @@ void CDLG_Connect::OnAcknowledged() {
     session->SetDataTargetWindow({});
     session->SetLinkScreen(nullptr);  // a loss from now on is told as on every other screen
     session->GetHub().StartDelivery();
-    UiHost::EndWait();
+    m_wait.reset();
     SwitchScreen(ScreenLargeMenu);
 }
 

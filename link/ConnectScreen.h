@@ -11,6 +11,7 @@
 #include "link/InstrumentFinder.h"
 #include "link/InstrumentSession.h"
 #include "platform/ComboBox.h"
+#include "platform/WaitCursor.h"
 #include "ui/SmallButton.h"
 #include "ui/TouchList.h"
 
@@ -76,4 +77,5 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     bool m_filling = false;            // the list is changed by the screen
     bool m_connecting = false;
     bool m_waitsForInstrument = false;
+    std::optional<WaitCursor> m_wait;
 };

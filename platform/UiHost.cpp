@@ -83,14 +83,6 @@ bool UiHost::IsTouched() {
     return WindowManager::Instance().IsTouched();
 }
 
-void UiHost::BeginWait() {
-    WindowManager::Instance().SetWait(true);
-}
-
-void UiHost::EndWait() {
-    WindowManager::Instance().SetWait(false);
-}
-
 QSize UiHost::ScreenSize() {
     const QScreen* const screen = QGuiApplication::primaryScreen();
     return screen ? screen->size() : QSize(800, 600);

@@ -1,5 +1,5 @@
 // Start-up of the user interface and everything about windows that exists once: activation, modal windows, the key
-// filter, the wait cursor. Installed by the program and by tests before the first window.
+// filter. Installed by the program and by tests before the first window.
 #pragma once
 
 #include <QApplication>
@@ -26,10 +26,6 @@ class UiHost {
 
     // A finger is down, or was until just now, so that another touch would make it a double one.
     static bool IsTouched();
-
-    // Program-wide, not counted: the last one who ends it switches it off for certain.
-    static void BeginWait();
-    static void EndWait();
 
     static QSize ScreenSize();
     // Lets windows paint, without user input, sockets or posted messages.

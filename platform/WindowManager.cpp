@@ -325,8 +325,13 @@ bool WindowManager::eventFilter(QObject* receiver, QEvent* event) {
 
 // --- Wait cursor
 
-void WindowManager::SetWait(bool on) {
-    m_wait = on;
+void WindowManager::BeginWait() {
+    ++m_waits;
+    ShowWait();
+}
+
+void WindowManager::EndWait() {
+    --m_waits;
     ShowWait();
 }
 
@@ -341,7 +346,7 @@ void WindowManager::ResumeWait() {
 }
 
 void WindowManager::ShowWait() {
-    const bool show = m_wait && m_waitSuspended == 0;
+    const bool show = m_waits > 0 && m_waitSuspended == 0;
     if (show == m_waitShown) return;
     m_waitShown = show;
     if (show) {

@@ -51,7 +51,8 @@ class WindowManager final : public QObject {
     void PlacePointer(CWnd* window, QPoint screenPoint);
 
     // --- Wait cursor: off while a modal window asks something
-    void SetWait(bool on);
+    void BeginWait();
+    void EndWait();
     void SuspendWait();
     void ResumeWait();
 
@@ -113,7 +114,7 @@ class WindowManager final : public QObject {
     quint64 m_released = 0;      // time of the event
     quint64 m_popupKeyTime = 0;  // of the last key that an open list took
     bool m_popupKey = false;     // the key that is about to come belongs to an open list or menu
-    bool m_wait = false;
+    int m_waits = 0;
     bool m_waitShown = false;
     int m_waitSuspended = 0;
 };

@@ -9,6 +9,7 @@
 #include "panels/SmallDialogs.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
+#include "platform/WaitCursor.h"
 #include "postproc/BScanReport.h"
 #include "postproc/ReviewValues.h"
 #include "postproc/Reviews.h"
@@ -189,7 +190,7 @@ void CDLGT_BScanPP::DeleteSnapshot(int index) {
 void CDLGT_BScanPP::RestoreView(const ScanSnapshotRecord* record) {
     EndTool();
     const QScopedValueRollback quiet(m_listening, false);
-    UiHost::BeginWait();
+    const WaitCursor wait;
     m_view->SetAutoRender(false);
     if (record) {
         m_view->ApplySnapshot(*record);
@@ -209,7 +210,6 @@ void CDLGT_BScanPP::RestoreView(const ScanSnapshotRecord* record) {
     for (CParamControl& control : m_params) control.Redraw();
     m_view->SetAutoRender(true);
     m_view->SetZoom(m_view->GetZoom(), false);
-    UiHost::EndWait();
 }
 
 // --- Reports

@@ -1,5 +1,5 @@
 // Colours, filters, zoom and the tools of the pointer.
-#include "platform/UiHost.h"
+#include "platform/WaitCursor.h"
 #include "postproc/BScanReview.h"
 #include "postproc/ReviewValues.h"
 #include "setup/ScanSetup.h"
@@ -130,10 +130,9 @@ void CDLGT_BScanPP::Zoom(int button) {
     if (button == m_zoomButton) return;
     const auto factor = static_cast<float>(button - IdZoom1 + 1);
     LatchZoom(button, factor);
-    UiHost::BeginWait();
+    const WaitCursor wait;
     if (button != IdZoom1) m_view->StoreViewCentre();
     m_view->SetZoom(factor, true);
-    UiHost::EndWait();
 }
 
 void CDLGT_BScanPP::LatchZoom(int button, float factor) {
@@ -151,9 +150,8 @@ void CDLGT_BScanPP::ShowZoom() {
 }
 
 void CDLGT_BScanPP::Flip() {
-    UiHost::BeginWait();
+    const WaitCursor wait;
     m_view->StoreViewCentre();
     m_setup->ToggleFlipped();
     m_view->ReapplyZoom();
-    UiHost::EndWait();
 }

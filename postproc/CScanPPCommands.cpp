@@ -7,7 +7,7 @@
 #include "panels/RegionEditor.h"
 #include "panels/SmallDialogs.h"
 #include "platform/Paths.h"
-#include "platform/UiHost.h"
+#include "platform/WaitCursor.h"
 #include "postproc/CScanPP.h"
 #include "postproc/ConvReview.h"
 #include "postproc/MapFileKind.h"
@@ -92,9 +92,8 @@ WriteResult CDLG_CScanPP::WriteResultFile(const QString& path) {
 }
 
 bool CDLG_CScanPP::SaveStrip(const ScanSetup& setup, const QString& path) {
-    UiHost::BeginWait();
+    const WaitCursor wait;
     const WriteResult result = SaveStripFile(path, GetScan(), *GetScan().FindStrip(&setup), *m_views);
-    UiHost::EndWait();
     if (!result) CloseProgress();  // it would cover the message
     return CheckSaved(this, result, Text::DataDamaged);
 }

@@ -1,7 +1,7 @@
 // The way from the result review to the analysis of a TOFD strip, and back.
 #include "base/LDBReader.h"
 #include "platform/Paths.h"
-#include "platform/UiHost.h"
+#include "platform/WaitCursor.h"
 #include "postproc/CScanPP.h"
 #include "tofd/TofdData.h"
 #include "tofd/TofdDialog.h"
@@ -25,22 +25,28 @@ InstrumentReport DescribeTofdStrip(const CScanRecord& scan, const CTofdCScanMap&
                         {scan.head.seconds, scan.head.encoder, scan.hub});
 }
 
+TofdTask MakeTofdTask(const CScanRecord& scan, const CTofdCScanMap& strip, const QString& resultPath) {
+    const WaitCursor wait;
+    const int slot = strip.GetTofdIndex();
+    const QString caption = LangText(Text::Tofd) + u' ' + QString::number(slot + 1);
+    TofdTask task{MakeTofdFile(strip, IsInch(scan)),
+                  scan.head.tofd[size_t(slot)],
+                  caption,
+                  resultPath,
+                  DescribeTofdStrip(scan, strip, caption),
+                  IsOnPlate(scan)};
+    task.state.gainChange = strip.GetGainChange();
+    task.state.contrast = strip.GetTofdDisplay();
+    return task;
+}
+
 }  // namespace
 
 void CDLG_CScanPP::OpenTofdAnalysis(int slot) {
     CScanRecord& scan = GetScan();
     CTofdCScanMap* const strip = scan.GetTofdStrip(slot);
     if (!strip) return;
-    const QString caption = LangText(Text::Tofd) + u' ' + QString::number(slot + 1);
-    UiHost::BeginWait();
-    TofdTask task{MakeTofdFile(*strip, IsInch(scan)),
-                  scan.head.tofd[size_t(slot)],
-                  caption,
-                  m_scan->GetPath(),
-                  DescribeTofdStrip(scan, *strip, caption),
-                  IsOnPlate(scan)};
-    task.state.gainChange = strip->GetGainChange();
-    task.state.contrast = strip->GetTofdDisplay();
+    TofdTask task = MakeTofdTask(scan, *strip, m_scan->GetPath());
     const WindowHandle self = Handle();
     RunTofdAnalysis(this, task);
     if (!self.IsWindow()) return;

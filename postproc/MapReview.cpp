@@ -9,7 +9,7 @@
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
-#include "platform/UiHost.h"
+#include "platform/WaitCursor.h"
 #include "postproc/MapFileKind.h"
 #include "postproc/MapReport.h"
 #include "postproc/ReviewValues.h"
@@ -186,12 +186,11 @@ void CDLGT_CScanPP::AskToSave() {
 }
 
 bool CDLGT_CScanPP::SaveMap(const QString& path) {
-    UiHost::BeginWait();
+    const WaitCursor wait;
     FileWriter file(path);
     m_map.SaveFile(file);
     m_bScan->WriteViewState(file);
     const WriteResult result = file.Commit();
-    UiHost::EndWait();
     if (result) Rename(path);
     return CheckSaved(this, result);
 }

@@ -6,7 +6,7 @@
 #include "base/Numbers.h"
 #include "base/PPThread.h"
 #include "platform/Registry.h"
-#include "platform/UiHost.h"
+#include "platform/WaitCursor.h"
 #include "postproc/Reviews.h"
 #include "postproc/Viewers.h"
 
@@ -122,10 +122,9 @@ void CDLG_Postprocessing::OnOpen() {
     const Watch watch(this);
     SaveFolder();
     EnableWindow(false);
-    UiHost::BeginWait();
+    const WaitCursor wait;
     if (OwnedWindow<CBaseDialog> viewer = FindViewer(path)->make(path); viewer && watch.IsAlive() && IsWindow())
         CPPThread::Start(std::move(viewer), *this);
-    UiHost::EndWait();
     if (!watch.IsAlive() || !IsWindow()) return;  // the computer was switched off under a viewer's message
     UpdateOpenButton();
     SetTimer(OpenedTimer, OpenedDelayMs);

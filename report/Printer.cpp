@@ -8,6 +8,7 @@
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "platform/PrintQueue.h"
+#include "platform/WaitCursor.h"
 #include "report/PdfReport.h"
 #include "report/WordReport.h"
 
@@ -42,10 +43,8 @@ WriteResult SendToQueue(const report::Content& content, const QString& printer) 
 }
 
 WriteResult Produce(const std::function<WriteResult()>& work) {
-    UiHost::BeginWait();
-    WriteResult result = work();
-    UiHost::EndWait();
-    return result;
+    const WaitCursor wait;
+    return work();
 }
 
 bool PrintOnPaper(const report::Content& content, const QString& printer) {

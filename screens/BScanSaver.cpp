@@ -10,7 +10,7 @@
 #include "link/ExtraBeams.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
-#include "platform/UiHost.h"
+#include "platform/WaitCursor.h"
 #include "screens/BScanSet.h"
 #include "screens/BScanViews.h"
 #include "ui/FileDialogEx.h"
@@ -80,11 +80,10 @@ bool BScanSaver::SaveResult() {
     const QString path = AskWhereToSave(m_screen, m_resultsFolder, QStringLiteral("crs"), prefix, Text::ResultFiles);
     if (path.isEmpty()) return false;
     m_resultsFolder = Paths::FolderOf(path);
-    UiHost::BeginWait();
+    const WaitCursor wait;
     StartProgress(ProgressProcessing, ScanFileSteps);
     const WriteResult result = WriteResultFile(path);
     CloseProgress();
-    UiHost::EndWait();
     return CheckSaved(&m_screen, result, Text::SaveFailedInternally);
 }
 
@@ -110,9 +109,8 @@ void BScanSaver::SaveSet() {
     }
     const QString path = AskWhereToSaveSet(m_screen, Paths::Join(AppState::Get().dataRoot, SetsFolder));
     if (path.isEmpty()) return;
-    UiHost::BeginWait();
+    const WaitCursor wait;
     const WriteResult result = WriteSet(path);
-    UiHost::EndWait();
     CheckSaved(&m_screen, result, Text::SaveFailedInternally);
 }
 

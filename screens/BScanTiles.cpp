@@ -10,7 +10,7 @@
 #include "link/ExtraBeams.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
-#include "platform/UiHost.h"
+#include "platform/WaitCursor.h"
 #include "screens/BScanSaver.h"
 #include "screens/ScanChoice.h"
 #include "screens/SharedSettings.h"
@@ -279,9 +279,8 @@ void BScanTiles::SaveAll() {
     const QString path = AskWhereToSaveSet(m_dialog, m_setFolder);
     if (path.isEmpty()) return;
     m_setFolder = Paths::FolderOf(path);
-    UiHost::BeginWait();
+    const WaitCursor wait;
     const WriteResult result = saveSet(path);
-    UiHost::EndWait();
     CheckSaved(&m_dialog, result, Text::SaveFailedInternally);
 }
 

@@ -1,6 +1,6 @@
 // The TOFD view under the finger: tools, the zoom band and the labels of measurements. The pointer isn't confined, only
 // its coordinates are: menu and scroll bars stay within reach while a tool runs.
-#include "platform/UiHost.h"
+#include "platform/WaitCursor.h"
 #include "tofd/MeasDlg.h"
 #include "tofd/TOFDPPCtrl.h"
 #include "tofd/TofdTexts.h"
@@ -103,7 +103,7 @@ void CTOFDPPCtrl::Finish(const TofdTool& tool) {
 
 void CTOFDPPCtrl::StraightenRegion(const TofdRegion& region, bool removeLateralWave) {
     const TofdViewState before = GetState();
-    UiHost::BeginWait();
+    const WaitCursor wait;
     Change([&](TofdViewState& state) {
         state.straightened = region;
         state.lateral = removeLateralWave ? region : TofdRegion();
@@ -113,7 +113,6 @@ void CTOFDPPCtrl::StraightenRegion(const TofdRegion& region, bool removeLateralW
         m_processor.Apply(before);
         Refresh();
     }
-    UiHost::EndWait();
     if (!matched) Tell({TOFD_READOUT::NoMatch});
 }
 

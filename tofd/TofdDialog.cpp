@@ -3,19 +3,21 @@
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
 #include "platform/File.h"
+#include "platform/WaitCursor.h"
 #include "tofd/TOFDPPDlg.h"
 #include "ui/GrayDlg.h"
 
 void RunTofdAnalysis(CWnd* parent, TofdTask& task) {
-    UiHost::BeginWait();
-    FileReader file(task.file);
-    TofdData data;
     std::optional<CTOFDPPDlg> dialog;
-    if (ReadTofdFile(file, data, task.state)) {
-        data.onPlate = task.onPlate;
-        dialog.emplace(task, std::move(data));
+    {
+        const WaitCursor wait;
+        FileReader file(task.file);
+        TofdData data;
+        if (ReadTofdFile(file, data, task.state)) {
+            data.onPlate = task.onPlate;
+            dialog.emplace(task, std::move(data));
+        }
     }
-    UiHost::EndWait();
     if (!dialog) {
         ShowMessage(parent, Text::DataDamaged, BoxIcon::Warning);
         return;

@@ -5,7 +5,7 @@
 #include "base/DialogFonts.h"
 #include "base/LDBReader.h"
 #include "base/Messages.h"
-#include "platform/UiHost.h"
+#include "platform/WaitCursor.h"
 #include "ui/Icons.h"
 #include "view3d/ScenePainter.h"
 
@@ -36,9 +36,8 @@ CCTL_3DViewer::~CCTL_3DViewer() {
 }
 
 void CCTL_3DViewer::OnAttach() {
-    UiHost::BeginWait();  // the first time, the driver is loaded
+    const WaitCursor wait;  // the first time, the driver is loaded
     m_painter = ScenePainter::Make();
-    UiHost::EndWait();
     if (!m_painter) return;
     setCursor(LoadPointer(OpenHand));
     m_painter->SetLines(BuildObjectLines(m_task, m_frame));
@@ -55,9 +54,8 @@ bool CCTL_3DViewer::CanDraw() const {
 
 void CCTL_3DViewer::BuildVoxels() {
     if (!m_painter) return;
-    UiHost::BeginWait();
+    const WaitCursor wait;
     m_painter->SetMesh(BuildMesh(m_task, m_frame, m_distance));
-    UiHost::EndWait();
     Redraw();
 }
 

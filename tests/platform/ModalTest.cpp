@@ -13,6 +13,7 @@
 #include "platform/ListCtrl.h"
 #include "platform/StrayTouches.h"
 #include "platform/UiHost.h"
+#include "platform/WaitCursor.h"
 
 namespace {
 
@@ -131,6 +132,21 @@ TEST_F(Modal, AQuestionIsAnsweredWhileAThumbRestsOnTheWindowBelow) {
     // Fingers on one window stay with Qt.
     for (const auto kind : {XTouchEvent::Begin, XTouchEvent::End}) EXPECT_FALSE(IsTakenFromQt(kind, Later, m_main));
     EXPECT_FALSE(IsTakenFromQt(XTouchEvent::End, Thumb, m_main));
+}
+
+TEST_F(Modal, TheWaitCursorLastsAsLongAsTheLongestWaitButNotAboveAQuestion) {
+    const auto isShown = [] { return QGuiApplication::overrideCursor() != nullptr; };
+    std::optional<WaitCursor> wait(std::in_place);
+    { const WaitCursor shorter; }
+    EXPECT_TRUE(isShown());
+    WhenOpen([&] {
+        EXPECT_FALSE(isShown());
+        PressEnterFor(QApplication::activeModalWidget());
+    });
+    EXPECT_EQ(Ask(), BoxYes);
+    EXPECT_TRUE(isShown());
+    wait.reset();
+    EXPECT_FALSE(isShown());
 }
 
 TEST_F(Modal, DialogOverAMessageBoxIsAnsweredFirst) {

@@ -1,0 +1,11 @@
+// The pointer is the wait cursor as long as one of these lives. Who keeps the operator waiting has one on the stack, or
+// as a member where an answer ends the wait. While a modal window asks something, the pointer is its usual self.
+#pragma once
+
+class WaitCursor {
+ public:
+    WaitCursor();
+    ~WaitCursor();
+    WaitCursor(const WaitCursor&) = delete;
+    WaitCursor& operator=(const WaitCursor&) = delete;
+};
