@@ -1,5 +1,6 @@
 #include "defects/DefectsView.h"
 
+#include "base/CommandAction.h"
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
 #include "defects/DefectReport.h"
@@ -77,22 +78,22 @@ void CDLG_DefectsView::RunCommand(int id) {
     if (id == IdAmplitude) return ShowDistance(false);
     // Whatever else is asked for ends a marking; its own button does no more than that.
     if (m_map.StopMarking() && id == IdAdd) return;
-    const std::map<int, std::function<void()>> commands{{IdDistance, [this] { ShowDistance(true); }},
-                                                        {IdTop, [this] { m_map.ShowTop(true); }},
-                                                        {IdSide, [this] { m_map.ShowTop(false); }},
-                                                        {IdAdd, [this] { StartMarking(); }},
-                                                        {IdDeleteAll, [this] { DeleteAll(); }},
-                                                        {IdRecalculate, [this] { Recalculate(); }},
-                                                        {IdStatus, [this] { StepStatus(); }},
-                                                        {IdMove, [this] { MoveSelected(); }},
-                                                        {Id3DView, [this] { ShowIn3D(); }},
-                                                        {IdDelete, [this] { DeleteSelected(); }},
-                                                        {IdPrintSelected, [this] { Print(true); }},
-                                                        {IdPrintAll, [this] { Print(false); }},
-                                                        {IdSave, [this] { Save(); }},
-                                                        {IdExport, [this] { Export(); }},
-                                                        {IdClose, [this] { Close(); }}};
-    if (const auto command = commands.find(id); command != commands.end()) command->second();
+    const CommandAction actions[] = {{IdDistance, [this] { ShowDistance(true); }},
+                                     {IdTop, [this] { m_map.ShowTop(true); }},
+                                     {IdSide, [this] { m_map.ShowTop(false); }},
+                                     {IdAdd, [this] { StartMarking(); }},
+                                     {IdDeleteAll, [this] { DeleteAll(); }},
+                                     {IdRecalculate, [this] { Recalculate(); }},
+                                     {IdStatus, [this] { StepStatus(); }},
+                                     {IdMove, [this] { MoveSelected(); }},
+                                     {Id3DView, [this] { ShowIn3D(); }},
+                                     {IdDelete, [this] { DeleteSelected(); }},
+                                     {IdPrintSelected, [this] { Print(true); }},
+                                     {IdPrintAll, [this] { Print(false); }},
+                                     {IdSave, [this] { Save(); }},
+                                     {IdExport, [this] { Export(); }},
+                                     {IdClose, [this] { Close(); }}};
+    RunAction(actions, id);
 }
 
 void CDLG_DefectsView::OnKey(WParam key) {

@@ -3,6 +3,7 @@
 
 #include <QScopedValueRollback>
 
+#include "base/CommandAction.h"
 #include "base/MessageBox.h"
 #include "bscan/BScanMakers.h"
 #include "bscan/ScanFileKind.h"
@@ -249,29 +250,29 @@ bool CDLGT_BScanPP::RunCommand(int id) {
     const auto describe = [&] {
         return DescribeSetup(*m_setup, LangText(Text::Instrument), m_view->GetSelectedLine().has_value());
     };
-    const Action actions[] = {
-        {CmdOpen, 1, [&](int) { AskAndOpen(); }},
-        {CmdSave, 1, [&](int) { AskAndSave(); }},
-        {CmdAddSnapshot, 1, [&](int) { AddSnapshot(); }},
+    const CommandAction actions[] = {
+        {CmdOpen, [&] { AskAndOpen(); }},
+        {CmdSave, [&] { AskAndSave(); }},
+        {CmdAddSnapshot, [&] { AddSnapshot(); }},
         {CmdRestoreFirst, m_view->GetSnapshotCount(), [&](int index) { RestoreView(m_view->GetSnapshot(index)); }},
         {CmdDeleteFirst, MostSnapshots, [&](int index) { DeleteSnapshot(index); }},
         {CmdPrintCurrent, 2, [&](int all) { PrintMaps(AskForPrinter(this), all); }},
         {CmdWordCurrent, 2, [&](int all) { PrintMaps(AskForWordFile(this), all); }},
-        {CmdExit, 1, [&](int) { Exit(); }},
-        {CmdInstrument, 1, [&](int) { ShowInstrument(this, describe()); }},
-        {CmdProbe, 1, [&](int) { ShowProbeData(this, *m_setup); }},
-        {CmdGainCorrection, 1, [&](int) { ShowGainCorrection(this, *m_setup); }},
-        {CmdFlip, 1, [&](int) { Flip(); }},
-        {CmdFilterOn, 1, [&](int) { ShowFilterBar(true); }},
-        {CmdFilterOff, 1, [&](int) { Send(WMU_FILTER_LEVEL, FilterOff, true); }},
+        {CmdExit, [&] { Exit(); }},
+        {CmdInstrument, [&] { ShowInstrument(this, describe()); }},
+        {CmdProbe, [&] { ShowProbeData(this, *m_setup); }},
+        {CmdGainCorrection, [&] { ShowGainCorrection(this, *m_setup); }},
+        {CmdFlip, [&] { Flip(); }},
+        {CmdFilterOn, [&] { ShowFilterBar(true); }},
+        {CmdFilterOff, [&] { Send(WMU_FILTER_LEVEL, FilterOff, true); }},
         {CmdMarkOn, 2, [&](int off) { SwitchMark(!off); }},
         {CmdThicknessOn, 2, [&](int off) { SwitchMarkers(ThicknessPair, !off); }},
         {CmdWidthOn, 2, [&](int off) { SwitchMarkers(WidthPair, !off); }},
         {IdZoom1, 3, [&](int) { Zoom(id); }},
-        {IdZoomBox, 1, [&](int) { StartTool(CursorZoomBox); }},
-        {IdFlank, 1, [&](int) { SetFlank(m_flank.IsChecked()); }},
-        {IdDac, 1, [&](int) { ShowDac(m_dac.IsChecked()); }},
-        {IdPaint, 1, [&](int) { m_view->SetPaintMode(m_chosenPaint.emplace(m_paint.IsChecked())); }},
+        {IdZoomBox, [&] { StartTool(CursorZoomBox); }},
+        {IdFlank, [&] { SetFlank(m_flank.IsChecked()); }},
+        {IdDac, [&] { ShowDac(m_dac.IsChecked()); }},
+        {IdPaint, [&] { m_view->SetPaintMode(m_chosenPaint.emplace(m_paint.IsChecked())); }},
     };
     return RunAction(actions, id);
 }

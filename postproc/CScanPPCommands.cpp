@@ -1,4 +1,5 @@
 // The commands of the menu. The window may be closed while one of them runs a dialog.
+#include "base/CommandAction.h"
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
 #include "base/Progress.h"
@@ -26,13 +27,13 @@ void CDLG_CScanPP::RunCommand(int id) {
     const auto showChannel = [this](const CConvPulrec* channel, const QString& path) {
         ShowInstrument(this, DescribeChannel(*channel, Paths::FileName(path)));
     };
-    const Action actions[] = {
-        {Menu::Open, 1, [&](int) { OnFileOpen(); }},
-        {Menu::Save, 1, [&](int) { OnSave(); }},
-        {Menu::SaveStrip, 1, [&](int) { OnSaveStrip(); }},
-        {Menu::Print, 1, [&](int) { OnPrint(); }},
-        {Menu::Back, 1, [&](int) { Exit(); }},
-        {Menu::DefectList, 1, [&](int) { m_strips.OpenDefectsList(0); }},
+    const CommandAction actions[] = {
+        {Menu::Open, [&] { OnFileOpen(); }},
+        {Menu::Save, [&] { OnSave(); }},
+        {Menu::SaveStrip, [&] { OnSaveStrip(); }},
+        {Menu::Print, [&] { OnPrint(); }},
+        {Menu::Back, [&] { Exit(); }},
+        {Menu::DefectList, [&] { m_strips.OpenDefectsList(0); }},
         {Menu::ScanInstrument, Scans, [&](int scan) { ShowScanInstrument(scan); }},
         {Menu::TofdInstrument, TofdSlots,
          [&](int slot) { showChannel(hub.GetDiffractionChannel(slot), hub.GetDiffractionChannelName(slot)); }},
@@ -44,7 +45,7 @@ void CDLG_CScanPP::RunCommand(int id) {
         {Menu::OverlapLinear, 2, [&](int) { ColorOverlaps(id == Menu::OverlapDecibel); }},
         {Menu::ScanRoi, Scans, [&](int scan) { EditScanRoi(scan); }},
         {Menu::EchoRoi, EchoSlots, [&](int slot) { EditEchoRoi(slot); }},
-        {Menu::Smooth, 1, [&](int) { ToggleSmoothing(); }},
+        {Menu::Smooth, [&] { ToggleSmoothing(); }},
         {Menu::TofdAnalysis, TofdSlots, [&](int slot) { OpenTofdAnalysis(slot); }},
         {Menu::Full, Scans, [&](int scan) { HandOverFull(scan); }},
         {Menu::Quick, Scans, [&](int scan) { OnQuick(*hub.GetSetup(scan)); }},

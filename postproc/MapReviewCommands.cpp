@@ -1,4 +1,5 @@
 // What the commands and the notices of the views do.
+#include "base/CommandAction.h"
 #include "base/MessageBox.h"
 #include "cscan/EchoFinder.h"
 #include "defects/DefectDialogs.h"
@@ -27,7 +28,7 @@ void CDLGT_CScanPP::OnCommand(int id, int code, CWnd* control) {
 void CDLGT_CScanPP::Run(int command) {
     if (command >= CmdAllSkips && command <= CmdAllSkips + MostLegs) return SetSkip(command - CmdAllSkips);
     const SegmentSelection whole{0, m_volume.scanLength};
-    const std::pair<int, std::function<void()>> actions[] = {
+    const CommandAction actions[] = {
         {CmdOpen, [&] { AskToOpen(); }},
         {CmdSave, [&] { AskToSave(); }},
         {CmdPrintGraphics, [&] { Print(AskForPrinter(this), false); }},
@@ -75,8 +76,7 @@ void CDLGT_CScanPP::Run(int command) {
         {Cmd3dFull, [&] { ShowIn3D(whole); }},
         {Cmd3dSegment, [&] { StartTool(MapToolSegment); }},
     };
-    for (const auto& [id, action] : actions)
-        if (id == command) action();
+    RunAction(actions, command);
 }
 
 LResult CDLGT_CScanPP::OnMessage(int message, WParam first, LParam second) {

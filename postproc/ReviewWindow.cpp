@@ -4,15 +4,6 @@
 #include "platform/UiHost.h"
 #include "report/Printer.h"
 
-bool CReviewWindow::RunAction(std::span<const Action> actions, int command) {
-    for (const Action& action : actions) {
-        if (command < action.first || command >= action.first + action.count) continue;
-        action.run(command - action.first);
-        return true;
-    }
-    return false;
-}
-
 void CReviewWindow::Exit() {
     const WindowHandle window = Handle();
     if (MayLeave(true) && window.IsWindow()) EndDialog(DialogOk);

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <functional>
-#include <span>
 
 #include "base/DialogNC.h"
 #include "base/Messages.h"
@@ -20,12 +19,6 @@ class CReviewWindow : public CDialogNC {
 
  protected:
     static constexpr int KeyCodePrint = KeyCodeF1 + 9, KeyCodeOpen = KeyCodeF1 + 10, KeyCodeSave = KeyCodeF12;
-
-    struct Action {
-        int first, count;  // of its commands
-        std::function<void(int index)> run;
-    };
-    static bool RunAction(std::span<const Action> actions, int command);  // false: it is in none of them
 
     // Asks about unsaved work (MayLeaveUnsaved). Without Cancel the window closes whatever the answer.
     virtual bool MayLeave(bool /*withCancel*/) { return true; }
