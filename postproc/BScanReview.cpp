@@ -17,7 +17,7 @@
 #include "report/PrintTypeSel.h"
 #include "settings/MapDialogs.h"
 #include "setup/ParamIds.h"
-#include "setup/ScanSetup.h"
+#include "setup/WeldKinds.h"
 #include "ui/GrayDlg.h"
 
 namespace {
@@ -27,10 +27,8 @@ const std::vector<int16_t> ParamIds{ParamId::Gain, ParamId::ASwitch, ParamId::AS
                                     ParamId::AThreshold};
 
 std::unique_ptr<ScanSetup> MakeSetupFor(const QString& path) {
-    ScanSetupOptions options{.kind = KindSector, .side = SideWest, .mode = ScanMode::BScan, .reviewCopy = true};
-    for (const int kind : {KindCurved, KindAsymmetric})
-        if (Paths::Extension(path).toLower() == GetScanFileKind(kind).extension) options.kind = kind;
-    auto setup = std::make_unique<ScanSetup>(options);
+    auto setup = std::make_unique<ScanSetup>(
+        ScanSetupOptions{.kind = GetScanKindOfFile(path), .side = SideWest, .mode = ScanMode::BScan, .reviewCopy = true});
     setup->SetName(path);
     return setup;
 }

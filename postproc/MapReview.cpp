@@ -7,14 +7,13 @@
 #include "bscan/ScanFileKind.h"
 #include "link/Coupling.h"
 #include "platform/File.h"
-#include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "platform/WaitCursor.h"
 #include "postproc/MapFileKind.h"
 #include "postproc/MapReport.h"
 #include "postproc/ReviewValues.h"
 #include "report/PrintTypeSel.h"
-#include "setup/ScanSetup.h"
+#include "setup/WeldKinds.h"
 #include "ui/GrayDlg.h"
 #include "ui/ScanSaveType.h"
 
@@ -25,11 +24,8 @@ const QString AmplitudeSetting = QStringLiteral("Amplitude");
 const QString ProportionalSetting = QStringLiteral("ProportionalView");
 
 std::unique_ptr<ScanSetup> MakeSetupFor(const QString& path) {
-    int kind = KindSector;
-    for (const int other : {KindCurved, KindAsymmetric})
-        if (Paths::Extension(path).toLower() == QLatin1String(GetTechniqueExtension(other))) kind = other;
-    auto setup =
-        std::make_unique<ScanSetup>(ScanSetupOptions{.kind = kind, .mode = ScanMode::CScan, .reviewCopy = true});
+    auto setup = std::make_unique<ScanSetup>(
+        ScanSetupOptions{.kind = GetScanKindOfFile(path), .mode = ScanMode::CScan, .reviewCopy = true});
     return setup;
 }
 

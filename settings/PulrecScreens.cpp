@@ -2,6 +2,7 @@
 
 #include "platform/Paths.h"
 #include "settings/PulrecDialog.h"
+#include "setup/WeldKinds.h"
 #include "ui/GrayDlg.h"
 
 int RunPulrecDialog(CWnd* parent, ScanSetup& setup, const PulrecTask& task) {
@@ -11,10 +12,7 @@ int RunPulrecDialog(CWnd* parent, ScanSetup& setup, const PulrecTask& task) {
 
 OwnedWindow<CBaseDialog> MakePulrecReview(const QString& path) {
     const QString extension = Paths::Extension(path).toLower();
-    const bool pipe = extension == u"prt" || extension == u"ptc";
-    ScanSetupOptions options{.kind = KindSector, .side = SideWest, .mode = ScanMode::Settings, .reviewCopy = true};
-    if (pipe) options.kind = KindCurved;
-    if (extension == u"pta") options.kind = KindAsymmetric;
+    ScanSetupOptions options{.kind = GetScanKindOfFile(path), .side = SideWest, .mode = ScanMode::Settings, .reviewCopy = true};
     options.tofdPair = extension == u"ptc" || extension == u"ptf" || extension == u"pta";
     auto setup = std::make_unique<ScanSetup>(options);
     setup->SetName(path);
