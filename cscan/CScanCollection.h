@@ -60,7 +60,7 @@ class CCTL_CScanCollection : public CWnd {
     void SetSmooth(bool on);
     bool GetSmooth() const { return m_look.smooth; }
     void SetShowMarkNumbers(bool on);
-    void SetTofdContrast(int slot, int contrast);                 // a TofdContrast; also into the scan's head
+    void SetTofdContrast(int slot, int contrast);               // a TofdContrast; also into the scan's head
     void SetTofdMarkLines(int slot, std::vector<QLine> lines);  // x sample, y line of the strip
     const StripLook& GetLook() const { return m_look; }
 

@@ -27,8 +27,8 @@ const std::vector<int16_t> ParamIds{ParamId::Gain, ParamId::ASwitch, ParamId::AS
                                     ParamId::AThreshold};
 
 std::unique_ptr<ScanSetup> MakeSetupFor(const QString& path) {
-    auto setup = std::make_unique<ScanSetup>(
-        ScanSetupOptions{.kind = GetScanKindOfFile(path), .side = SideWest, .mode = ScanMode::BScan, .reviewCopy = true});
+    auto setup = std::make_unique<ScanSetup>(ScanSetupOptions{
+        .kind = GetScanKindOfFile(path), .side = SideWest, .mode = ScanMode::BScan, .reviewCopy = true});
     setup->SetName(path);
     return setup;
 }

@@ -26,7 +26,7 @@ int CountSelectableLegs(const ScanSetup& setup) {
 }
 
 void ResetUnusedValues(ScanSetup& setup) {
-    if (setup.GetDacMode() == CPulrec::DacOff) setup.GetPulrec()->SetDacCurve(0);
+    setup.GetPulrec()->HideCurveWithoutDac();
     CBaseMeasure& measure = *setup.GetMeasure();
     if (measure.GetIntValue(CBaseMeasure::MeasValue) == 0) measure.StoreMeasValue(1);
 }

@@ -42,7 +42,7 @@ const QRect NotYetPlaced(0, 0, 100, 100);
 
 void PrepareShots(ScanSetup& setup) {
     const SendBlock silence;  // beams go to the instrument when it goes live
-    if (setup.GetDacMode() == CPulrec::DacOff) setup.GetPulrec()->SetDacCurve(0);
+    setup.GetPulrec()->HideCurveWithoutDac();
     CBaseMeasure& measure = *setup.GetMeasure();
     if (measure.GetIntValue(CBaseMeasure::MeasValue) == 0) measure.SetMeasValue(1);
     ComputeShots(setup);

@@ -60,9 +60,7 @@ void AppendCouplingShot(ScanSetup& setup) {
 void PrepareSetup(ScanSetup& setup) {
     const SendBlock silence;  // the beams go to the instrument all at once
     setup.SetScanMode(ScanMode::CScan);
-    if (setup.GetDacMode() == CPulrec::DacOff) setup.GetPulrec()->SetDacCurve(0);
-    CBaseMeasure& measure = *setup.GetMeasure();
-    if (measure.GetIntValue(CBaseMeasure::aThreshold) == 0) measure.StoreMeasValue(1);
+    setup.GetPulrec()->HideCurveWithoutDac();
     ComputeShots(setup);
     AppendCouplingShot(setup);
 }

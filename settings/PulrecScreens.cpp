@@ -12,7 +12,8 @@ int RunPulrecDialog(CWnd* parent, ScanSetup& setup, const PulrecTask& task) {
 
 OwnedWindow<CBaseDialog> MakePulrecReview(const QString& path) {
     const QString extension = Paths::Extension(path).toLower();
-    ScanSetupOptions options{.kind = GetScanKindOfFile(path), .side = SideWest, .mode = ScanMode::Settings, .reviewCopy = true};
+    ScanSetupOptions options{
+        .kind = GetScanKindOfFile(path), .side = SideWest, .mode = ScanMode::Settings, .reviewCopy = true};
     options.tofdPair = extension == u"ptc" || extension == u"ptf" || extension == u"pta";
     auto setup = std::make_unique<ScanSetup>(options);
     setup->SetName(path);

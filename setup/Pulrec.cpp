@@ -64,8 +64,8 @@ void CPulrec::SendDeviceParams() {
 void CPulrec::SetAttDisp(int on) {
     SetItemValue(AttDisp, static_cast<float>(on));
 }
-void CPulrec::SetDacCurve(int value) {
-    SetItemValue(DacCurve, static_cast<float>(value));
+void CPulrec::HideCurveWithoutDac() {
+    if (GetIntValue(DacMode) == DacOff) SetItemValue(DacCurve, 0);
 }
 void CPulrec::SetDbPerMm(float value) {
     SetItemValue(DbPerMm, value);

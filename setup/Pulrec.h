@@ -78,7 +78,7 @@ class CPulrec : public CParamCollection, public PulserModes {
     // --- Values without hooks. What depends on the value follows, unless it is only stored. Filter, firing level, PRF
     // and reject go to the instrument by themselves.
     void SetAttDisp(int on);
-    void SetDacCurve(int value);
+    void HideCurveWithoutDac();  // a stored choice of a curve may have outlived its mode
     void SetDbPerMm(float value);
     void SetDisplayDelay(float microseconds);
     void StoreDisplayDelay(float microseconds) { SetItemValue(DisplayDelay, microseconds); }
