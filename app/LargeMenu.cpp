@@ -17,6 +17,7 @@
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
 #include "ui/FileDialogEx.h"
+#include "ui/Icons.h"
 
 namespace {
 
@@ -28,11 +29,11 @@ struct Entry {
     void (CDLG_LargeMenu::*run)();
 };
 constexpr Entry Entries[] = {
-    {1000, KeyCodeF1, Text::FileSelection, 194, &CDLG_LargeMenu::ChooseScanFiles},
-    {1004, KeyCodeF1 + 1, Text::OpenSavedSet, 435, &CDLG_LargeMenu::OpenSavedSet},
-    {1002, KeyCodeF1 + 2, Text::EncoderSettings, 430, &CDLG_LargeMenu::SetUpEncoders},
-    {1003, KeyCodeF1 + 3, Text::ExternalTrigger, 431, &CDLG_LargeMenu::SetUpTrigger},
-    {1001, KeyCodeEscape, Text::Back, 192, &CDLG_LargeMenu::LeaveInstrument},
+    {1000, KeyCodeF1, Text::FileSelection, IconOpen, &CDLG_LargeMenu::ChooseScanFiles},
+    {1004, KeyCodeF2, Text::OpenSavedSet, IconSavedSet, &CDLG_LargeMenu::OpenSavedSet},
+    {1002, KeyCodeF3, Text::EncoderSettings, IconEncoder, &CDLG_LargeMenu::SetUpEncoders},
+    {1003, KeyCodeF4, Text::ExternalTrigger, IconTrigger, &CDLG_LargeMenu::SetUpTrigger},
+    {1001, KeyCodeEscape, Text::Back, IconClose, &CDLG_LargeMenu::LeaveInstrument},
 };
 
 constexpr int Columns = 2;

@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int RedrawTimer = 1;
 constexpr int EndTimer = 100;
 constexpr int DelayMs = 500;
 
@@ -114,7 +113,6 @@ void CKORVELVorlDlg::RefuseLiveScreen(int from) {
 void CKORVELVorlDlg::OnSize(int, int) {
     if (m_screen && m_screen->IsWindow()) {
         m_screen->FitToParent();
-        SetTimer(RedrawTimer, DelayMs);
     }
 }
 
@@ -173,11 +171,7 @@ void CKORVELVorlDlg::OnClose() {
 
 void CKORVELVorlDlg::OnTimer(int id) {
     KillTimer(id);
-    if (id == RedrawTimer && m_screen) {
-        m_screen->RedrawAfterResize();
-    } else if (id == EndTimer) {
-        End();
-    }
+    if (id == EndTimer) End();
 }
 
 void CKORVELVorlDlg::End() {

@@ -167,8 +167,8 @@ void CAScanPainter::Compose(Surface& surface) {
 
 // The sign lies under the trace: it must not hide an echo.
 void CAScanPainter::DrawFreezeSign(Surface& surface) {
-    constexpr int SignSize = 32, FrozenSign = 162, PeaksSign = 163;
-    const QPixmap sign = LoadIcon(m_rawState == 2 ? PeaksSign : FrozenSign, QSize(SignSize, SignSize));
+    constexpr int SignSize = 32;
+    const QPixmap sign = LoadIcon(m_rawState == 2 ? IconPeaks : IconFrozen, QSize(SignSize, SignSize));
     QPainter(&surface.Image()).drawPixmap(0, 0, sign);
     const ByteImage& picture = m_canvas.TracePicture();
     for (int y = 0; y < SignSize && m_canvas.HasSamples(); ++y) {

@@ -25,7 +25,6 @@ class CChildDialog : public CBaseDialog {
     virtual void LoadTexts() = 0;  // also after a change of the language
     virtual void LayOut() = 0;     // places the controls in the client area
     virtual void SetFonts() {}
-    virtual void RedrawAfterResize() {}  // 500 ms after the last change of size
 
     int GetScreenNumber() const { return m_screenNumber; }
     void SetScreenNumber(int number) { m_screenNumber = number; }

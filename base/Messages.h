@@ -10,8 +10,15 @@
 
 // The keys of the instrument, as WMU_KEY names them.
 enum InstrumentKey {
-    KeyCodeF1 = 1,  // and so on
-    KeyCodeF12 = 12,
+    KeyCodeF1 = 1,  // the next ones choose a value or a command of the screen
+    KeyCodeF2 = 2,
+    KeyCodeF3 = 3,
+    KeyCodeF4 = 4,
+    KeyCodeFreeze = 6,  // F6
+    KeyCodeStart = 8,   // F8; also what the external trigger does
+    KeyCodePrint = 10,  // F10
+    KeyCodeOpen = 11,   // F11
+    KeyCodeSave = 12,   // F12
     KeyCodeLeft = 13,
     KeyCodeUp = 14,
     KeyCodeRight = 15,

@@ -6,7 +6,6 @@
 #include "bscan/BScanViewport.h"
 #include "link/Coupling.h"
 #include "link/SetupBlock.h"
-#include "setup/LegacySetupReader.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -143,7 +142,6 @@ class Reading {
     void TakeFlags(const BScanContent& content);
 
  private:
-    bool ConvertUntagged();
     FileResult ReadHeader();
     FileResult ReadSetup(FileReader& file, ScanSetup& setup);
     std::vector<BScanLine> ReadLines();
@@ -161,17 +159,8 @@ class Reading {
     SetupFlags m_flags;
 };
 
-bool Reading::ConvertUntagged() {
-    if (m_setup.IsMavronAsym()) return false;
-    CLegacySetupReader older(m_setup);
-    const auto result = m_setup.IsCuKind() ? older.ConvertCuBScanFile(m_path) : older.ConvertSectorBScanFile(m_path);
-    return result == CLegacySetupReader::Converted;
-}
-
 FileResult Reading::ReadHeader() {
-    const bool untagged = !ReadFileTag(m_file.emplace(m_path), FileTag::AnyVersion).found && m_file->Ok();
-    if (untagged && ConvertUntagged()) m_file.emplace(m_path);
-    m_file->Seek(0);
+    m_file.emplace(m_path);
     const FileHeader header = ReadFileHeader(*m_file, m_format.tag, m_format.version, m_setup.GetMeasureUnit());
     m_version = header.version;
     return header.result;

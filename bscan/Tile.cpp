@@ -2,11 +2,12 @@
 
 #include "base/DialogFonts.h"
 #include "panels/SmallDialogs.h"
+#include "ui/Icons.h"
 
 namespace {
 constexpr int Border = 2;
 constexpr int ButtonWidth = 36;
-constexpr int SettingsIcon = 189, SaveIcon = 195, IconSize = 16;
+constexpr int IconSize = 16;
 }  // namespace
 
 void CCTLT_Tile::OnAttach() {
@@ -15,9 +16,9 @@ void CCTLT_Tile::OnAttach() {
     m_caption.SetAlignment(Qt::AlignCenter);
     m_caption.SetSunken(true);
     m_settings.Create({}, WndVisible, {}, this, IdSettings);
-    m_settings.SetIcon(SettingsIcon, IconSize, IconSize);
+    m_settings.SetIcon(IconProperties, IconSize, IconSize);
     m_save.Create({}, WndVisible, {}, this, IdSave);
-    m_save.SetIcon(SaveIcon, IconSize, IconSize);
+    m_save.SetIcon(IconSave, IconSize, IconSize);
     SetClientMargins({Border, Border, Border, Border});
 }
 

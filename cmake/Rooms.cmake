@@ -10,6 +10,8 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   target_compile_options(kvorl_options INTERFACE -Wno-stringop-overflow -Wno-stringop-overread -Wno-array-bounds -Wno-restrict
     -Wno-maybe-uninitialized)
 endif()
+# The standard library checks indices and empty containers.
+target_compile_definitions(kvorl_options INTERFACE $<$<CONFIG:Debug>:_GLIBCXX_ASSERTIONS>)
 # Debug information is kept small: it is read by people, but written by every build.
 target_compile_options(kvorl_options INTERFACE $<$<CONFIG:Debug>:-g1>)
 target_compile_definitions(kvorl_options INTERFACE QT_NO_KEYWORDS QT_NO_FOREACH QT_DISABLE_DEPRECATED_BEFORE=0x060000)
@@ -73,6 +75,7 @@ function(kvorl_room room)
     add_library(kvorl_${room} STATIC ${sources})
     kvorl_compile(kvorl_${room})
     kvorl_bundle(kvorl_${room} rooms ${sources})
+    target_compile_options(kvorl_${room} PRIVATE -Wconversion -Wno-sign-conversion)
     target_include_directories(kvorl_${room} PRIVATE ${view})
     foreach(lower ${KVORL_LOWER_ROOMS})
       target_link_libraries(kvorl_${room} PUBLIC kvorl_${lower})

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int BottomMargin = 5;
-constexpr int ProbeArrowIcon = 230, ProbeArrowTip = 7;  // pixels below the icon's top
+constexpr int ProbeArrowTip = 7;  // pixels below the icon's top
 
 void SetLiveDataFlow(const CScanRecord& scan, bool on) {
     if (InstrumentSession* session = InstrumentSession::Get(); session && !scan.IsOpened()) session->SetDataFlow(on);
@@ -31,7 +31,7 @@ CCTL_CScanCollection::~CCTL_CScanCollection() {
 void CCTL_CScanCollection::OnAttach() {
     m_bar.Create({}, 0, {0, 0, CStripScrollBar::Thickness, 100}, this);
     m_bar.setCursor(Qt::ArrowCursor);
-    m_probeArrow = LoadIcon(ProbeArrowIcon);
+    m_probeArrow = LoadIcon(IconProbeArrow);
 }
 
 WindowHandle CCTL_CScanCollection::GetListener() const {

@@ -46,7 +46,7 @@ int CCTL_PEStrip::GetLineCount() const {
 }
 
 float CCTL_PEStrip::GetUnitLength() const {
-    return m_strip->GetChannel()->IsInch() ? 25.4f : 1;
+    return m_strip->GetChannel()->IsInch() ? float(MillimetresPerInch) : 1;
 }
 
 QRect CCTL_PEStrip::GetStripRect() const {

@@ -2,6 +2,7 @@
 // by side. The collection and the report make one; the scan must outlive it and keep its strips.
 #pragma once
 
+#include "base/Numbers.h"
 #include "cscan/MarkDialogs.h"
 #include "cscan/OverlapCScanMap.h"
 
@@ -58,7 +59,7 @@ class StripList {
 
     StripRows GetRows() const;  // by the present grid and offsets
     bool IsMetric() const;
-    float GetUnitLength() const { return IsMetric() ? 1 : 25.4f; }  // mm
+    float GetUnitLength() const { return IsMetric() ? 1 : float(MillimetresPerInch); }  // mm
 
     void FollowGrid();  // the overlaps; the other strips are the scan's
 

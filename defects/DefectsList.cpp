@@ -5,6 +5,7 @@
 #include "base/MessageBox.h"
 #include "base/Messages.h"
 #include "base/Numbers.h"
+#include "ui/Icons.h"
 
 namespace {
 
@@ -73,8 +74,8 @@ void CDLG_DefectsList::CreateList() {
 void CDLG_DefectsList::CreateButtons() {
     const QSize client = ClientRect().size();
     const QRect first(client.width() - 75, 5, 70, 40);
-    CreateButton(m_delete, *this, {IdDelete, Text::Delete, 177, {15, 12}});
-    CreateButton(m_deleteAll, *this, {IdDeleteAll, Text::DeleteAll, 202, {13, 16}});
+    CreateButton(m_delete, *this, {IdDelete, Text::Delete, IconDelete, {15, 12}});
+    CreateButton(m_deleteAll, *this, {IdDeleteAll, Text::DeleteAll, IconDeleteAll, {13, 16}});
     CreateButton(m_close, *this, CloseFace);
     m_delete.MoveWindow(first);
     m_deleteAll.MoveWindow(first.translated(0, 45));

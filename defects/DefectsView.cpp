@@ -99,7 +99,7 @@ void CDLG_DefectsView::RunCommand(int id) {
 void CDLG_DefectsView::OnKey(WParam key) {
     constexpr WParam PrintKey = 10;
     if (key == KeyCodeEscape && !m_map.StopMarking()) return Close();
-    if (m_small && key == KeyCodeF12) return RunCommand(IdSave);
+    if (m_small && key == KeyCodeSave) return RunCommand(IdSave);
     if (m_small && key == PrintKey) AskWhatToPrint();
 }
 

@@ -3,6 +3,7 @@
 #include "base/LDBReader.h"
 #include "defects/DefectsView.h"
 #include "platform/Registry.h"
+#include "ui/Icons.h"
 
 namespace {
 
@@ -24,17 +25,17 @@ struct Button {
     bool needsSelection = false;
 };
 constexpr Button Buttons[] = {
-    {{View::IdAdd, Text::AddDefect, 294, {15, 15}}, {5, 5, 80, 40}, {10, 0, 70, 40}},
-    {{View::IdDeleteAll, Text::DeleteAll, 202, {13, 16}}, {5, 50, 80, 40}},
-    {{View::IdRecalculate, Text::Recalculate, 293, {15, 16}}, {5, 95, 80, 40}},
-    {{View::IdPrintAll, Text::PrintAll, 215, {16, 14}}, {5, 140, 80, 40}},
-    {{View::IdSave, Text::Save, 195, {14, 15}}, {5, 185, 80, 40}},
-    {{View::IdExport, Text::Export, 305, {15, 15}}, {5, 230, 80, 40}},
-    {{View::IdStatus, Text::SetStatus, 295, {16, 16}}, {95, 16, 108, 35}, {90, 0, 125, 40}, true},
-    {{View::IdMove, Text::Move, 296, {16, 16}}, {95, 53, 108, 35}, {}, true},
-    {{View::Id3DView, Text::View3d, 297, {13, 14}}, {95, 90, 108, 35}, {}, true},
-    {{View::IdPrintSelected, Text::Print, 215, {16, 14}}, {95, 127, 108, 35}, {}, true},
-    {{View::IdDelete, Text::Delete, 177, {15, 12}}, {95, 164, 108, 35}, {}, true},
+    {{View::IdAdd, Text::AddDefect, IconAddMark, {15, 15}}, {5, 5, 80, 40}, {10, 0, 70, 40}},
+    {{View::IdDeleteAll, Text::DeleteAll, IconDeleteAll, {13, 16}}, {5, 50, 80, 40}},
+    {{View::IdRecalculate, Text::Recalculate, IconRecalculate, {15, 16}}, {5, 95, 80, 40}},
+    {{View::IdPrintAll, Text::PrintAll, IconPrint, {16, 14}}, {5, 140, 80, 40}},
+    {{View::IdSave, Text::Save, IconSave, {14, 15}}, {5, 185, 80, 40}},
+    {{View::IdExport, Text::Export, IconExport, {15, 15}}, {5, 230, 80, 40}},
+    {{View::IdStatus, Text::SetStatus, IconSetStatus, {16, 16}}, {95, 16, 108, 35}, {90, 0, 125, 40}, true},
+    {{View::IdMove, Text::Move, IconMove, {16, 16}}, {95, 53, 108, 35}, {}, true},
+    {{View::Id3DView, Text::View3d, IconView3D, {13, 14}}, {95, 90, 108, 35}, {}, true},
+    {{View::IdPrintSelected, Text::Print, IconPrint, {16, 14}}, {95, 127, 108, 35}, {}, true},
+    {{View::IdDelete, Text::Delete, IconDelete, {15, 12}}, {95, 164, 108, 35}, {}, true},
     {{View::IdTop, Text::Top, 310}, {}, {10, 62, 70, 40}},
     {{View::IdSide, Text::Side, 311}, {}, {10, 107, 70, 40}},
     {CloseFace, {5, 335, 80, 40}, {10, 221, 70, 40}},

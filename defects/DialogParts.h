@@ -3,6 +3,7 @@
 
 #include "base/Texts.h"
 #include "platform/Static.h"
+#include "ui/Icons.h"
 #include "ui/SmallButton.h"
 #include "ui/TouchList.h"
 
@@ -12,8 +13,7 @@ struct ButtonFace {
     int icon;
     QSize iconSize = {14, 14};
 };
-inline constexpr int IconCancel = 191, IconApply = 196;
-inline constexpr ButtonFace CloseFace{1021, Text::Close, 192};
+inline constexpr ButtonFace CloseFace{1021, Text::Close, IconClose};
 
 // Their places come with the dialog's layout.
 void CreateButton(CSmallButton& button, CWnd& dialog, const ButtonFace& face);

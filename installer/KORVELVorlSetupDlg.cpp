@@ -36,9 +36,9 @@ void CKORVELVorlSetupDlg::DoDataExchange() {
 }
 
 bool CKORVELVorlSetupDlg::OnInitDialog() {
-    constexpr int ProgramIcon = 128, LogoPicture = 400;
+    constexpr int LogoPicture = 400;
     SetText(m_caption);
-    setWindowIcon(LoadIcon(ProgramIcon, {64, 64}));
+    setWindowIcon(LoadIcon(IconProgram, {64, 64}));
     const QSize screen = UiHost::ScreenSize(), size = SetupTemplate.size;
     MoveWindow({QPoint((screen.width() - size.width()) / 2, (screen.height() - size.height() - 1) / 2), size});
     setFixedSize(size);

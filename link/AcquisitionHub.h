@@ -2,10 +2,9 @@
 // them, the conventional channels, and the data received for all of these. The instrument session owns the program's
 // one; readers of stored results and reviews own private hubs, which keep lists and channels and send nothing.
 //
-// Conventional channels stand in two lists, and elsewhere either may be called "TOFD channels":
-//   names                  slots  holds                             called "TOFD channel" by
-//   ...PulseEchoChannel    2      pulse-echo (K-Pattern) channels   the link and the live screens
-//   ...DiffractionChannel  4      conventional TOFD channels        strips, TOFD analysis and C-scan reviews
+// Conventional channels stand in two lists:
+//   ...PulseEchoChannel    2 slots, pulse-echo (K-Pattern) channels
+//   ...DiffractionChannel  4 slots, conventional TOFD channels
 #pragma once
 
 #include <QString>

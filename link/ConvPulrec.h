@@ -6,6 +6,7 @@
 #include <array>
 #include <span>
 
+#include "base/Numbers.h"
 #include "link/ConvRecord.h"
 #include "platform/WriteResult.h"
 #include "setup/AScanLink.h"
@@ -141,7 +142,7 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     void DefineChoices();
     void DefineLengths();
     void DefineNumbers();
-    double GetUnitLength() const { return m_inch ? 25.4 : 1; }  // millimetres
+    double GetUnitLength() const { return m_inch ? MillimetresPerInch : 1; }  // millimetres
     bool IsRf() const { return GetDisplayMode() == DisplayRf; }
     bool IsCurveMode() const;
     bool UsesDbPerMm() const { return GetValue(DbPerMm) > LeastDbPerMm; }

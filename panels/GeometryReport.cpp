@@ -1,5 +1,6 @@
 #include "panels/GeometryReport.h"
 
+#include "base/Numbers.h"
 #include "panels/SetupPictures.h"
 #include "panels/WeldLines.h"
 #include "report/ReportParts.h"
@@ -9,7 +10,7 @@
 
 namespace {
 constexpr QSize WeldPictureSize(740, 325);
-constexpr float DotsPerMillimetre = 300 / 25.4f;
+constexpr float DotsPerMillimetre = 300 / float(MillimetresPerInch);
 enum Drawing { BevelDrawing = 229, ProbeEastDrawing = 323, ProbeWestDrawing = 324, JointBevelDrawing = 325 };
 
 void PrintDrawing(CPrinter& printer, int row, Drawing number, float width) {

@@ -40,7 +40,7 @@ constexpr CProbeInc::Item ShownItems[] = {
 constexpr QPoint WedgeCorner(5, 10);
 constexpr QSize ValueSize(136, 40), PictureSize(250, 170);
 constexpr int ValuesInColumn = 6;
-enum { CloseIcon = 192, ExportIcon = 305, ProbeDrawing = 208, FlippedProbeDrawing = 303 };
+enum { ProbeDrawing = 208, FlippedProbeDrawing = 303 };
 }  // namespace
 
 void WriteProbeDatabase(FileWriter& file, const CProbeInc& probe) {
@@ -77,10 +77,10 @@ bool CDLG_ProbeShow2D::OnInitDialog() {
 
     m_close.MoveWindow(5, height - 45, 70, 40);
     m_close.SetText(LangText(Text::Close));
-    m_close.SetIcon(CloseIcon, 14, 14);
+    m_close.SetIcon(IconClose, 14, 14);
     m_export.MoveWindow(width / 2 - 35, height - 45, 70, 40);
     m_export.SetText(LangText(Text::Export));
-    m_export.SetIcon(ExportIcon, 16, 16);
+    m_export.SetIcon(IconExport, 16, 16);
     return false;
 }
 

@@ -3,10 +3,10 @@
 #include "base/LDBReader.h"
 #include "base/Messages.h"
 #include "setup/ScanSetup.h"
+#include "ui/Icons.h"
 
 namespace {
 enum MeasMode { AtFlank, AtTop, AtFirstFlank, AtFirstTop };
-constexpr int CloseIcon = 192;
 }  // namespace
 
 void CReadoutDialog::Serve(CWnd& owner, ScanSetup& setup) {
@@ -26,7 +26,7 @@ bool CReadoutDialog::OnInitDialog() {
     m_flank.SetText(LangText(Text::Flank));
     m_flank.SetCheck(mode == AtFlank || mode == AtFirstFlank);
     m_close.SetText(LangText(Text::Close));
-    m_close.SetIcon(CloseIcon, 14, 14);
+    m_close.SetIcon(IconClose, 14, 14);
     return false;
 }
 

@@ -1,10 +1,11 @@
 #include "platform/Surface.h"
 
 #include <QPainterPath>
+#include <numbers>
 
 namespace {
 
-constexpr double Pi = 3.14159265358979323846;
+constexpr double Pi = std::numbers::pi;
 
 // Lengths of the drawn and the left out stretches of a line, in pixels.
 struct DashPattern {

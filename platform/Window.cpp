@@ -234,7 +234,7 @@ void CWnd::TellSize() {
 }
 
 void CWnd::ShowWindow(bool show) {
-    if (!IsWindow() || (show && !MayShow())) return;
+    if (!IsWindow()) return;
     Watch watch(this);
     const bool changed = show != m_shown;
     m_shown = show;

@@ -194,7 +194,6 @@ class CWnd : public QWidget {
     virtual void OnScroll(bool /*vertical*/, ScrollCode, int /*position*/, CWnd* /*bar*/) {}
     virtual LResult OnMessage(int, WParam, LParam) { return 0; }
 
-    virtual bool MayShow() { return true; }  // false: requests to show the window are refused
     virtual bool MayMove() { return true; }  // false: requests to move or size it are refused
 
     bool event(QEvent* event) override;

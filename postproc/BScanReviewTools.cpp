@@ -3,12 +3,9 @@
 #include "postproc/BScanReview.h"
 #include "postproc/ReviewValues.h"
 #include "setup/ScanSetup.h"
+#include "ui/Icons.h"
 
-namespace {
-
-constexpr int IconZoomBox = 240;
-
-}  // namespace
+namespace {}  // namespace
 
 // --- Colours
 

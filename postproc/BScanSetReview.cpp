@@ -7,13 +7,12 @@
 #include "postproc/Reviews.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
+#include "ui/Icons.h"
 
 namespace {
 
 const std::vector<DialogItem> Items = BScanTiles::MakeItems({{CDLG_BScanPP::IdBack, ControlKind::Button}});
 const DialogTemplate Template = {419, "", {800, 600}, Items};
-
-constexpr int IconClose = 192;
 
 const CDLG_BScanPP* holderOfWorkFolders = nullptr;
 

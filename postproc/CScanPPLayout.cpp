@@ -2,17 +2,17 @@
 #include "base/DialogFonts.h"
 #include "base/LDBReader.h"
 #include "postproc/CScanPP.h"
+#include "ui/Icons.h"
 
 namespace {
 
 using enum CDLG_CScanPP::ControlId;
 
-constexpr int IconMark = 232, IconDefect = 294;
 constexpr int Gap = 5, StripsTop = 225, ViewLeft = 210, ViewHeight = 215, WidestView = 1300, ColumnWidth = 180;
 
 // From the left edge of the right column.
 constexpr std::pair<int, QRect> Column[] = {{IdGain, {0, 5, 180, 40}},       {IdAddMark, {0, 50, 88, 40}},
-                                            {IdMarker, {92, 50, 88, 40}},      {IdMapping, {0, 93, 180, 50}},
+                                            {IdMarker, {92, 50, 88, 40}},    {IdMapping, {0, 93, 180, 50}},
                                             {IdAmplitude, {5, 108, 88, 31}}, {IdDistance, {94, 108, 83, 31}},
                                             {IdLabels, {0, 147, 180, 30}},   {IdPosition, {0, 182, 180, 36}}};
 
@@ -32,9 +32,9 @@ void CDLG_CScanPP::LoadTexts() {
     m_position.setFont(TouchStyle::Font(14));
     m_position.SetAlignment(Qt::AlignCenter);
     m_marker.SetText(LangText(Text::Mark));
-    m_marker.SetIcon(IconMark, 9, 9);
+    m_marker.SetIcon(IconMarker, 9, 9);
     m_addMark.SetText(LangText(Text::AddDefect));
-    m_addMark.SetIcon(IconDefect, 15, 15);
+    m_addMark.SetIcon(IconAddMark, 15, 15);
 }
 
 void CDLG_CScanPP::LayOut() {

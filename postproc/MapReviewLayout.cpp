@@ -5,6 +5,7 @@
 #include "postproc/MapTexts.h"
 #include "postproc/ReviewValues.h"
 #include "setup/ScanSetup.h"
+#include "ui/Icons.h"
 #include "view3d/View3D.h"
 
 namespace {
@@ -13,7 +14,6 @@ using enum CDLGT_CScanPP::ControlId;
 constexpr ControlKind Custom = ControlKind::Custom, Label = ControlKind::Text, Field = ControlKind::TextCentered,
                       Frame = ControlKind::GroupBox, Radio = ControlKind::RadioButton, Button = ControlKind::Button;
 
-constexpr int TopIcon = 310, SideIcon = 311;
 constexpr int ViewsLeft = 210, ViewsTop = 25;
 constexpr int SmallHeight = 448;  // of the client area for which the table's small places hold
 
@@ -109,8 +109,8 @@ void CDLGT_CScanPP::DressControls() {
         if (label && control.id == IdProfileLabel) label->SetAlignment(Qt::AlignRight);
     }
     m_readoutTabs.SetItems({LangText(Text::Length), LangText(Text::Width), LangText(Text::Height)}, false);
-    m_top.SetIcon(TopIcon, 14, 14);
-    m_side.SetIcon(SideIcon, 14, 14);
+    m_top.SetIcon(IconMapFromAbove, 14, 14);
+    m_side.SetIcon(IconMapFromSide, 14, 14);
     ShowAScanPage(false);
 }
 

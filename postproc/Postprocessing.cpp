@@ -9,6 +9,7 @@
 #include "platform/WaitCursor.h"
 #include "postproc/Reviews.h"
 #include "postproc/Viewers.h"
+#include "ui/Icons.h"
 
 namespace {
 
@@ -45,8 +46,8 @@ bool CDLG_Postprocessing::OnInitDialog() {
     CChildDialog::OnInitDialog();
     LoadMeasureUnit();
     if (IsSmallScreenMode()) m_folders.setFont(DialogFont());  // the names of our folders differ only near their ends
-    m_back.SetIcon(192, 14, 14);
-    m_open.SetIcon(194, 16, 15);
+    m_back.SetIcon(IconClose, 14, 14);
+    m_open.SetIcon(IconOpen, 16, 15);
     m_files.ItemChanged = [this](int, ListChange) { UpdateOpenButton(); };
     PlaceControls(RoundHalfAway(ClientRect().width() * (IsSmallScreenMode() ? 0.3 : 0.35)));
     LoadFolder();

@@ -18,8 +18,6 @@ class CReviewWindow : public CDialogNC {
     void OnCancel() override { Exit(); }
 
  protected:
-    static constexpr int KeyCodePrint = KeyCodeF1 + 9, KeyCodeOpen = KeyCodeF1 + 10, KeyCodeSave = KeyCodeF12;
-
     // Asks about unsaved work (MayLeaveUnsaved). Without Cancel the window closes whatever the answer.
     virtual bool MayLeave(bool /*withCancel*/) { return true; }
     virtual void OnKey(int /*a KeyCode*/) {}

@@ -6,13 +6,14 @@
 #include <QFontMetricsF>
 #include <map>
 
+#include "base/Numbers.h"
 #include "report/ReportContent.h"
 
 namespace report {
 
 // Texts are measured and drawn in dots. A painter scaled to millimetres would enlarge fonts given in points.
 constexpr int DotsPerInch = 600;
-constexpr double DotsPerMillimetre = DotsPerInch / 25.4;
+constexpr double DotsPerMillimetre = DotsPerInch / MillimetresPerInch;
 
 // Where something begins in a room of that width; before 0 when it is wider.
 inline double AlignedLeft(double width, double room, int alignment) {

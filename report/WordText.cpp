@@ -1,6 +1,7 @@
 #include "report/WordText.h"
 
 #include "base/LDBReader.h"
+#include "base/Numbers.h"
 #include "report/PageLayout.h"
 #include "ui/TouchStyle.h"
 
@@ -67,7 +68,7 @@ QString PageNumbers() {
 }
 
 QString Section(const PageSetup& page) {
-    const QSize sheet = (page.Paper(page.landscape) * 1440 / 25.4).toSize();
+    const QSize sheet = (page.Paper(page.landscape) * 1440 / MillimetresPerInch).toSize();
     return QStringLiteral(R"(<w:sectPr><w:headerReference w:type="default" r:id="%1"/>)"
                           R"(<w:pgSz w:w="%2" w:h="%3" w:orient="%4"/><w:pgMar w:top="%5" w:right="%6" )"
                           R"(w:bottom="%7" w:left="%8" w:header="%9" w:footer="0" w:gutter="0"/></w:sectPr>)")

@@ -16,6 +16,7 @@
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
 #include "setup/WeldKinds.h"
+#include "ui/Icons.h"
 #include "ui/NameOrder.h"
 
 namespace {
@@ -33,7 +34,6 @@ const DialogItem Items[] = {
 };
 const DialogTemplate Template = {175, "", {800, 600}, Items};
 
-enum Icon { IconDelete = 177, IconReady = 181, IconBack = 182, IconClear = 202, IconNotReady = 322 };
 enum Column { NameColumn, SecondColumn, DateColumn };
 
 const QString FolderSetting = QStringLiteral("VorlScansFolder");
@@ -103,7 +103,7 @@ bool CDLG_AddScan::OnInitDialog() {
     }
 
     m_back.SetIcon(IconBack, 16, 15);
-    m_clearAll.SetIcon(IconClear, 16, 15);
+    m_clearAll.SetIcon(IconDeleteAll, 16, 15);
     m_files.ItemChanged = [this](int, ListChange) { OnFileSelected(); };
     for (Chosen& chosen : m_chosen) {
         GetChild(chosen.frameId)->setFont(DialogBoldFont());

@@ -14,6 +14,7 @@
 #include "screens/SharedSettings.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
+#include "ui/Icons.h"
 
 namespace {
 
@@ -28,16 +29,6 @@ const DialogItem Items[] = {{IdBack, ControlKind::Button},         {IdWestFrame,
                             {IdScrollBar, ControlKind::ScrollBarV}};
 const DialogTemplate Template = {184, "", {800, 600}, Items};
 
-enum Icon {
-    IconBack = 182,
-    IconOff = 185,
-    IconOn = 187,
-    IconStart = 188,
-    IconProperties = 189,
-    IconEastProbe = 217,
-    IconWestProbe = 234
-};
-constexpr int KeyCodeStart = KeyCodeF1 + 7;
 const QRect NotYetPlaced(0, 0, 100, 100);
 
 void PrepareShots(ScanSetup& setup) {
@@ -96,7 +87,7 @@ bool CDLG_BScanPreview::OnInitDialog() {
     AppState::Get().filePaletteCounts = false;  // from here on the operator's colours hold, not those of the files
 
     m_back.SetIcon(IconBack, 16, 15);
-    m_start.SetIcon(IconStart, 15, 27);
+    m_start.SetIcon(IconGo, 15, 27);
     for (const int id : {IdWestFrame, IdColorLabel, IdEastFrame}) GetChild(id)->setFont(DialogBoldFont());
     for (SideControls& controls : m_sides) {
         controls.on.SetIcon(IconOn, 16, 16);

@@ -16,12 +16,11 @@
 #include "screens/SharedSettings.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
+#include "ui/Icons.h"
 
 namespace {
 
 const QString ColumnsSetting = QStringLiteral("ScreenMode");
-enum Icon { IconSave = 195, IconPrint = 215 };
-constexpr int KeyCodePrint = KeyCodeF1 + 9;
 
 bool LoadTwoColumns() {
     const auto key = Registry::Open(DefaultRegistryKey);
@@ -210,7 +209,7 @@ bool BScanTiles::OnKey(int key) {
     if (!IsSmallScreenMode()) return false;
     if (key == KeyCodePrint)
         m_printAll.Click();
-    else if (key == KeyCodeF12)
+    else if (key == KeyCodeSave)
         m_saveAll.Click();
     else if (key == KeyCodeUp || key == KeyCodeDown)
         m_list.OnVScroll(key == KeyCodeUp ? ScrollPageBack : ScrollPageForward);

@@ -2,6 +2,7 @@
 #include "base/AppState.h"
 #include "base/LDBReader.h"
 #include "screens/BScanTiles.h"
+#include "ui/Icons.h"
 
 namespace {
 
@@ -10,7 +11,6 @@ constexpr QSize Button(70, 40);
 constexpr int PanelWidth = 2 * Button.width() + Gap;
 constexpr int ScrollBarWidth = 28;
 constexpr int WidestOverlap = 850;
-enum Icon { IconTwoColumns = 219, IconOneColumn = 220 };
 
 int PanelLeft(const CWnd& dialog) {
     return dialog.ClientRect().width() - Gap - PanelWidth;

@@ -6,6 +6,7 @@
 #include "link/ExtraBeams.h"
 #include "link/InstrumentSession.h"
 #include "setup/ScanSetup.h"
+#include "ui/Icons.h"
 
 namespace {
 
@@ -15,8 +16,6 @@ const std::vector<DialogItem> Items = BScanTiles::MakeItems(
     {{IdFreeze, ControlKind::Button}, {IdBack, ControlKind::Button}, {IdNext, ControlKind::Button}});
 const DialogTemplate Template = {200, "", {800, 600}, Items};
 
-enum Icon { IconBack = 182, IconNext = 188, IconFreeze = 213 };
-constexpr int KeyCodeFreeze = KeyCodeF1 + 5, KeyCodeNext = KeyCodeF1 + 7;
 constexpr int LinkTimer = 1, LinkTimerMs = 250;
 
 void ComputeBeams(const std::vector<CCTLT_BScan*>& views) {
@@ -47,7 +46,7 @@ void CDLG_BScan::DoDataExchange() {
 bool CDLG_BScan::OnInitDialog() {
     CLiveScreen::OnInitDialog();
     m_back.SetIcon(IconBack, 16, 15);
-    m_next.SetIcon(IconNext, 15, 27);
+    m_next.SetIcon(IconGo, 15, 27);
     m_freeze.SetIcon(IconFreeze, 18, 21);
     LayOut();
 
@@ -168,7 +167,7 @@ void CDLG_BScan::OnCommand(int id, int code, CWnd* control) {
 void CDLG_BScan::OnKey(int key) {
     if (!IsInputAllowed() || m_tiles.OnKey(key)) return;
     if (key == KeyCodeEscape) return m_back.Click();
-    if (key == KeyCodeNext || key == KeyCodeEnter) return m_next.Click();
+    if (key == KeyCodeStart || key == KeyCodeEnter) return m_next.Click();
     if (key == KeyCodeFreeze && IsSmallScreenMode()) m_freeze.Click();
 }
 

@@ -34,7 +34,6 @@ constexpr DialogItem Items[] = {{IdAScan, ControlKind::Custom, "", 0, QRect(5, 5
 const DialogTemplate Template = {225, "", {800, 600}, Items};
 
 const QString AmplitudeSetting = QStringLiteral("Amplitude");
-constexpr int KeyCodeStart = KeyCodeF1 + 7;
 // Each look at load and memory reads a file, and the load counts in steps of 10 ms.
 constexpr int WatchPeriodMs = 500;
 
@@ -198,7 +197,7 @@ void CDLG_CScan::OnKey(int key) {
     if (!IsInputAllowed()) return;
     if (key == KeyCodeStart || key == KeyCodeEnter) return m_start.Click();
     if (key == KeyCodeEscape) return m_close.Click();
-    if (key == KeyCodeF12 && IsSmallScreenMode()) return m_save.Click();
+    if (key == KeyCodeSave && IsSmallScreenMode()) return m_save.Click();
     if (IsInstrumentMode() && (key == KeyCodeUp || key == KeyCodeDown))
         return m_strips.ScrollLines(key == KeyCodeUp ? -1 : 1);
     m_plan.OnMessage(WMU_KEY, static_cast<WParam>(key));

@@ -4,13 +4,13 @@
 #include "base/DialogFonts.h"
 #include "base/LDBReader.h"
 #include "screens/LiveCScan.h"
+#include "ui/Icons.h"
 
 namespace {
 
 using enum CDLG_CScan::ControlId;
 using enum CDLG_CScan::MenuCommand;
 
-enum Icon { IconClose = 192, IconSave = 195, IconClear = 202, IconStart = 226, IconStop = 227, IconMark = 232 };
 constexpr ColorRef Yellow = Rgb(255, 255, 0);
 constexpr int Gap = 5, StripsTop = 230, WidestView = 1300;
 
@@ -48,10 +48,10 @@ struct StartFace {
     int icon, width, height;
 };
 // By the recorder's state.
-constexpr StartFace StartFaces[] = {{Text::Start, IconStart, 12, 15},
+constexpr StartFace StartFaces[] = {{Text::Start, IconRecord, 12, 15},
                                     {Text::Stop, IconStop, 13, 13},
                                     {Text::Stop, IconStop, 13, 13},
-                                    {Text::Clear, IconClear, 13, 16}};
+                                    {Text::Clear, IconDeleteAll, 13, 16}};
 
 }  // namespace
 
@@ -76,7 +76,7 @@ void CDLG_CScan::LoadTexts() {
     for (const auto& [id, text] : texts) SetItemText(id, LangText(text));
     m_close.SetIcon(IconClose, 14, 14);
     m_save.SetIcon(IconSave, 14, 14);
-    m_marker.SetIcon(IconMark, 9, 9);
+    m_marker.SetIcon(IconMarker, 9, 9);
     MakeMenu();
 }
 

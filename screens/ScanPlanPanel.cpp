@@ -3,6 +3,7 @@
 #include "base/AppState.h"
 #include "base/LDBReader.h"
 #include "base/Messages.h"
+#include "base/Numbers.h"
 #include "link/DeviceCommands.h"
 #include "link/EncoderNames.h"
 #include "link/InstrumentSession.h"
@@ -72,7 +73,7 @@ void CScanPlanPanel::SaveSettings() const {
 }
 
 ScanPlan CScanPlanPanel::GetPlan() const {
-    return {IsEncoderScan(), GetLength() * (m_inch ? 25.4f : 1), m_items[ScanTime].GetValue(),
+    return {IsEncoderScan(), GetLength() * (m_inch ? float(MillimetresPerInch) : 1), m_items[ScanTime].GetValue(),
             m_items[TimeWait].GetValue()};
 }
 

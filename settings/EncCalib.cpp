@@ -3,6 +3,7 @@
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
 #include "ui/DialogKeys.h"
+#include "ui/Icons.h"
 
 namespace {
 using Dialog = CDLG_EncCalib;
@@ -47,7 +48,7 @@ bool CDLG_EncCalib::OnInitDialog() {
     m_step2.SetText(LangText(Text::Step2));
     m_step2.SetFontSize(11);
     m_cancel.SetText(LangText(Text::Cancel));
-    m_cancel.SetIcon(191, 14, 14);
+    m_cancel.SetIcon(IconCancel, 14, 14);
     Begin(Phase::Ready);
     StartFrames();
     return false;

@@ -139,7 +139,7 @@ void CDLG_EncSettings::TakeNames(std::vector<QString> names) {
 void CDLG_EncSettings::ShowRatio() {
     const auto entry = std::ranges::find(m_ratios, GetSelectedName(), &EncoderEntry::name);
     const bool known = m_list.GetSelection() && entry != m_ratios.end() && std::isnormal(entry->mmPerTick);
-    m_ratio.SetText(known ? FormatNumber((IsInch() ? MillimetresPerInch : 1.0) / entry->mmPerTick, 3)
+    m_ratio.SetText(known ? FormatNumber((IsInch() ? float(MillimetresPerInch) : 1.0) / entry->mmPerTick, 3)
                           : QStringLiteral(" "));
 }
 
@@ -222,7 +222,7 @@ std::optional<float> CDLG_EncSettings::AskRatio() {
     pad.SetDecimals(3);
     if (DoModalOverGrayScreen(this, pad) != DialogOk) return {};
 
-    const float typed = static_cast<float>(pad.GetValue()) / (IsInch() ? MillimetresPerInch : 1);
+    const float typed = static_cast<float>(pad.GetValue()) / (IsInch() ? float(MillimetresPerInch) : 1);
     const bool isZero = !std::isnormal(typed) && !std::isinf(typed);
     const float ticks = isZero ? TicksForZero : std::clamp(typed, -MostTicks, MostTicks);
     if (ticks != typed) ShowMessage(this, isZero ? Text::RatioSetToTenth : Text::RatioLimited, BoxIcon::Error);

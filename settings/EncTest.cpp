@@ -56,7 +56,7 @@ ControlColors CDLG_EncTest::OnCtlColor(const CWnd& control) {
 
 void CDLG_EncTest::OnEncoderValues(const INCOMING_DATA& record) {
     const QString text =
-        IsInch() ? FormatNumber("%5.3f ", record.encoderPosition / MillimetresPerInch) + LangText(Text::Inches)
+        IsInch() ? FormatNumber("%5.3f ", record.encoderPosition / float(MillimetresPerInch)) + LangText(Text::Inches)
                  : FormatNumber("%3.1f ", record.encoderPosition) + LangText(Text::Millimetres);
     if (text != m_value.GetText()) m_value.SetText(text);
 }

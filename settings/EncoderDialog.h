@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "base/DialogNC.h"
+#include "base/Numbers.h"
 #include "link/DataTarget.h"
 #include "link/DeviceCommands.h"
 #include "link/IncomingData.h"
@@ -15,8 +16,6 @@ class CEncoderDialog : public CDialogNC {
     ~CEncoderDialog() override { DestroyWindow(); }
 
  protected:
-    static constexpr float MillimetresPerInch = 25.4f;
-
     CEncoderDialog(const DialogTemplate& dialogTemplate, bool inch) : CDialogNC(dialogTemplate), m_inch(inch) {}
 
     bool IsInch() const { return m_inch; }

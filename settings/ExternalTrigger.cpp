@@ -24,7 +24,6 @@ const DialogTemplate Template = {420, "", QSize(392, 368), Items};
 
 constexpr int LogicParam = 2, DurationParam = 3;
 constexpr int StatusTimer = 0, StatusPeriodMs = 200;
-constexpr WParam KeyCodeF8 = KeyCodeF1 + 7;
 
 Text NameOf(UsbState connection) {
     switch (connection) {
@@ -131,7 +130,7 @@ void CDLG_ExternalTrigger::OnCommand(int id, int code, CWnd* control) {
 
 void CDLG_ExternalTrigger::OnKey(WParam key) {
     if (IsInstrumentMode() && (key == KeyCodeUp || key == KeyCodeDown)) return;
-    if (key == KeyCodeF8) return OnOK();
+    if (key == KeyCodeStart) return OnOK();
     if (!m_keys.OnMessage(WMU_KEY, key)) HandleEndKeys(*this, key);
 }
 

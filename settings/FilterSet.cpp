@@ -5,6 +5,7 @@
 #include "setup/ScanSetup.h"
 #include "ui/ColorRepresentation.h"
 #include "ui/DialogKeys.h"
+#include "ui/Icons.h"
 
 namespace {
 using Dialog = CDLG_FilterSet;
@@ -72,9 +73,9 @@ bool CDLG_FilterSet::OnInitDialog() {
         m_values[marker].SetAlignment(Qt::AlignCenter);
     }
     m_cancel.SetText(LangText(Text::Cancel));
-    m_cancel.SetIcon(191, 14, 14);
+    m_cancel.SetIcon(IconCancel, 14, 14);
     m_apply.SetText(LangText(Text::Apply));
-    m_apply.SetIcon(196, 13, 14);
+    m_apply.SetIcon(IconApply, 13, 14);
     ShowMarkers();
     return false;
 }

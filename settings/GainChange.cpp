@@ -5,6 +5,7 @@
 #include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogKeys.h"
+#include "ui/Icons.h"
 
 namespace {
 using Dialog = CDLG_GainChange;
@@ -50,9 +51,9 @@ bool CDLG_GainChange::OnInitDialog() {
     m_keys.Add(m_control);
     m_keys.Select(0);
     m_cancel.SetText(LangText(Text::Cancel));
-    m_cancel.SetIcon(191, 14, 14);
+    m_cancel.SetIcon(IconCancel, 14, 14);
     m_apply.SetText(LangText(Text::Apply));
-    m_apply.SetIcon(196, 13, 14);
+    m_apply.SetIcon(IconApply, 13, 14);
     return false;
 }
 

@@ -8,6 +8,7 @@
 #include "settings/GainCorrTable.h"
 #include "ui/DialogKeys.h"
 #include "ui/GrayDlg.h"
+#include "ui/Icons.h"
 
 namespace {
 using Dialog = CDLG_GainCorrDisp;
@@ -39,9 +40,9 @@ bool CDLG_GainCorrDisp::OnInitDialog() {
         button.SetText(LangText(text));
         button.SetIcon(icon, iconWidth, 14);
     };
-    place(m_close, 5, Text::Close, 192, 14);
-    place(m_table, (width - 70) / 2, Text::Table, 244, 16);
-    place(m_print, width - 75, Text::Print, 215, 16);
+    place(m_close, 5, Text::Close, IconClose, 14);
+    place(m_table, (width - 70) / 2, Text::Table, IconTable, 16);
+    place(m_print, width - 75, Text::Print, IconPrint, 16);
     return false;
 }
 

@@ -4,6 +4,7 @@
 #include "settings/GainCorrReport.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogKeys.h"
+#include "ui/Icons.h"
 
 namespace {
 constexpr DialogItem Items[] = {
@@ -31,7 +32,7 @@ bool CDLG_GainCorrTable::OnInitDialog() {
     m_list.MoveWindow(5, 5, 380, height - 55);
     m_close.MoveWindow(140, height - 45, 110, 40);
     m_close.SetText(LangText(Text::Close));
-    m_close.SetIcon(192, 14, 14);
+    m_close.SetIcon(IconClose, 14, 14);
     FillList();
     return false;
 }

@@ -11,6 +11,7 @@
 #include "settings/ProbePicture.h"
 #include "settings/PulrecLayout.h"
 #include "settings/PulrecReport.h"
+#include "ui/Icons.h"
 
 using namespace PulrecLayout;
 
@@ -79,16 +80,16 @@ void CDLGT_Pulrec2D::BuildButtons() {
         QSize iconSize;
     };
     const Look looks[] = {
-        {m_close, channel ? Text::Cancel : Text::Close, channel ? 191 : 192, {14, 14}},
-        channel ? Look{m_apply, Text::Apply, 196, {13, 14}} : Look{m_apply, {}, 188, {12, 25}},
-        {m_open, Text::Open, 194, {16, 14}},
-        {m_save, Text::Save, 195, {14, 14}},
-        {m_print, Text::Print, 215, {16, 14}},
+        {m_close, channel ? Text::Cancel : Text::Close, channel ? IconCancel : IconClose, {14, 14}},
+        channel ? Look{m_apply, Text::Apply, IconApply, {13, 14}} : Look{m_apply, {}, IconGo, {12, 25}},
+        {m_open, Text::Open, IconOpen, {16, 14}},
+        {m_save, Text::Save, IconSave, {14, 14}},
+        {m_print, Text::Print, IconPrint, {16, 14}},
         {m_freeze, {}, 213, IsSmallScreenMode() ? QSize(14, 16) : QSize(18, 21)},
-        {m_nextPage, {}, 214, {29, 29}},
-        {m_flip, Text::FlipSides, 209, {16, 16}},
-        {m_probe, {}, 217, {26, 19}},
-        {m_surfaceAlign, {}, 216, {19, 22}},
+        {m_nextPage, {}, IconNextPage, {29, 29}},
+        {m_flip, Text::FlipSides, IconFlip, {16, 16}},
+        {m_probe, {}, IconEastProbe, {26, 19}},
+        {m_surfaceAlign, {}, IconSurfaceAlign, {19, 22}},
         {m_attenuation, m_setup.IsMetric() ? Text::DecibelPerMillimetre : Text::DecibelPerInch, 0, {}},
     };
     for (const Look& look : looks) {

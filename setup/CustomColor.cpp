@@ -13,6 +13,7 @@
 #include "ui/ColorRepresentation.h"
 #include "ui/DialogKeys.h"
 #include "ui/FileDialogEx.h"
+#include "ui/Icons.h"
 
 namespace {
 
@@ -124,10 +125,10 @@ void CDLG_CustomColor::LayOut() {
         button.SetIcon(icon, iconSize.width(), iconSize.height());
         button.MoveWindow(left, 355, width, 40);
     };
-    place(m_cancel, 5, 90, m_options.setup ? Text::Cancel : Text::Close, 191, {14, 14});
-    place(m_open, 190, 90, Text::Open, 194, {16, 14});
-    place(m_save, 285, 90, Text::Save, 195, {14, 14});
-    place(m_apply, 477, 90, Text::Apply, 196, {13, 14});
+    place(m_cancel, 5, 90, m_options.setup ? Text::Cancel : Text::Close, IconCancel, {14, 14});
+    place(m_open, 190, 90, Text::Open, IconOpen, {16, 14});
+    place(m_save, 285, 90, Text::Save, IconSave, {14, 14});
+    place(m_apply, 477, 90, Text::Apply, IconApply, {13, 14});
     m_apply.ShowWindow(m_options.setup != nullptr);
 }
 

@@ -30,9 +30,7 @@ class CDLG_CustomColor : public CDialogNC {
     void SetCustomFlag(bool on) { m_palette.custom = on; }
     void SetColorTable(const ColorTable& table) { m_palette.table = table; }
 
-    // After OK, when the set-up has the new colours. Cancel leaves the set-up as it was.
-
-    void OnOK() override;
+    void OnOK() override;  // gives the set-up the new colours; Cancel leaves it as it was
 
  protected:
     void DoDataExchange() override;

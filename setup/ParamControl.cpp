@@ -5,12 +5,12 @@
 
 #include "base/Messages.h"
 #include "ui/GrayDlg.h"
+#include "ui/Icons.h"
 #include "ui/NumPad.h"
 
 namespace {
 
 enum ButtonId { IncreaseId = 8192, StepId = 8193, DecreaseId = 8194 };
-enum IconNumber { StepIcon = 329, FirstKeyIcon = 400, UpIcon = 410, DownIcon = 411 };
 
 constexpr int RepeatInterval = 250;     // ms between two steps while a button is held
 constexpr int DoubleTapInterval = 500;  // ms; the second tap of a gloved finger may land anywhere on the control
@@ -137,12 +137,12 @@ void CParamControl::PlaceButtons() {
 }
 
 void CParamControl::UpdateIcons() {
-    m_increase.SetIcon(UpIcon, 20, 25);
-    m_decrease.SetIcon(DownIcon, 22, 25);
+    m_increase.SetIcon(IconUp, 20, 25);
+    m_decrease.SetIcon(IconDown, 22, 25);
     if (m_key >= 0)
-        m_step.SetIcon(FirstKeyIcon + m_key, m_key == 9 ? 15 : 12, 20);
+        m_step.SetIcon(IconFirstKey + m_key, m_key == 9 ? 15 : 12, 20);
     else
-        m_step.SetIcon(m_defaultIcon ? StepIcon : 0, 15, 20);
+        m_step.SetIcon(m_defaultIcon ? IconStep : 0, 15, 20);
 }
 
 void CParamControl::UpdateButtons() {

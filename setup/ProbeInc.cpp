@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/FileTag.h"
+#include "base/Numbers.h"
 #include "platform/File.h"
 #include "platform/Registry.h"
 #include "setup/ParamIds.h"
@@ -10,7 +11,7 @@
 
 namespace {
 
-constexpr float Pi = 3.1415925f;
+constexpr float Pi = float(ShortPi);
 constexpr uint16_t ProbeFileVersion = 5;
 
 QString ProbeKey() {

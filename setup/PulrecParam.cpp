@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr float MmPerInch = 25.4f;
+constexpr float MmPerInch = float(MillimetresPerInch);
 
 // Without final zeros, and without the sign of a negative value that rounds to 0.
 QString ShortNumber(float value, int decimals) {

@@ -1,6 +1,7 @@
 #include "setup/RaysManager.h"
 
 #include "base/FileTag.h"
+#include "base/Numbers.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -49,7 +50,7 @@ float CRaysManager::GetRayTotalMm(int ray) const {
 
 float CRaysManager::GetRayPosition(int ray) const {
     const float total = GetRayTotalMm(ray);
-    return GetOwner() && GetOwner()->IsInch() ? total / 25.4f : total;
+    return GetOwner() && GetOwner()->IsInch() ? total / float(MillimetresPerInch) : total;
 }
 
 bool CRaysManager::IsRayEnabled(int ray) const {

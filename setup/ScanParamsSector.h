@@ -3,16 +3,11 @@
 
 #include "setup/ParamCollection.h"
 
-class CBaseScanParams : public CParamCollection {
- public:
-    using CParamCollection::CParamCollection;
-};
-
-class CScanParamsSector : public CBaseScanParams {
+class CScanParamsSector : public CParamCollection {
  public:
     enum Item { MinAngle, MaxAngle, AngleInc };
 
-    explicit CScanParamsSector(ScanSetup* owner = nullptr) : CBaseScanParams(owner) {}
+    explicit CScanParamsSector(ScanSetup* owner = nullptr) : CParamCollection(owner) {}
 
     float GetMinAngle() const { return GetValue(MinAngle); }
     float GetMaxAngle() const { return GetValue(MaxAngle); }

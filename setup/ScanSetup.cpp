@@ -158,7 +158,7 @@ CPulrecParam* ScanSetup::FindParam(int id) const {
 }
 
 bool ScanSetup::HasWeldGeometry() const {
-    return !IsKind(0) && !IsKind(KindGeneral) && !IsKind(KindShotSector) && !IsKind(KindInclined);
+    return !IsKind(0) && !IsKind(KindGeneral) && !IsKind(KindInclined);
 }
 bool ScanSetup::HasUnknownKind() const {
     return !FindKind(m_options.kind);

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "base/AppState.h"
+#include "base/Numbers.h"
 #include "setup/AScanLink.h"
 #include "setup/BaseMeasure.h"
 #include "setup/FocalLaw.h"
@@ -27,10 +28,9 @@ class CCoupling;
 class CSetupHub;
 
 enum SCAN_KIND : int {
-    KindGeneral = 1,      // inclined probe
-    KindShotSector = 12,  // as the next one, but gains are corrected for each shot
-    KindSector = 13,      // sector scan of a plate's weld
-    KindCurved = 16,      // pipe
+    KindGeneral = 1,  // inclined probe
+    KindSector = 13,  // sector scan of a plate's weld
+    KindCurved = 16,  // pipe
     KindInclined = 49,
     KindAsymmetric = 64,  // weld between two different plates
 };
@@ -87,7 +87,7 @@ class ScanSetup : public CAScanSource {
     bool IsKind(int kind) const { return m_options.kind == kind; }
     bool IsCuKind() const { return IsKind(KindCurved); }
     bool IsMavronAsym() const { return IsKind(KindAsymmetric); }
-    bool IsSectorKind() const { return IsKind(KindShotSector) || IsKind(KindSector); }
+    bool IsSectorKind() const { return IsKind(KindSector); }
     bool HasWeldGeometry() const;
     bool HasUnknownKind() const;  // a damaged file: the set-up is a general one
     WeldSide GetSide() const { return m_options.side; }
@@ -104,9 +104,9 @@ class ScanSetup : public CAScanSource {
     int GetMeasureUnit() const { return m_unit; }  // 0 millimetres, 1 inches; fixed for the set-up's life
     bool IsMetric() const { return m_unit == 0; }
     bool IsInch() const { return m_unit == 1; }
-    double GetUnitLength() const { return IsInch() ? 25.4 : 1; }  // millimetres in this set-up's unit
+    double GetUnitLength() const { return IsInch() ? MillimetresPerInch : 1; }  // millimetres in this set-up's unit
     // A length of this set-up in millimetres, or a velocity in m/s.
-    float ToMillimetres(float value) const { return IsInch() ? value * 25.4f : value; }
+    float ToMillimetres(float value) const { return IsInch() ? value * float(MillimetresPerInch) : value; }
 
     // --- TOFD pair
     bool SetTofdSecondProbe(std::unique_ptr<CProbeInc> probe);

@@ -3,9 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/Numbers.h"
+
 namespace {
-constexpr double RadiansPerDegree = 3.1415925 / 180;
-constexpr double Pi = 3.1415925;
+constexpr double Pi = ShortPi, RadiansPerDegree = Pi / 180;
 }  // namespace
 
 SoundProjection SoundProjection::OnPlate(float degrees, float entry, float thickness, int legs) {

@@ -2,6 +2,7 @@
 
 #include "base/LDBReader.h"
 #include "ui/DialogKeys.h"
+#include "ui/Icons.h"
 
 namespace {
 
@@ -42,8 +43,8 @@ bool CMeasDlg::OnInitDialog() {
         SetItemText(IdFirstLine + i, m_lines.value(i));
     }
     m_ok.SetText(LangText(Text::Ok));
-    m_print.SetIcon(215, 24, 24);
-    m_delete.SetIcon(177, 24, 24);
+    m_print.SetIcon(IconPrint, 24, 24);
+    m_delete.SetIcon(IconDelete, 24, 24);
     return false;
 }
 

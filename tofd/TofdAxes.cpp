@@ -5,7 +5,6 @@
 
 namespace {
 
-constexpr double MillimetresPerInch = 25.4;
 constexpr double LatestLateralWave = 0.875;  // of the A-scan; behind it too little is left for a depth image
 constexpr double Rounding = 1e-6;            // samples
 

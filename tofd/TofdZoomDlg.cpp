@@ -5,6 +5,7 @@
 #include "tofd/TofdDrawing.h"
 #include "tofd/TofdReports.h"
 #include "ui/DialogKeys.h"
+#include "ui/Icons.h"
 
 namespace {
 
@@ -38,10 +39,10 @@ bool CTofdZoomDlg::OnInitDialog() {
     DrawSheet(ClientRect().marginsRemoved(AroundPicture));
 
     m_print.MoveWindow(Margin, m_sheet.Height(), Button, Button);
-    m_print.SetIcon(215, 16, 16);
+    m_print.SetIcon(IconPrint, 16, 16);
     m_print.EnableWindow(!FindReportPrinter().name.isEmpty());
     m_close.MoveWindow(m_sheet.Width() - Margin - Button, m_sheet.Height(), Button, Button);
-    m_close.SetIcon(255, 16, 16);
+    m_close.SetIcon(IconCloseRed, 16, 16);
     return false;
 }
 

@@ -40,7 +40,8 @@ QTreeWidgetItem* MakeItem(const QString& name, const QString& path) {
     auto* item = new QTreeWidgetItem({name});
     item->setData(0, PathRole, path);
     QIcon folder;
-    for (const QIcon::Mode mode : {QIcon::Normal, QIcon::Selected}) folder.addPixmap(LoadIcon(194, IconSize), mode);
+    for (const QIcon::Mode mode : {QIcon::Normal, QIcon::Selected})
+        folder.addPixmap(LoadIcon(IconOpen, IconSize), mode);
     item->setIcon(0, folder);
     item->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
     return item;

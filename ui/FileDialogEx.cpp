@@ -14,6 +14,7 @@
 #include "ui/EncName.h"
 #include "ui/FingerStyle.h"
 #include "ui/GrayDlg.h"
+#include "ui/Icons.h"
 #include "ui/NameOrder.h"
 
 namespace {
@@ -84,9 +85,9 @@ bool CFileDialogEx::OnInitDialog() {
     SetCaption(m_question.title.isEmpty() ? ProductTitle() + ' ' + LangText(Text::SaveOpen) : m_question.title);
 
     m_ok.SetText(LangText(m_question.open ? Text::Open : Text::Save));
-    m_ok.SetIcon(m_question.open ? 194 : 195, 16, 14);
+    m_ok.SetIcon(m_question.open ? IconOpen : IconSave, 16, 14);
     m_cancel.SetText(LangText(Text::Cancel));
-    m_cancel.SetIcon(191, 14, 14);
+    m_cancel.SetIcon(IconCancel, 14, 14);
     m_newFolder.SetText(LangText(Text::NewFolder));
     m_newFolder.ShowWindow(!m_question.open);
     m_name.setFont(TouchStyle::Font(11, false));

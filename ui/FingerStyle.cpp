@@ -37,10 +37,10 @@ constexpr std::pair<QStyle::StyleHint, int> Hints[] = {
 };
 
 constexpr std::pair<QStyle::StandardPixmap, int> BoxIcons[] = {
-    {QStyle::SP_MessageBoxInformation, 420},
-    {QStyle::SP_MessageBoxWarning, 421},
-    {QStyle::SP_MessageBoxCritical, 422},
-    {QStyle::SP_MessageBoxQuestion, 423},
+    {QStyle::SP_MessageBoxInformation, IconInformation},
+    {QStyle::SP_MessageBoxWarning, IconWarning},
+    {QStyle::SP_MessageBoxCritical, IconError},
+    {QStyle::SP_MessageBoxQuestion, IconQuestion},
 };
 
 template <class Key, size_t Count>

@@ -2,6 +2,7 @@
 
 #include "base/LDBReader.h"
 #include "base/Messages.h"
+#include "ui/Icons.h"
 #include "ui/TouchStyle.h"
 
 namespace {
@@ -20,7 +21,7 @@ bool CDLGT_TwoChoices::OnInitDialog() {
     CDialogNC::OnInitDialog();
     CenterWithSize(DialogSize.width(), DialogSize.height());
     m_buttons[CancelButton].SetText(LangText(Text::Cancel));
-    m_buttons[CancelButton].SetIcon(191, 14, 14);
+    m_buttons[CancelButton].SetIcon(IconCancel, 14, 14);
     for (CSmallButton& button : m_buttons) button.SetFontSize(12);
     m_answer.reset();
     return false;

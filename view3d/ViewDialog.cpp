@@ -12,6 +12,7 @@
 #include "report/ReportParts.h"
 #include "setup/ScanSetup.h"
 #include "ui/FileDialogEx.h"
+#include "ui/Icons.h"
 
 namespace {
 
@@ -57,24 +58,24 @@ struct Button {
 };
 
 constexpr Button Buttons[] = {
-    {IdZoomIn, 282, {16, 16}, ViewStep::ZoomIn},
-    {IdZoomOut, 284, {16, 16}, ViewStep::ZoomOut},
-    {IdPanLeft, 285, {15, 13}, ViewStep::PanLeft},
-    {IdPanRight, 286, {15, 13}, ViewStep::PanRight},
-    {IdPanUp, 287, {13, 15}, ViewStep::PanUp},
-    {IdPanDown, 288, {13, 15}, ViewStep::PanDown},
-    {IdRotateLeft, 291, {14, 15}, ViewStep::RotateLeft},
-    {IdRotateRight, 290, {14, 15}, ViewStep::RotateRight},
-    {IdRotateUp, 289, {15, 14}, ViewStep::RotateUp},
-    {IdRotateDown, 292, {15, 14}, ViewStep::RotateDown},
-    {IdClose, 192, {14, 14}},
-    {IdPrint, 215, {16, 14}},
-    {IdSave, 195, {14, 15}},
-    {IdReset, 246, {14, 14}},
+    {IdZoomIn, IconZoomIn, {16, 16}, ViewStep::ZoomIn},
+    {IdZoomOut, IconZoomOut, {16, 16}, ViewStep::ZoomOut},
+    {IdPanLeft, IconPanLeft, {15, 13}, ViewStep::PanLeft},
+    {IdPanRight, IconPanRight, {15, 13}, ViewStep::PanRight},
+    {IdPanUp, IconPanUp, {13, 15}, ViewStep::PanUp},
+    {IdPanDown, IconPanDown, {13, 15}, ViewStep::PanDown},
+    {IdRotateLeft, IconRotateLeft, {14, 15}, ViewStep::RotateLeft},
+    {IdRotateRight, IconRotateRight, {14, 15}, ViewStep::RotateRight},
+    {IdRotateUp, IconRotateUp, {15, 14}, ViewStep::RotateUp},
+    {IdRotateDown, IconRotateDown, {15, 14}, ViewStep::RotateDown},
+    {IdClose, IconClose, {14, 14}},
+    {IdPrint, IconPrint, {16, 14}},
+    {IdSave, IconSave, {14, 15}},
+    {IdReset, IconReset, {14, 14}},
 };
 
 constexpr int RepeatMs = 100;
-constexpr WParam KeyCodePrint = 10, KeyCodeSave = KeyCodeF12;
+
 constexpr char OptionsKey[] = "Software\\KORVEL\\3DViewParams";
 
 DialogTemplate GetTemplate() {

@@ -173,7 +173,7 @@ TEST_F(MapDialogs, CorrectionsByAngleInListAndReport) {
 
 TEST_F(MapDialogs, ElementsOfOneChannelShareItsCorrection) {
     EnterBeamMakers();
-    ScanSetup shots({.kind = KindShotSector});
+    ScanSetup shots({.kind = KindInclined});
     shots.GetGainCorrTable().SetType(CGainCorrTable::PerShot);
     shots.GetGainCorrTable().SetAt(2, 3);
     const QScopedValueRollback channels(InstrumentInfo::Get().maxProbeElements, 32);
