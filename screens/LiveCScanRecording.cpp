@@ -174,15 +174,14 @@ bool CDLG_CScan::HadChannelGap() {
     return std::exchange(m_channelGaps, gaps) != gaps;
 }
 
-// The first reader takes the block out of the queue. A channel without samples in it holds no other one up.
+// A channel without samples in the block holds no other one up.
 void CDLG_CScan::OnConvBlock() {
     const bool recording = m_recorder.GetState() == CScanRecorder::Recording;
     if (HadChannelGap() && recording) m_strips.SkipChannelsTo(*m_recorder.GetPosition());
-    bool first = true;
     for (const auto& strip : m_scan.strips) {
         CConvPulrec* channel = strip->GetChannel();
         if (!channel) continue;
-        const auto samples = Hub().CopyConvSamples(channel->GetChannelIndex(), std::exchange(first, false));
+        const auto samples = Hub().CopyConvSamples(channel->GetChannelIndex());
         if (samples.empty() || IsInReview()) continue;
         channel->SetLiveSamples(samples);
         if (m_views->ShowsChannel(*strip)) m_views->ShowChannelAScan(samples);
