@@ -35,7 +35,7 @@ void AllLevelsAgain(benchmark::State& state) {
 void MoveFinger(benchmark::State& state, MapTool tool, int y) {
     MapScreen screen({});
     if (!Show(screen, state)) return;
-    screen.map.SetTool(tool);
+    screen.map.StartTool(tool);
     screen.Mouse(QEvent::MouseButtonPress, {100, y});
     int step = 0;
     for (auto _ : state) {

@@ -92,8 +92,8 @@ class CCTLT_BScan : public CWnd {
     bool IsFullView() const { return m_fullView; }
 
     // --- Tools
-    // Ignored while another tool runs. CursorNone ends that one without a notice; without one it drops the selection.
-    void BeginCursorMode(int mode);
+    void StartTool(BScanCursorMode tool);  // ignored while another one runs
+    void EndTool();                        // without a notice; a marker that isn't placed yet goes
     BScanCursorMode GetCursorMode() const { return m_mode; }
     const Markers& GetMarkers() const { return m_markers; }
     std::optional<int> GetActiveMarker() const;  // the one that is being placed

@@ -26,7 +26,7 @@ void CCTL_BScanSCrollableList::FeedConvData(bool frozen) {
     AcquisitionHub* hub = AcquisitionHub::Get();
     if (!hub) return;
     for (const auto& tile : m_channels) {
-        const auto samples = hub->CopyConvSamples(tile->GetChannel().GetChannelIndex(), tile == m_channels.front());
+        const auto samples = hub->CopyConvSamples(tile->GetChannel().GetChannelIndex());
         if (!samples.empty()) tile->TakeData(samples, frozen);
     }
 }

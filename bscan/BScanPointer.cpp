@@ -44,22 +44,21 @@ void CCTLT_BScan::SetMode(BScanCursorMode mode) {
     MarkStale(Stale::Display);
 }
 
-void CCTLT_BScan::BeginCursorMode(int mode) {
-    if (mode < CursorNone || mode > CursorZoomBox) return;
-    if (m_mode != CursorNone) {
-        if (mode != CursorNone) return;
-        if (const auto unplaced = GetActiveMarker()) m_markers[*unplaced].set = false;
-        SetMode(CursorNone);
-        return;
-    }
-    if (mode == CursorNone || mode == CursorLine) SetSelectedLine({});
-    if (mode == CursorNone) return;
-    SetMode(static_cast<BScanCursorMode>(mode));
+void CCTLT_BScan::StartTool(BScanCursorMode tool) {
+    if (m_mode != CursorNone) return;
+    if (tool == CursorLine) SetSelectedLine({});
+    SetMode(tool);
     m_buttonDown = false;
     m_pointer = m_viewport.Scroll() + m_viewport.Middle();
     PlacePointer({ShownRect().width() / 2, ShownRect().height() / 2});
-    if (mode == CursorThickness || mode == CursorWidth) ClearMarkerPair(mode / 2);
+    if (tool == CursorThickness || tool == CursorWidth) ClearMarkerPair(tool / 2);
     MoveMarker();
+}
+
+void CCTLT_BScan::EndTool() {
+    if (m_mode == CursorNone) return;
+    if (const auto unplaced = GetActiveMarker()) m_markers[*unplaced].set = false;
+    SetMode(CursorNone);
 }
 
 // --- Markers

@@ -118,7 +118,7 @@ void CCTL_ScanObject::Activate(bool review) {
     m_view->SetAutoRender(review);
     m_view->RestoreSavedView();
     m_view->SetZoom(1, false);  // whatever the file says: nothing in a tile would bring the rest of the section back
-    if (!review || !m_view->GetSelectedLine()) m_view->BeginCursorMode(CursorNone);
+    if (!review) m_view->SetSelectedLine({});
     m_setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1);
 }
 

@@ -43,7 +43,7 @@ CCTL_EndView* CCTLT_CScan::GetEndView() const {
 }
 
 void CCTLT_CScan::Hide() {
-    CancelTool(false);
+    EndTool();
     RemoveCursor();
     m_axes.volume = nullptr;
     m_levels = {};
@@ -64,7 +64,7 @@ void CCTLT_CScan::SetState(MapState state) {
 
 void CCTLT_CScan::ShowScan() {
     if (!m_volume || m_volume->positions.empty() || std::ssize(m_volume->positions) != m_volume->positionCount) return;
-    CancelTool(false);
+    EndTool();
     if (!IsShown()) m_images.columns = GetFileColumns();
     m_axes.volume = m_volume;
     LayOutImages();

@@ -91,13 +91,15 @@ class CCTLT_CScan : public CWnd {
     const MapImages& GetImages();        // never smoothed or flipped
     QImage RenderPicture(bool topOnly);  // on white; also a small screen's has both panes
 
-    // --- Tools. While one runs, others are refused. None ends it without a notice, or else takes the cursor away.
-    void SetTool(MapTool tool);
+    // --- Tools. While one runs, others are refused.
+    void StartTool(MapTool tool);
+    void EndTool();  // without a notice; what it hasn't finished goes
     MapTool GetTool() const { return m_tool; }
     std::optional<int> GetCursorColumn() const { return m_cursor; }
     std::optional<int> GetCursorPositionIndex() const;
     bool IsCursorMarked() const { return m_cursorMarked; }
     void NotifyCursor();
+    void RemoveCursor();
     const MeasurePoints& GetMeasurementPoints() const { return m_points; }
     std::optional<int> GetActivePoint() const { return m_activePoint; }
     void ClearMeasurement(Measurement which);
@@ -143,7 +145,7 @@ class CCTLT_CScan : public CWnd {
 
     // CScanTools.cpp
     static MapPage GetToolPage(MapTool tool);
-    void StartTool(MapTool tool);
+    void ShowAngleProfile();
     QRect GetToolRect() const;
     QPoint GetToolStart() const;
     void Follow(QPoint point);
@@ -151,9 +153,8 @@ class CCTLT_CScan : public CWnd {
     void MovePoint(QPoint point);
     void MoveProfile(QPoint point);
     void Click(QPoint point);
-    void EndTool();
-    void CancelTool(bool tell);
-    void RemoveCursor();
+    void FinishTool();
+    void CancelTool();
     void FinishPolygon();
     void AnnouncePoints();
     WindowHandle GetListener() const;

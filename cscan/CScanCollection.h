@@ -81,9 +81,10 @@ class CCTL_CScanCollection : public CWnd {
     void SetMarkerPosition(int row, bool fixed);
     int GetMarkerPosition() const { return m_marker.value_or(NoMarker); }
     void ShowAScansAt(int row = NoMarker);  // in the views and the A-scan window; without a row at the marker
-    // A tool that runs refuses another. NoTool ends it without a message, and without one takes the marker away.
-    void SetTool(int tool);
-    int GetTool() const { return m_tool; }
+    void ClearMarker();
+    void StartTool(Tool tool);  // refused while another one runs
+    void EndTool();             // without a message; the marker stays
+    Tool GetTool() const { return m_tool; }
     void OpenDefectsList(int number);  // with that mark chosen; 0: none
 
     // --- Report: lines first to end - 1 (-1: all the rest), as wide as the window. Empty: no such lines.
@@ -132,11 +133,9 @@ class CCTL_CScanCollection : public CWnd {
 
     void TrackPointer(QPoint point);
     void MoveMarker(QPoint point);
-    void ClearMarker();
     void SendChannelAScan(int row) const;
     std::optional<int> FindLabelAt(QPoint point) const;
     QRect GetToolRect() const;
-    void EndTool();
     void StartArea(QPoint point);
     Mark MakeMark(const DraggedArea& area) const;
     void AddMark(const DraggedArea& area);

@@ -70,13 +70,9 @@ void CCTL_CScanCollection::ClearMarker() {
 
 // --- Tools
 
-void CCTL_CScanCollection::SetTool(int tool) {
-    if (tool == NoTool) {
-        if (m_tool != MarkTool) ClearMarker();
-        return EndTool();
-    }
-    if (m_tool != NoTool || m_state != Review || (tool != MarkerTool && tool != MarkTool)) return;
-    m_tool = Tool(tool);
+void CCTL_CScanCollection::StartTool(Tool tool) {
+    if (m_tool != NoTool || m_state != Review) return;
+    m_tool = tool;
     const QRect rect = GetToolRect();
     QPoint start = rect.center();
     if (const QPoint atMarker(start.x(), GetPainter().YOf(GetMarkerPosition()));
@@ -235,8 +231,10 @@ void CCTL_CScanCollection::OnLButtonDblClk(QPoint point) {
 
 void CCTL_CScanCollection::OnRButtonUp(QPoint) {
     const bool concernsMarker = m_tool != MarkTool;
-    SetTool(NoTool);
-    if (m_list && concernsMarker) StripMarkerRow::To(GetListener(), StripMarkerCleared, nullptr);
+    EndTool();
+    if (!concernsMarker) return;
+    ClearMarker();
+    if (m_list) StripMarkerRow::To(GetListener(), StripMarkerCleared, nullptr);
 }
 
 void CCTL_CScanCollection::OnMouseLeave() {

@@ -26,7 +26,7 @@ void CCTLT_CScan::OnAttach() {
 }
 
 void CCTLT_CScan::OnSize(int width, int height) {
-    CancelTool(true);  // its pixels mean something else now
+    CancelTool();  // its pixels mean something else now
     m_axes.LayOut(IsSmall(), {width, height});
     m_panes.Create(width, height);
     m_picture.Create(width, height);
@@ -46,7 +46,7 @@ void CCTLT_CScan::PlaceArrows() {
 void CCTLT_CScan::LayOutImages() {
     Redraw(Distances);
     if (!IsShown()) return;
-    if (m_tool == MapToolPolygon) CancelTool(false);
+    if (m_tool == MapToolPolygon) EndTool();
     const MapColumns before = m_images.columns;
     m_axes.imageWidth = m_axes.ChooseImageWidth(m_proportional);
     m_images.Create(*m_volume, m_axes.imageWidth, m_axes.top.height(), m_axes.side.height());
@@ -57,7 +57,7 @@ void CCTLT_CScan::LayOutImages() {
 void CCTLT_CScan::SetSmallScreenPage(bool top) {
     const MapPage page = top ? MapPage::Top : MapPage::Side;
     if (!IsSmall() || m_axes.page == page) return;
-    if (GetToolPage(m_tool) == m_axes.page) CancelTool(true);
+    if (GetToolPage(m_tool) == m_axes.page) CancelTool();
     m_axes.page = page;
     Redraw(Panes);
     Tell(MapPageChanged, top);

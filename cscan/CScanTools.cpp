@@ -88,10 +88,7 @@ QPoint CCTLT_CScan::GetToolStart() const {
     return GetToolRect().contains(start) ? start : centre;
 }
 
-void CCTLT_CScan::SetTool(MapTool tool) {
-    if (tool == MapToolNone) return m_tool == MapToolNone ? RemoveCursor() : CancelTool(false);
-    if (m_tool != MapToolNone || !IsShown()) return;
-    if (tool != MapToolAngleProfile) return StartTool(tool);
+void CCTLT_CScan::ShowAngleProfile() {
     if (!m_profile->angle) return;
     m_profile->mode = ProfileAngle;
     RebuildMap();
@@ -99,6 +96,8 @@ void CCTLT_CScan::SetTool(MapTool tool) {
 }
 
 void CCTLT_CScan::StartTool(MapTool tool) {
+    if (m_tool != MapToolNone || !IsShown()) return;
+    if (tool == MapToolAngleProfile) return ShowAngleProfile();
     if (const MapPage page = GetToolPage(tool); page != MapPage::Both) SetSmallScreenPage(page == MapPage::Top);
     if (const auto which = MeasurementOf(tool)) {
         ClearMeasurement(*which);
@@ -118,7 +117,8 @@ void CCTLT_CScan::StartTool(MapTool tool) {
     Follow(start);
 }
 
-void CCTLT_CScan::EndTool() {
+// What it has measured stays.
+void CCTLT_CScan::FinishTool() {
     m_tool = MapToolNone;
     m_activePoint.reset();
     m_pressed = false;
@@ -126,19 +126,21 @@ void CCTLT_CScan::EndTool() {
     Redraw(Overlays);
 }
 
-void CCTLT_CScan::CancelTool(bool tell) {
+void CCTLT_CScan::EndTool() {
     const MapTool tool = m_tool;
     if (tool == MapToolNone) return;
+    FinishTool();
+    if (tool == MapToolCursor) RemoveCursor();
+    if (const auto which = MeasurementOf(tool)) ClearMeasurement(*which);
+}
+
+// Ended by somebody else than the owner, who hears of it.
+void CCTLT_CScan::CancelTool() {
+    const MapTool tool = m_tool;
     EndTool();
-    if (tool == MapToolCursor) {
-        RemoveCursor();
-        if (tell) Tell(MapCursorRemoved);
-    } else if (const auto which = MeasurementOf(tool)) {
-        ClearMeasurement(*which);
-        if (tell) Tell(MapMeasurementEnded, *which);
-    } else if (IsProfileTool(tool) && tell) {
-        Tell(MapProfileCancelled);
-    }
+    if (tool == MapToolCursor) Tell(MapCursorRemoved);
+    if (const auto which = MeasurementOf(tool)) Tell(MapMeasurementEnded, *which);
+    if (IsProfileTool(tool)) Tell(MapProfileCancelled);
 }
 
 void CCTLT_CScan::RemoveCursor() {
@@ -148,7 +150,7 @@ void CCTLT_CScan::RemoveCursor() {
 }
 
 void CCTLT_CScan::ClearMeasurement(Measurement which) {
-    if (MeasurementOf(m_tool) == which) EndTool();
+    if (MeasurementOf(m_tool) == which) FinishTool();
     m_points[size_t(2 * which)].set = m_points[size_t(2 * which + 1)].set = false;
     Redraw(Overlays);
 }
@@ -205,21 +207,21 @@ void CCTLT_CScan::FollowWithCursor(QPoint point) {
 void CCTLT_CScan::Click(QPoint point) {
     if (m_tool == MapToolCursor) {
         m_cursorMarked = m_cursor.has_value();
-        EndTool();
+        FinishTool();
     } else if (m_activePoint) {
-        if (*m_activePoint % 2 == 1) return EndTool();
+        if (*m_activePoint % 2 == 1) return FinishTool();
         ++*m_activePoint;
         Follow(point);
     } else if (m_tool == MapToolPolygon) {
         if (m_polygon.Tap()) FinishPolygon();
     } else if (IsProfileTool(m_tool)) {
-        EndTool();
+        FinishTool();
         Tell(MapProfileChanged);
     } else if (m_tool == MapToolSegment && !m_segmentEnd) {
         m_segmentEnd = m_segmentStart;
     } else if (m_tool == MapToolSegment) {
         const SegmentSelection segment{m_segmentStart, *m_segmentEnd};
-        EndTool();
+        FinishTool();
         MapSegment::To(GetListener(), MapSegmentChosen, &segment);
     }
 }
@@ -231,7 +233,7 @@ void CCTLT_CScan::FinishPolygon() {
         values->mirrored = IsFlipped();
         values->map = RenderPicture(true);  // with the outline
     }
-    EndTool();
+    FinishTool();
     if (!values)
         ShowMessage(GetParentWindow(), Text::PolygonNotValid, BoxIcon::Error);
     else
@@ -268,7 +270,7 @@ void CCTLT_CScan::OnLButtonDblClk(QPoint point) {
 
 void CCTLT_CScan::OnRButtonUp(QPoint) {
     if (!std::exchange(m_pressed, false)) return;
-    if (m_tool != MapToolNone) return CancelTool(true);
+    if (m_tool != MapToolNone) return CancelTool();
     RemoveCursor();
     Tell(MapCursorRemoved);
 }

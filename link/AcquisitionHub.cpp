@@ -433,20 +433,18 @@ ConvData::Channels AcquisitionHub::DescribeChannels() const {
     return channels;
 }
 
-std::vector<int16_t> AcquisitionHub::CopyConvSamples(int channel, bool next) {
-    const bool onlyChannel = IsOnlyConvChannel();
-    if (IsQueuedDelivery() && m_delivery) {
-        if (m_delivery->TakeConvStale()) {
-            m_convData.FreeSamples();
-        }
-        if (next || m_convData.GetBlock().samples.empty()) {
-            m_convData.FreeSamples();
-            if (const IncomingRecord record = m_delivery->TakeConv()) {
-                m_convData.SetBlock(*record);
-            }
-        }
+void AcquisitionHub::TakeConvBlock() {
+    if (!IsQueuedDelivery() || !m_delivery) {
+        return;
     }
-    return m_convData.CopySamples(channel, onlyChannel);
+    m_convData.FreeSamples();  // old ones must not pass for those of a block that was dropped meanwhile
+    if (const IncomingRecord record = m_delivery->TakeConv()) {
+        m_convData.SetBlock(*record);
+    }
+}
+
+std::vector<int16_t> AcquisitionHub::CopyConvSamples(int channel) const {
+    return m_convData.CopySamples(channel, IsOnlyConvChannel());
 }
 
 // --- Queued mode

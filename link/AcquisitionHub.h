@@ -94,9 +94,10 @@ class AcquisitionHub : public CSetupHub {
     int GetConvFormatFlags() const { return m_convData.GetFormatFlags(); }
     void SetSingleChannel(int channel) { m_convData.SetSingleChannel(channel); }  // -1: several
     void FreeConvSamples() { m_convData.FreeSamples(); }
-    // The samples of one of the instrument's channels, 0..7; empty without data. In queued mode the first reader of a
-    // record sets `next`, which takes it out of the queue.
-    std::vector<int16_t> CopyConvSamples(int channel, bool next);
+    // Once for each message that a block has come, before anybody reads it: in queued mode it waits in the queue.
+    void TakeConvBlock();
+    // The samples of one of the instrument's channels, 0..7; empty without data.
+    std::vector<int16_t> CopyConvSamples(int channel) const;
     const INCOMING_DATA& GetConvBlock() const { return m_convData.GetBlock(); }
 
     // --- Received frames

@@ -99,14 +99,14 @@ bool QueuedDelivery::DeliverConv(const std::stop_token& stop) {
         return false;
     }
     if (IsDeafToConv(target)) {
-        DropConv();
+        m_conv.Clear();
         return true;
     }
     m_live.convDataProcessed.Reset();
     target.Post(WMU_CONV_ASCAN_SYNC);
     if (!WaitForScreen(target, m_live.convDataProcessed, stop)) {
         m_deafToConv = m_draining || stop.stop_requested() ? WindowHandle() : target;
-        DropConv();
+        m_conv.Clear();
     }
     m_conv.Remove(record);  // a screen that had no use for it would be offered it for ever
     return true;
@@ -118,11 +118,6 @@ bool QueuedDelivery::IsDeafToConv(const WindowHandle& screen) {
         m_deafToConv = {};
     }
     return m_deafToConv == screen;
-}
-
-void QueuedDelivery::DropConv() {
-    m_conv.Clear();
-    m_convStale = true;
 }
 
 // Also ends when the screen goes or hands over, the queues are drained or the thread has to stop.

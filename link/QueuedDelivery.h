@@ -35,9 +35,6 @@ class QueuedDelivery {
     // Empties both queues. False: a record was still in delivery after the time.
     bool Drain(std::chrono::milliseconds limit);
 
-    // Once after conventional records were thrown away because nobody took them: what is held of them is old as well.
-    bool TakeConvStale() { return m_convStale.exchange(false); }
-
  private:
     using Queue = CSyncQueue<IncomingRecord>;
 
@@ -47,7 +44,6 @@ class QueuedDelivery {
     bool DeliverPa(const std::stop_token& stop);
     bool DeliverConv(const std::stop_token& stop);
     bool IsDeafToConv(const WindowHandle& screen);
-    void DropConv();
     bool WaitForScreen(const WindowHandle& screen, Event& processed, const std::stop_token& stop) const;
 
     LiveData& m_live;
@@ -56,7 +52,6 @@ class QueuedDelivery {
     Queue m_conv;
     std::atomic<bool> m_running = false;
     std::atomic<bool> m_draining = false;
-    std::atomic<bool> m_convStale = false;
 
     WindowHandle m_deafToConv;  // has left a conventional record unanswered; only the thread uses it
 

@@ -59,15 +59,15 @@ void CDLGT_BScanPP::SetFilterLevel(int level) {
 
 void CDLGT_BScanPP::StartTool(BScanCursorMode tool) {
     EndTool();
-    m_view->BeginCursorMode(tool);
+    m_view->StartTool(tool);
     ShowZoom();
 }
 
 void CDLGT_BScanPP::EndTool() {
     const BScanCursorMode tool = m_view->GetCursorMode();
-    if (tool == CursorNone) return;  // the view would drop its selected line
+    if (tool == CursorNone) return;
     const std::optional<int> marker = m_view->GetActiveMarker();
-    m_view->BeginCursorMode(CursorNone);
+    m_view->EndTool();
     if (marker) {
         const auto pair = static_cast<MarkerPair>(*marker / 2);
         ShowMarkerTexts(pair, MarkerTexts::Of(*m_view, pair));
@@ -81,7 +81,7 @@ void CDLGT_BScanPP::SwitchMark(bool on) {
         m_pages.SetSelected(AScanPage);
         StartTool(CursorLine);
     } else {
-        if (m_view->GetCursorMode() == CursorLine) m_view->BeginCursorMode(CursorNone);
+        if (m_view->GetCursorMode() == CursorLine) m_view->EndTool();
         m_view->SetSelectedLine({});
     }
     m_view->RefreshSelectedLine();

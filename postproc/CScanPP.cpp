@@ -53,7 +53,7 @@ CDLG_CScanPP::CDLG_CScanPP(std::unique_ptr<CReviewedScan> scan) : CReviewWindow(
 void CDLG_CScanPP::DoDataExchange() {
     const std::pair<int, CWnd*> controls[] = {
         {IdAScan, &m_aScan},   {IdEchoAScan, &m_echoAScan}, {IdStrips, &m_strips},       {IdGain, &m_gain},
-        {IdMarker, &m_marker},     {IdAddMark, &m_addMark},     {IdAmplitude, &m_amplitude}, {IdDistance, &m_distance},
+        {IdMarker, &m_marker}, {IdAddMark, &m_addMark},     {IdAmplitude, &m_amplitude}, {IdDistance, &m_distance},
         {IdLabels, &m_labels}, {IdPosition, &m_position}};
     for (const auto& [id, control] : controls) Bind(id, *control);
 }
@@ -249,15 +249,15 @@ void CDLG_CScanPP::ColorOverlaps(bool dac) {
 
 void CDLG_CScanPP::StartTool(CCTL_CScanCollection::Tool tool) {
     if (m_strips.GetTool() == CCTL_CScanCollection::MarkerTool) EndMarkMode();
-    if (m_strips.GetTool() != CCTL_CScanCollection::NoTool) m_strips.SetTool(CCTL_CScanCollection::NoTool);
+    m_strips.EndTool();
     if (tool == CCTL_CScanCollection::MarkerTool) m_marker.SetLatched(true);
-    m_strips.SetTool(tool);
+    m_strips.StartTool(tool);
     m_strips.TakeFocus();
 }
 
 void CDLG_CScanPP::EndMarkMode() {
-    if (m_strips.GetTool() == CCTL_CScanCollection::MarkTool) m_strips.SetTool(CCTL_CScanCollection::NoTool);
-    m_strips.SetTool(CCTL_CScanCollection::NoTool);  // takes the marker away
+    m_strips.EndTool();
+    m_strips.ClearMarker();
     m_marker.SetLatched(false);
     m_position.SetText({});
     m_strips.ShowAScansAt();

@@ -267,33 +267,35 @@ void CDLGT_CScanPP::ShowMeasurementDisplay() {
 
 // --- Tools
 
-// A running tool refuses the next one. Where none runs, the same calls would take cursor or beam away.
+// A running tool refuses the next one.
 void CDLGT_CScanPP::EndTools() {
-    if (const MapTool tool = m_map.GetTool(); tool != MapToolNone) {
-        m_map.SetTool(MapToolNone);
-        if (tool == MapToolCursor) ShowPosition();
-    }
-    if (m_bScan->GetCursorMode() != CursorNone) {
-        m_bScan->BeginCursorMode(CursorNone);
-        ShowBScanPoint(nullptr);
-    }
+    const bool hadCursorTool = m_map.GetTool() == MapToolCursor;
+    m_map.EndTool();
+    if (hadCursorTool) ShowPosition();
+    if (m_bScan->GetCursorMode() == CursorNone) return;
+    m_bScan->EndTool();
+    ShowBScanPoint(nullptr);
 }
 
 void CDLGT_CScanPP::StartTool(MapTool tool) {
     EndTools();
-    m_map.SetTool(tool);
+    m_map.StartTool(tool);
 }
 
 void CDLGT_CScanPP::UnmarkMap() {
     EndTools();
-    m_map.SetTool(MapToolNone);
+    m_map.RemoveCursor();
     ShowPosition();
 }
 
 void CDLGT_CScanPP::MarkBScan(bool on) {
     EndTools();
-    if (on) ShowAScanPage(true);
-    m_bScan->BeginCursorMode(on ? CursorLine : CursorNone);
+    if (on) {
+        ShowAScanPage(true);
+        m_bScan->StartTool(CursorLine);
+    } else {
+        m_bScan->SetSelectedLine({});
+    }
     m_bScan->RefreshSelectedLine();
 }
 

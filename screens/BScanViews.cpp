@@ -133,7 +133,7 @@ void BScanViews::EnableInOverlaps(ScanSetup& setup, bool on) {
 }
 
 void BScanViews::ReleaseBeams() {
-    for (const auto& view : m_scans) view->BeginCursorMode(CursorNone);
+    for (const auto& view : m_scans) view->SetSelectedLine({});
     m_aScan.ShowRawAScan(nullptr, 0);
 }
 

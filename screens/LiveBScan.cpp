@@ -117,17 +117,15 @@ void CDLG_BScan::TakeExtraBeams(INCOMING_DATA& frame) {
     m_tiles.ShowTofdTrace();
 }
 
-// Its first reader takes the block out of the queue. Every TOFD channel keeps its A-scan, for the selector and for
-// sets.
+// Every TOFD channel keeps its A-scan, for the selector and for sets.
 void CDLG_BScan::OnConvBlock() {
     m_tiles.GetList().SetParamControlsBusy(false);
     m_tiles.GetList().FeedConvData(m_frozen);
     if (m_frozen || Hub().CountDiffractionChannels() == 0) return;
-    bool first = Hub().GetPulseEchoChannelCount() == 0;
     for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot) {
         CConvPulrec* channel = Hub().GetDiffractionChannel(slot);
         if (!channel) continue;
-        const auto samples = Hub().CopyConvSamples(channel->GetChannelIndex(), std::exchange(first, false));
+        const auto samples = Hub().CopyConvSamples(channel->GetChannelIndex());
         if (!samples.empty()) channel->SetLiveSamples(samples);
     }
     m_tiles.ShowTofdTrace();

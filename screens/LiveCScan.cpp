@@ -255,7 +255,12 @@ void CDLG_CScan::ColorOverlaps(bool dac) {
 
 void CDLG_CScan::LatchMark(bool on) {
     m_marker.SetLatched(on && IsInReview());
-    m_strips.SetTool(on ? CCTL_CScanCollection::MarkerTool : CCTL_CScanCollection::NoTool);
+    if (on) {
+        m_strips.StartTool(CCTL_CScanCollection::MarkerTool);
+    } else {
+        m_strips.EndTool();
+        m_strips.ClearMarker();
+    }
     if (!IsInReview()) return;
     if (on) return m_strips.TakeFocus();
     m_position.SetText({});

@@ -8,11 +8,11 @@
 #include "cscan/ScanRecord.h"
 #include "platform/Static.h"
 #include "platform/SystemInfo.h"
+#include "screens/BScanSaver.h"
+#include "screens/BScanViews.h"
 #include "screens/LiveScreen.h"
 #include "screens/PaletteChoice.h"
 #include "screens/ScanPlanPanel.h"
-#include "screens/BScanSaver.h"
-#include "screens/BScanViews.h"
 #include "ui/MyMenuBar.h"
 
 class CDLG_CScan : public CLiveScreen {
@@ -106,10 +106,10 @@ class CDLG_CScan : public CLiveScreen {
     void FollowRecorder();
     void ShowFrame(INCOMING_DATA& frame);
     bool Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step);
-    bool FollowsGap();
+    bool TakeGap();  // since the last recorded frame; each one is told once
     bool IsLate(std::chrono::duration<double> pause) const;
-    bool HadChannelGap();  // since it was asked last
-    void StoreChannels();
+    bool TakeChannelGap();  // likewise, between the blocks
+    void StoreLastChannelLines();
     void ShowCountdown(double seconds);
     void WatchMachine();
     bool CheckMemory(bool withScan);
@@ -121,11 +121,11 @@ class CDLG_CScan : public CLiveScreen {
     bool m_framesFit = false;  // frames come, with an encoder's position where the scan needs one
     bool m_memoryShort = false, m_memoryTold = false;
     bool m_processorBusy = false, m_frameWaits = false;
-    bool m_blockCame = false;  // of the conventional channels, during this recording
-    int m_gaps = 0;            // between the frames, until the last one that was stored
-    int m_channelGaps = 0;     // between the blocks of the conventional channels
-    int64_t m_recordedAt = 0;  // microseconds; the last frame
-    int64_t m_backlogEnd = 0;  // likewise; until then frames may be from before the last gap
+    bool m_blockCame = false;             // of the conventional channels, during this recording
+    int m_gaps = 0;                       // between the frames, until the last one that was stored
+    int m_channelGaps = 0;                // between the blocks of the conventional channels
+    std::optional<int64_t> m_recordedAt;  // microseconds; the last frame of this recording
+    int64_t m_backlogEnd = 0;             // likewise; until then frames may be from before the last gap
     bool m_layoutDue = false;
 
     CMyMenuBar m_menu;

@@ -54,6 +54,7 @@ void CDLG_CScan::Start() {
     m_strips.PrepareScan(plan.encoder);
     m_recorder.Start(plan, m_machine.microseconds());
     m_blockCame = false;
+    m_recordedAt.reset();
     m_scan.head.startDate = QLocale::c().toString(QDateTime::currentDateTime(), u"d-MMM-yyyy hh:mm");
     m_scan.head.seconds = plan.encoder ? 0 : RoundHalfAway(plan.seconds);
     m_scan.head.encoder = plan.encoder ? m_plan.GetEncoderName() : QString();
@@ -109,8 +110,7 @@ void CDLG_CScan::OnFrame(INCOMING_DATA& frame) {
     const bool recorded = step.store && Record(frame, step);
     if (step.secondsLeft > 0) ShowCountdown(std::max(step.secondsLeft, 0.1));
     if (step.stop) {
-        // The channels' next block would come too late for the last lines.
-        if (recorded && m_blockCame && !HadChannelGap()) StoreChannels();
+        if (recorded && m_blockCame) StoreLastChannelLines();
         Stop();
     }
     if (m_recorder.GetState() == CScanRecorder::Idle) {
@@ -137,12 +137,10 @@ void CDLG_CScan::ShowFrame(INCOMING_DATA& frame) {
 
 // False: the frame has waited for the program, and in a time scan nobody knows where it belongs.
 bool CDLG_CScan::Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step) {
+    const bool followsGap = TakeGap();
     ShowPosition('L', step.positionMm);
-    if (m_strips.GetState() != CCTL_CScanCollection::Recording) {
-        m_strips.SetState(CCTL_CScanCollection::Recording);
-        m_gaps = InstrumentSession::Get()->CountGaps();
-        m_recordedAt = m_machine.microseconds();
-    } else if (FollowsGap()) {  // what the probe has passed unheard must not look scanned and sound
+    if (m_strips.GetState() != CCTL_CScanCollection::Recording) m_strips.SetState(CCTL_CScanCollection::Recording);
+    if (followsGap) {  // what the probe has passed unheard must not look scanned and sound
         m_strips.SkipTo(step.before ? step.before->encoderPosition : step.positionMm);
         if (!m_plan.IsEncoderScan()) return false;
     }
@@ -152,11 +150,13 @@ bool CDLG_CScan::Record(const INCOMING_DATA& frame, const CScanRecorder::Step& s
 }
 
 // Frames that were held up on their way come first, with old positions: an encoder's leap may lie behind them.
-bool CDLG_CScan::FollowsGap() {
+bool CDLG_CScan::TakeGap() {
     const int gaps = InstrumentSession::Get()->CountGaps();
     const int64_t now = m_machine.microseconds();
     const bool wasSilent = std::exchange(m_gaps, gaps) != gaps;
-    const bool wasLate = IsLate(std::chrono::microseconds(now - std::exchange(m_recordedAt, now)));
+    const std::optional<int64_t> before = std::exchange(m_recordedAt, now);
+    if (!before) return false;
+    const bool wasLate = IsLate(std::chrono::microseconds(now - *before));
     if (!wasSilent && !wasLate) return now < m_backlogEnd;
     if (m_plan.IsEncoderScan()) m_backlogEnd = now + BacklogMicroseconds;
     return true;
@@ -169,20 +169,20 @@ bool CDLG_CScan::IsLate(std::chrono::duration<double> pause) const {
     return pause >= std::max(LongestPause, 2 * InstrumentSession::Get()->GetFrameTime());
 }
 
-bool CDLG_CScan::HadChannelGap() {
+bool CDLG_CScan::TakeChannelGap() {
     const int gaps = InstrumentSession::Get()->CountConvGaps();
     return std::exchange(m_channelGaps, gaps) != gaps;
 }
 
-// The first reader takes the block out of the queue. A channel without samples in it holds no other one up.
+// A channel without samples in the block holds no other one up.
 void CDLG_CScan::OnConvBlock() {
+    const bool followsGap = TakeChannelGap();
     const bool recording = m_recorder.GetState() == CScanRecorder::Recording;
-    if (HadChannelGap() && recording) m_strips.SkipChannelsTo(*m_recorder.GetPosition());
-    bool first = true;
+    if (followsGap && recording) m_strips.SkipChannelsTo(*m_recorder.GetPosition());
     for (const auto& strip : m_scan.strips) {
         CConvPulrec* channel = strip->GetChannel();
         if (!channel) continue;
-        const auto samples = Hub().CopyConvSamples(channel->GetChannelIndex(), std::exchange(first, false));
+        const auto samples = Hub().CopyConvSamples(channel->GetChannelIndex());
         if (samples.empty() || IsInReview()) continue;
         channel->SetLiveSamples(samples);
         if (m_views->ShowsChannel(*strip)) m_views->ShowChannelAScan(samples);
@@ -191,7 +191,9 @@ void CDLG_CScan::OnConvBlock() {
     m_blockCame = recording;
 }
 
-void CDLG_CScan::StoreChannels() {
+// The channels' next block would come too late for them.
+void CDLG_CScan::StoreLastChannelLines() {
+    if (TakeChannelGap()) return;
     for (const auto& strip : m_scan.strips)
         if (const CConvPulrec* channel = strip->GetChannel())
             m_strips.AddChannelLines(*m_recorder.GetPosition(), channel->GetLiveSamples(), *channel);

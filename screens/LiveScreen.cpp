@@ -151,6 +151,7 @@ void CLiveScreen::AskForNextFrame() {
 void CLiveScreen::TakeConvBlock() {
     if (!IsLive()) return;
     Session().ConfirmConvBlock();
+    Hub().TakeConvBlock();  // also for a screen that is frozen or shows a finished scan: the next block must be new
     OnConvBlock();
     if (!IsQueuedDelivery()) SendConvCommand(ConvParamWireCode(ConvNextFrame));
 }

@@ -24,7 +24,7 @@ class CLiveScreen : public CChildDialog {
     CLiveScreen(const DialogTemplate& dialogTemplate, CWnd* parent);
 
     virtual void OnFrame(INCOMING_DATA& frame) = 0;  // complete ones only, and none while the screen opens or leaves
-    virtual void OnConvBlock() = 0;                  // likewise; the hub has the samples
+    virtual void OnConvBlock() = 0;                  // likewise; the hub has taken its samples
     virtual void OnLeaving() = 0;                    // once, however the screen ends; its controls still live
     virtual void AskForNextFrame();                  // after every frame, also a dropped one; may be put off
     virtual void OnTrigger();                        // does what key 8 does; not called below a dialog

@@ -58,7 +58,7 @@ TEST(LiveSector, EchoesLieAtHalfDepthAndFramesGoOnAfterZoomAndFullView) {
 
     bench.ExpectEchoAt({-26, -10});
 
-    bench.view->BeginCursorMode(CursorZoomBox);
+    bench.view->StartTool(CursorZoomBox);
     bench.Drag({100, 60}, {200, 115});
     EXPECT_TRUE(bench.FramesCome());
     bench.view->ToggleFullView();

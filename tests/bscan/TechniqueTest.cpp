@@ -152,8 +152,8 @@ TEST(Techniques, MarkersAndCouplingCountFromTheProbeAndItsSurface) {
                 const auto marker = [&](int i) {
                     return bench.setup->ToMillimetres(bench.view->GetMarkers()[i].position);
                 };
-                const auto place = [&](int mode, QPointF first, QPointF second) {
-                    bench.view->BeginCursorMode(mode);
+                const auto place = [&](BScanCursorMode mode, QPointF first, QPointF second) {
+                    bench.view->StartTool(mode);
                     bench.Tap(first);
                     bench.Tap(second);
                 };
@@ -173,7 +173,7 @@ TEST(Techniques, MarkersAndCouplingCountFromTheProbeAndItsSurface) {
                 if (side == West) bench.Keep(QString("markers-%1-%2").arg(kind).arg(unit));
 
                 // No higher than the cap, no lower than the root.
-                bench.view->BeginCursorMode(CursorThickness);
+                bench.view->StartTool(CursorThickness);
                 for (const int y : {0, 237}) bench.Drag({700, y}, {700, y});
                 const auto length = [&](WeldValue value) { return *bench.setup->GetGeometry()->GetMillimetres(value); };
                 EXPECT_NEAR(marker(0), part.surface - length(WeldValue::CapOffset), 0.01);
@@ -272,7 +272,7 @@ TEST(AsymmetricView, MakesRoomForTheFarthestProbeOfItsOwnHub) {
     EXPECT_LE((near.At(corner) - far.At(corner)).manhattanLength(), 1);
 
     // Distances reach from the back of the wedge to the end of the far heat-affected zone.
-    near.view->BeginCursorMode(CursorWidth);
+    near.view->StartTool(CursorWidth);
     for (const int x : {0, 399}) near.Drag({x, 100}, {x, 100});
     EXPECT_FLOAT_EQ(near.view->GetMarkers()[2].position, -near.setup->GetProbe()->GetW2());
     EXPECT_FLOAT_EQ(near.view->GetMarkers()[3].position, 5 + 14 + 17 + 20);

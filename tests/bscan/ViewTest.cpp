@@ -192,8 +192,8 @@ TEST(BScanView, MarkersByTapsAloneAlsoAfterASnapshotOfAnotherZoom) {
         const ScanSnapshotRecord zoomed = bench.view->CaptureSnapshot();
         bench.view->SetZoom(1, false);
 
-        bench.view->BeginCursorMode(CursorThickness);
-        bench.view->BeginCursorMode(CursorZoomBox);
+        bench.view->StartTool(CursorThickness);
+        bench.view->StartTool(CursorZoomBox);
         bench.Tap({-10, -4});
         EXPECT_EQ(bench.view->GetActiveMarker(), 1);
         bench.Tap({-10, -25});
@@ -208,7 +208,7 @@ TEST(BScanView, MarkersByTapsAloneAlsoAfterASnapshotOfAnotherZoom) {
 
         bench.view->ApplySnapshot(zoomed);
         EXPECT_EQ(bench.view->CreateViewBitmap(), zoomed.view.Unpack());
-        bench.view->BeginCursorMode(CursorWidth);
+        bench.view->StartTool(CursorWidth);
         bench.Tap({-12, -10});
         bench.Mouse(QEvent::MouseButtonDblClick, bench.At({-25, -10}));
         bench.Mouse(QEvent::MouseButtonRelease, bench.At({-25, -10}));
@@ -227,7 +227,7 @@ TEST(BScanView, TheLineCursorLocksABeamAndReportsPositionsInCScans) {
     ViewBench bench(MakeSampleScan(options), false);
     UseGreys(bench);
     const QPointF reflector = ShowEchoes(bench);
-    bench.view->BeginCursorMode(CursorLine);
+    bench.view->StartTool(CursorLine);
     bench.Tap(reflector);
     ASSERT_EQ(bench.notices.size(), 2u);
     EXPECT_NEAR(bench.notices[0].value, -reflector.y(), 0.1);
@@ -245,16 +245,16 @@ TEST(BScanView, TheLineCursorLocksABeamAndReportsPositionsInCScans) {
 }
 
 TEST(BScanView, ToolsEndHalfWay) {
-    const std::pair<int, ViewBench::Notice> tools[] = {{CursorLine, {BScanLineReleased}},
-                                                       {CursorThickness, {BScanMarkersEnded, 0}},
-                                                       {CursorWidth, {BScanMarkersEnded, 1}},
-                                                       {CursorZoomBox, {BScanZoomCancelled}}};
+    const std::pair<BScanCursorMode, ViewBench::Notice> tools[] = {{CursorLine, {BScanLineReleased}},
+                                                                   {CursorThickness, {BScanMarkersEnded, 0}},
+                                                                   {CursorWidth, {BScanMarkersEnded, 1}},
+                                                                   {CursorZoomBox, {BScanZoomCancelled}}};
     ViewBench bench(MakeSampleScan(Stored), false);
     for (const auto& [mode, notice] : tools) {
         for (const bool byFinger : {false, true}) {
-            bench.view->BeginCursorMode(mode);
+            bench.view->StartTool(mode);
             bench.notices.clear();
-            byFinger ? bench.view->BeginCursorMode(CursorNone) : bench.RightClick();
+            byFinger ? bench.view->EndTool() : bench.RightClick();
             EXPECT_EQ(bench.notices, byFinger ? std::vector<ViewBench::Notice>() : std::vector{notice}) << mode;
             EXPECT_EQ(bench.view->GetCursorMode(), CursorNone);
             EXPECT_FALSE(bench.view->IsConfined());
@@ -270,7 +270,7 @@ TEST(BScanView, TheZoomBoxFillsTheViewAndTheBarsMoveIt) {
     const std::pair<QPoint, float> boxes[] = {{{200, 74}, 2}, {{0, 0}, 4}, {{-40, -22}, 4}, {{100, 54}, 4}};
     for (const auto& [box, zoom] : boxes) {
         bench.view->SetZoom(1, false);
-        bench.view->BeginCursorMode(CursorZoomBox);
+        bench.view->StartTool(CursorZoomBox);
         bench.Drag(bench.At(reflector) - box / 2, bench.At(reflector) + box / 2);
         EXPECT_EQ(bench.notices.back(), (ViewBench::Notice{BScanZoomChosen, zoom}));
         EXPECT_EQ(bench.view->GetZoom(), zoom);

@@ -21,7 +21,7 @@ class Tools : public testing::Test, public CollectionBench {
     ~Tools() override { MarkDialogs::Get() = {}; }
 
     void MarkArea(QPoint from, QPoint to) {
-        strips.SetTool(Collection::MarkTool);
+        strips.StartTool(Collection::MarkTool);
         DragOver(strips, from, to);
         EXPECT_EQ(strips.GetTool(), Collection::NoTool);
         EXPECT_FALSE(strips.IsConfined());
@@ -69,8 +69,8 @@ TEST_F(Tools, AGainChangeReachesStripAndBeams) {
 }
 
 TEST_F(Tools, MarkFixesTheMarkerUntilItIsSwitchedOff) {
-    strips.SetTool(Collection::MarkerTool);
-    strips.SetTool(Collection::MarkTool);
+    strips.StartTool(Collection::MarkerTool);
+    strips.StartTool(Collection::MarkTool);
     EXPECT_EQ(strips.GetTool(), Collection::MarkerTool);
     TapOn(strips, At(West, 77));
     EXPECT_FALSE(strips.IsConfined());
@@ -82,14 +82,16 @@ TEST_F(Tools, MarkFixesTheMarkerUntilItIsSwitchedOff) {
     strips.SetMarkerPosition(435, true);
     EXPECT_EQ(strips.GetMarkerPosition(), 77);
 
-    strips.SetTool(Collection::NoTool);
+    strips.EndTool();
+    EXPECT_EQ(strips.GetMarkerPosition(), 77) << "no tool runs any more";
+    strips.ClearMarker();
     EXPECT_EQ(strips.GetMarkerPosition(), Collection::NoMarker);
-    strips.SetTool(Collection::MarkerTool);
-    strips.SetTool(Collection::NoTool);
+    strips.StartTool(Collection::MarkerTool);
+    strips.EndTool();
     EXPECT_FALSE(strips.IsConfined());
     EXPECT_EQ(TakeHeard(), QStringList{});
 
-    strips.SetTool(Collection::MarkerTool);
+    strips.StartTool(Collection::MarkerTool);
     TapOn(strips, At(West, 30), Qt::RightButton);
     EXPECT_EQ(TakeHeard(), QStringList{"cleared"});
     EXPECT_EQ(strips.GetTool(), Collection::NoTool);
@@ -118,10 +120,9 @@ TEST_F(Tools, DefectsWithoutAnAreaAddsNothing) {
     MarkArea(At(West, 50, -2), At(West, 90));
     MarkArea(At(Tofd, 50), At(Tofd, 90));
     for (const bool byButton : {true, false}) {
-        strips.SetTool(Collection::MarkTool);
+        strips.StartTool(Collection::MarkTool);
         SendMouse(strips, QEvent::MouseButtonPress, At(West, 50));
-        byButton ? strips.SetTool(Collection::NoTool)
-                 : SendMouse(strips, QEvent::MouseButtonRelease, At(West, 60), Qt::RightButton);
+        byButton ? strips.EndTool() : SendMouse(strips, QEvent::MouseButtonRelease, At(West, 60), Qt::RightButton);
         SendMouse(strips, QEvent::MouseButtonRelease, At(West, 90, 30));
         EXPECT_FALSE(strips.IsConfined());
     }
@@ -130,7 +131,7 @@ TEST_F(Tools, DefectsWithoutAnAreaAddsNothing) {
 
 TEST_F(Tools, TheViewScrollsUnderAnAreaThatIsDraggedToItsEdge) {
     const int bottom = strips.GetLayout().height - 1;
-    strips.SetTool(Collection::MarkTool);
+    strips.StartTool(Collection::MarkTool);
     QApplication::processEvents();  // the tool places the pointer
     SendMouse(strips, QEvent::MouseButtonPress, At(West, 100));
     const QPoint edge = At(West, bottom, 30);

@@ -121,8 +121,9 @@ class LiveStrips : public CWnd {
         ++frames;
     }
     void TakeBlock() {
+        live.hub->TakeConvBlock();
         for (const CConvPulrec* channel : m_channels) {
-            const auto samples = live.hub->CopyConvSamples(channel->GetChannelIndex(), channel == m_channels.front());
+            const auto samples = live.hub->CopyConvSamples(channel->GetChannelIndex());
             if (collection.GetState() == CCTL_CScanCollection::Recording)
                 collection.AddChannelLines(position, samples, *channel);
         }

@@ -164,7 +164,7 @@ TEST(MapView, FiltersTakeAwayWhatTheyNameAndLeaveTheSetUpAlone) {
     const std::vector<uint8_t> cells = screen.volume.cells;
     for (float angle = 38; angle <= 72; angle += 2) {
         screen.profile.angle = angle;
-        map.SetTool(MapToolAngleProfile);
+        map.StartTool(MapToolAngleProfile);
         EXPECT_LT(screen.CountEchoes(), angle < 40 || angle > 70 ? 1 : all);
         for (size_t i = 0; i < merged.size(); ++i) merged[i] = std::min(merged[i], screen.volume.cells[i]);
     }
@@ -242,10 +242,10 @@ TEST(MapView, ALongScanScrollsToItsLastPositionEitherWayRound) {
         EXPECT_NE(screen.ColorAt({edge, y}), Grey);
         screen.Tap({edge, axes.top.y() + 8});
         EXPECT_EQ(screen.Last(MapCursorPosition).value, 600);
-        map.SetTool(MapToolNone);
+        map.RemoveCursor();
     }
 
-    map.SetTool(MapToolCursor);
+    map.StartTool(MapToolCursor);
     screen.Tap(screen.OnTop(300.5, 20));
     map.SetProportionalView(true);
     screen.Keep("proportional");
@@ -265,9 +265,9 @@ TEST(MapView, OnePositionAndNoScanAreShownWithoutHarm) {
         EXPECT_EQ(screen.ColorAt({proportional ? 13 : 100, 100}), proportional ? White : Grey);
         EXPECT_EQ(screen.volume.scrollOffset, 0);
     }
-    screen.map.SetTool(MapToolIndexProfile);
+    screen.map.StartTool(MapToolIndexProfile);
     screen.map.SetState(MapEmpty);
-    screen.map.SetTool(MapToolLength);
+    screen.map.StartTool(MapToolLength);
     screen.map.SetSmooth(true);
     screen.Tap({300, 100});
     EXPECT_EQ(screen.map.GetTool(), MapToolNone);
@@ -280,7 +280,7 @@ TEST(MapView, InALargerWindowThePanesGrowAndTheMarksKeepTheirPlaces) {
     SampleMap screen;
     const QPointF flaw = screen.FindStrongest(25);
     const QRgb color = screen.ColorAt(screen.OnSide(21, flaw.y()));
-    screen.map.SetTool(MapToolCursor);
+    screen.map.StartTool(MapToolCursor);
     screen.Tap(screen.OnTop(29.9, 20));
     screen.map.MoveWindow(0, 0, 800, 576);
     EXPECT_EQ(screen.map.GetAxes().side, QRect(12, 302, 770, 248));
@@ -302,7 +302,7 @@ TEST_P(MapTools, EachWorksByTapsAlone) {
     CCTLT_CScan& map = screen.map;
     const QPointF flaw = screen.FindStrongest(25);
     const auto use = [&](MapTool tool, std::initializer_list<QPoint> taps) {
-        map.SetTool(tool);
+        map.StartTool(tool);
         for (const QPoint tap : taps) {
             EXPECT_EQ(map.GetTool(), tool);
             screen.Tap(tap);
@@ -363,20 +363,20 @@ TEST_P(MapTools, EachEndsAtAnyStepByItsButtonOrTheRightOne) {
     for (const auto& [tool, steps, told] : tools) {
         for (int run = 0; run < 2 * steps; ++run) {
             SCOPED_TRACE(testing::Message() << tool << " " << run);
-            map.SetTool(tool);
+            map.StartTool(tool);
             for (int step = 0; step < run / 2; ++step)
                 screen.Tap({100 + 50 * step, GetParam() || tool != MapToolDepth ? 100 : 250});
-            map.SetTool(tool == MapToolCursor ? MapToolLength : MapToolCursor);
+            map.StartTool(tool == MapToolCursor ? MapToolLength : MapToolCursor);
             EXPECT_EQ(map.GetTool(), tool);
             screen.notices.clear();
-            run % 2 ? screen.Tap({100, 100}, Qt::RightButton) : map.SetTool(MapToolNone);
+            run % 2 ? screen.Tap({100, 100}, Qt::RightButton) : map.EndTool();
             EXPECT_EQ(screen.notices, run % 2 ? told : std::vector<Notice>());
             EXPECT_EQ(map.GetTool(), MapToolNone);
             EXPECT_FALSE(map.IsConfined() || map.GetActivePoint() || map.IsCursorMarked());
             EXPECT_TRUE(std::ranges::none_of(map.GetMeasurementPoints(), &MeasurePoint::set));
         }
     }
-    map.SetTool(MapToolDepth);
+    map.StartTool(MapToolDepth);
     map.SetSmallScreenPage(true);
     EXPECT_EQ(map.GetTool(), GetParam() ? MapToolNone : MapToolDepth);
 }
@@ -395,7 +395,7 @@ TEST_P(MapTools, ThePolygonCountsWhatItEncloses) {
     map.SetPolygonViewer([&](CWnd*, const PolygonStatistics& values) { shown = values; });
     const auto draw = [&](double from) {
         shown.reset();
-        map.SetTool(MapToolPolygon);
+        map.StartTool(MapToolPolygon);
         const QPoint first = screen.OnTop(from, 0);
         for (const QPoint tap : {first, first + QPoint(4, 4), screen.OnTop(from + 20, 0), screen.OnTop(from + 20, 40),
                                  screen.OnTop(from + 10, -10) /* would cross */, screen.OnTop(from, 40)})

@@ -53,7 +53,7 @@ TEST(TechniqueFile, AStripOfEachKindComesBackAndIsSavedAlikeEachTime) {
         first.map.SetFlip(true);
         first.map.SetDepthWindowEnd(first.volume.depthExtent * 0.8f);
         for (const MapTool tool : {MapToolCursor, MapToolDepthProfile, MapToolLength}) {
-            first.map.SetTool(tool);
+            first.map.StartTool(tool);
             first.Tap({200, 280});
         }
         first.Tap({300, 280});

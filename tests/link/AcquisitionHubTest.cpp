@@ -159,7 +159,7 @@ TEST_F(AcquisitionHubTest, CutsConventionalFrames) {
     auto single = [&](uint8_t flags, int16_t channel, int16_t display, uint16_t count) {
         m_hub.FreeConvSamples();
         m_hub.OnConvFrame(FrameConvData, Pack(flags, channel, display, count, a, b, 1, 2.5F, 25));
-        return m_hub.CopyConvSamples(2, false);
+        return m_hub.CopyConvSamples(2);
     };
     EXPECT_EQ(single(all, 2, 3, 2), (std::vector{a, b}));
     EXPECT_EQ(m_hub.GetConvBlock().encoderPosition, 2.5F);
@@ -167,17 +167,17 @@ TEST_F(AcquisitionHubTest, CutsConventionalFrames) {
     EXPECT_TRUE(single(all, 1, 3, 2).empty());      // of another channel
     EXPECT_TRUE(single(1, 2, 3, 2).empty());        // of another format
     EXPECT_TRUE(single(all, 2, 3, 30000).empty());  // runs past the end
-    EXPECT_TRUE(m_hub.CopyConvSamples(8, false).empty());
+    EXPECT_TRUE(m_hub.CopyConvSamples(8).empty());
 
     // Two channels in one frame.
     m_hub.SetDiffractionChannel(MakeChannel(0, 0), 1, {});
     m_hub.SetSingleChannel(-1);
     m_hub.OnConvFrame(FrameConvLayout, Pack(0, 1, 0, 0, 1, 2, 0, -1, 0, 0, 0, 0, 0, 0, 0, 0));
     m_hub.OnConvFrame(FrameConvData, Pack(all, int16_t(-1), 1, 2.5F, 25, a, b, c));
-    EXPECT_EQ(m_hub.CopyConvSamples(0, false), std::vector{a});
-    EXPECT_EQ(m_hub.CopyConvSamples(2, false), (std::vector{b, c}));
+    EXPECT_EQ(m_hub.CopyConvSamples(0), std::vector{a});
+    EXPECT_EQ(m_hub.CopyConvSamples(2), (std::vector{b, c}));
     m_hub.OnConvFrame(FrameConvLayout, Pack(0, 1, 0, 0, 2, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0));  // beyond the total
-    EXPECT_EQ(m_hub.CopyConvSamples(2, false), (std::vector{b, c}));
+    EXPECT_EQ(m_hub.CopyConvSamples(2), (std::vector{b, c}));
     EXPECT_EQ(m_target->Count(WMU_CONV_SETUP), 2);
 }
 
@@ -217,7 +217,7 @@ TEST_F(AcquisitionHubTest, TakesNoise) {
         if (!payload.empty() && random() % 2) payload[0] = uint8_t(flags);
         const uint32_t code = codes[random() % std::size(codes)];
         code >= FrameConvData ? m_hub.OnConvFrame(code, payload) : m_hub.OnPaFrame(code, payload);
-        for (const int16_t sample : m_hub.CopyConvSamples(int(random() % 9), false)) sum += sample;
+        for (const int16_t sample : m_hub.CopyConvSamples(int(random() % 9))) sum += sample;
     }
     EXPECT_GT(m_target->Count(WMU_PA_ASCAN), 1000);
     EXPECT_GT(m_target->Count(WMU_CONV_ASCAN), 1000);

@@ -156,8 +156,9 @@ class LiveScreen : public CLinkScreen {
     }
 
     void CheckConv() {
-        const auto one = m_hub.CopyConvSamples(0, true);
-        const auto two = m_hub.CopyConvSamples(1, false);
+        m_hub.TakeConvBlock();
+        const auto one = m_hub.CopyConvSamples(0);
+        const auto two = m_hub.CopyConvSamples(1);
         bool good = one.size() == 400 && two.size() == 400;
         for (size_t i = 0; good && i < one.size(); ++i) {
             good = one[i] == (one[0] + int(i)) % 512 && two[i] == (one[i] + 31) % 512;

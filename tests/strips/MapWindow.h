@@ -36,12 +36,13 @@ class MapWindow : public MapScreen {
     std::function<void()> Tool(MapTool tool) {
         return [this, tool] {
             const MapTool running = map.GetTool();
-            if (running != MapToolNone) map.SetTool(MapToolNone);
-            if (running != tool) map.SetTool(tool);
+            map.EndTool();
+            if (running != tool) map.StartTool(tool);
         };
     }
     void SwitchOff() {
-        map.SetTool(MapToolNone);
+        map.EndTool();
+        map.RemoveCursor();
         for (const Measurement which : {MeasureLength, MeasureIndex, MeasureDepth}) map.ClearMeasurement(which);
         profile = {};
         map.RebuildMap();

@@ -101,10 +101,13 @@ class StripWindow : public LiveStrips {
     }
     void SwitchMark(bool on) {
         m_buttons[MarkButton].SetLatched(on);
-        collection.SetTool(on ? Collection::MarkerTool : Collection::NoTool);
+        if (on) return collection.StartTool(Collection::MarkerTool);
+        collection.EndTool();
+        collection.ClearMarker();
     }
     void SwitchDefects() {
-        collection.SetTool(collection.GetTool() == Collection::MarkTool ? Collection::NoTool : Collection::MarkTool);
+        collection.GetTool() == Collection::MarkTool ? collection.EndTool()
+                                                     : collection.StartTool(Collection::MarkTool);
     }
     void ReviewChannel(int slot) {
         ReviewConvChannel(this, *m_opened, slot, m_path);
