@@ -13,6 +13,9 @@ constexpr QLatin1String AnswerPort("11027/udp");  // of link/InstrumentFinder.cp
 // Gives the trigger box of link/UsbPipe.cpp to the user at the desktop. Rules from 73 on would come too late.
 constexpr QLatin1String BoxRuleFile("/etc/udev/rules.d/70-kvorlqorn.rules");
 constexpr QLatin1String BoxRule(R"(SUBSYSTEM=="usb", ATTR{idVendor}=="04d8", ATTR{idProduct}=="fe0d", TAG+="uaccess")");
+// Tells the installer's file from one into which an administrator has put the same rule.
+constexpr QLatin1String OwnMark(
+    "# Written by the installer of KVorlQorn. It removes this file together with the program.");
 
 bool RunSystemTool(const QString& tool, const QStringList& arguments) {
     if (!Places::AreForEverybody() || !QFileInfo(tool).isExecutable()) return false;
@@ -49,7 +52,7 @@ void CloseFirewall() {
 }
 
 QString AllowTriggerBox() {
-    if (Places::AreForEverybody() && WriteText(BoxRuleFile, BoxRule + u'\n').isEmpty()) {
+    if (Places::AreForEverybody() && AddBoxRule(BoxRuleFile)) {
         // A box that is plugged in already gets its new rights, too.
         const QString tool = QStringLiteral("/usr/bin/udevadm");
         RunSystemTool(tool, {QStringLiteral("control"), QStringLiteral("--reload")});
@@ -65,11 +68,19 @@ QString AllowTriggerBox() {
 
 }  // namespace
 
+bool AddBoxRule(const QString& file) {
+    return !QFileInfo::exists(file) && WriteText(file, OwnMark + u'\n' + BoxRule + u'\n').isEmpty();
+}
+
+void RemoveBoxRule(const QString& file) {
+    if (ReadLines(file) == QStringList{OwnMark, BoxRule, QString()}) DeleteOne(file);
+}
+
 QString AddSystemRules() {
     return (OpenFirewall() + u'\n' + AllowTriggerBox()).trimmed();
 }
 
 void RemoveSystemRules() {
     CloseFirewall();
-    if (Places::AreForEverybody()) DeleteOne(BoxRuleFile);
+    if (Places::AreForEverybody()) RemoveBoxRule(BoxRuleFile);
 }

@@ -8,3 +8,7 @@
 // Empty, or advice for the operator about what couldn't be changed.
 QString AddSystemRules();
 void RemoveSystemRules();
+
+// The rule for the trigger box has a file of its own. One that is there already may be an administrator's, and stays.
+bool AddBoxRule(const QString& file);  // false: not written
+void RemoveBoxRule(const QString& file);

@@ -233,9 +233,6 @@ void CDLG_Connect::StoreSettings(const QString* instrumentName) {
     }
     SaveMeasureUnit(GetChosenUnit());
     RegistryKey key = Registry::Create(AppRegistryKey);
-    if (m_printers.GetSelection()) {
-        ChooseReportPrinter(m_printers.GetSelectedText());
-    }
     if (instrumentName) {
         key.WriteText(LastInstrumentValue, *instrumentName);
     }
@@ -406,6 +403,8 @@ void CDLG_Connect::OnTimeOut() {
 void CDLG_Connect::OnCommand(int id, int code, CWnd* control) {
     if (id == IdLanguages && code == CmdSelectionChanged) {
         ChangeLanguage();
+    } else if (id == IdPrinters && code == CmdSelectionChanged) {
+        ChooseReportPrinter(m_printers.GetSelectedText());  // what the list shows untouched is nobody's choice
     } else if (id == IdInstruments && code == CmdDoubleClicked) {
         if (m_connect.IsEnabledSelf()) {
             Connect();

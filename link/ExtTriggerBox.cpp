@@ -103,7 +103,9 @@ void CExtTriggerBox::CheckConnection() {
 
 int CExtTriggerBox::PollCounter() {
     std::array<uint8_t, 5> reply{};  // level of the input, then the counters of both inputs
-    m_link.Transact(std::array<uint8_t, 1>{ReadCounters}, reply, PollMs);
+    if (m_link.Transact(std::array<uint8_t, 1>{ReadCounters}, reply, PollMs) == MCUSB::Result::Lost) {
+        m_connection = UsbState::Missing;  // so that it is greeted when it is open again
+    }
     m_inputLevel = reply[0] & 1;
     return reply[1] | reply[2] << 8;
 }

@@ -19,10 +19,11 @@ MCUSB::Result MCUSB::Transact(std::span<const uint8_t> request, std::span<uint8_
         received = m_pipe->Read(reply, timeoutMs);
     }
     if (!received || *received > int(reply.size())) {
-        if (m_pipe->IsGone()) {
-            m_pipe.reset();
+        if (!m_pipe->IsGone()) {
+            return Result::Failed;
         }
-        return Result::Failed;
+        m_pipe.reset();
+        return Result::Lost;
     }
     return *received == int(reply.size()) ? Result::Complete : Result::Short;
 }

@@ -12,7 +12,7 @@ class MCUSB {
  public:
     explicit MCUSB(std::unique_ptr<CUsbDriver> driver) : m_driver(std::move(driver)) {}
 
-    enum class Result { Failed = 0, Complete = 1, Short = 2 };
+    enum class Result { Failed = 0, Complete = 1, Short = 2, Lost = 3 };  // lost: the pipe was closed by this failure
 
     // Opens the pipe when needed. What a reply lacks stays as it was in the buffer.
     Result Transact(std::span<const uint8_t> request, std::span<uint8_t> reply, int timeoutMs);

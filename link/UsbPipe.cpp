@@ -11,6 +11,7 @@ constexpr uint16_t BoxVendor = 0x04d8, BoxProduct = 0xfe0d;  // the installer's 
 constexpr int BoxInterface = 0;
 constexpr uint8_t RequestEndpoint = 1 | LIBUSB_ENDPOINT_OUT, ReplyEndpoint = 1 | LIBUSB_ENDPOINT_IN;
 constexpr size_t PacketSize = 64;
+constexpr int MostFailures = 3;  // without a reply between them; then the box is opened anew
 
 class BoxPipe : public CUsbPipe {
  public:
@@ -38,13 +39,18 @@ class BoxPipe : public CUsbPipe {
         int moved = 0;
         const int result =
             libusb_bulk_transfer(m_handle, endpoint, bytes.data(), int(bytes.size()), &moved, unsigned(timeoutMs));
-        m_gone = result == LIBUSB_ERROR_NO_DEVICE;
+        if (result == LIBUSB_ERROR_PIPE) libusb_clear_halt(m_handle, endpoint);
         // The time may run out while the bytes arrive.
-        return result == LIBUSB_SUCCESS || moved > 0 ? std::optional(moved) : std::nullopt;
+        const bool succeeded = result == LIBUSB_SUCCESS || moved > 0;
+        if (!succeeded) ++m_failures;
+        if (succeeded && endpoint == ReplyEndpoint) m_failures = 0;
+        m_gone = result == LIBUSB_ERROR_NO_DEVICE || m_failures >= MostFailures;
+        return succeeded ? std::optional(moved) : std::nullopt;
     }
 
     libusb_device_handle* m_handle;
     bool m_gone = false;
+    int m_failures = 0;  // since the last reply
 };
 
 bool IsBox(libusb_device* device) {

@@ -13,7 +13,7 @@ class CUsbPipe {
     virtual bool Write(std::span<const uint8_t> bytes, int timeoutMs) = 0;
     // The number of bytes received; none on failure.
     virtual std::optional<int> Read(std::span<uint8_t> buffer, int timeoutMs) = 0;
-    virtual bool IsGone() const = 0;  // the last failure was the device's absence
+    virtual bool IsGone() const = 0;  // it has to be opened anew: the device is absent, or fails again and again
 };
 
 enum class UsbState { Missing, Forbidden, Open };  // forbidden: this user hasn't the right to open it

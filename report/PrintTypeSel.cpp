@@ -1,6 +1,9 @@
 #include "report/PrintTypeSel.h"
 
+#include <QFontMetrics>
+
 #include "base/LDBReader.h"
+#include "ui/TouchStyle.h"
 
 namespace {
 
@@ -17,6 +20,30 @@ constexpr ModeTexts Modes[] = {
     {CDLG_PPPrintSel::SelectedOrAll, Text::PrintSelected, Text::PrintAll},
 };
 
+// Lines that fit, broken between any two letters: names of printers have no blanks.
+QStringList BreakName(QStringView name, const QFontMetrics& metrics, int width) {
+    QStringList lines(1);
+    for (const QChar letter : name) {
+        if (metrics.horizontalAdvance(lines.back() + letter) > width) lines.append(QString());
+        lines.back() += letter;
+    }
+    return lines;
+}
+
+// Too long a name loses its middle: many differ only at their end.
+QString FitName(const QString& name, const QFont& font, int width, int mostLines) {
+    const QFontMetrics metrics(font);
+    QStringList lines = BreakName(name, metrics, width);
+    for (qsizetype kept = name.size() / 2; lines.size() > mostLines; --kept)
+        lines = BreakName(name.first(kept) + u'…' + name.last(kept), metrics, width);
+    return lines.join(u'\n');
+}
+
+// Below one line of text, in the smaller letters that a button uses for long captions.
+QString FitButton(const QString& name) {
+    return FitName(name, TouchStyle::Font(10.8), 180, 3);
+}
+
 }  // namespace
 
 CDLG_PrintTypeSel::CDLG_PrintTypeSel(ReportPrinter printer, CWnd* parent)
@@ -25,7 +52,8 @@ CDLG_PrintTypeSel::CDLG_PrintTypeSel(ReportPrinter printer, CWnd* parent)
 bool CDLG_PrintTypeSel::OnInitDialog() {
     CDLGT_TwoChoices::OnInitDialog();
     SetCaption(LangText(Text::SelectPrintMode));
-    SetAnswers((LangText(Text::PrintToPrinter) + u'\n' + m_printer.name).trimmed(), LangText(Text::PrintToWord));
+    SetAnswers((LangText(Text::PrintToPrinter) + u'\n' + FitButton(m_printer.name)).trimmed(),
+               LangText(Text::PrintToWord));
     EnableFirst(!m_printer.name.isEmpty());
     if (m_printer.chosenIsGone) SetNotice(LangText(Text::ChosenPrinterGone));
     return false;

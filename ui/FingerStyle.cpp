@@ -214,7 +214,7 @@ class FingerStyle : public QProxyStyle {
         const QRect field = subControlRect(CC_ComboBox, &box, SC_ComboBoxEditField, widget);
         painter.setPen(ToQColor(box.state & State_Enabled ? TouchStyle::Navy : TouchStyle::DisabledChoice));
         painter.drawText(field, Qt::AlignLeft | Qt::AlignVCenter,
-                         box.fontMetrics.elidedText(box.currentText, Qt::ElideRight, field.width()));
+                         box.fontMetrics.elidedText(box.currentText, Qt::ElideMiddle, field.width()));
     }
 
     void DrawScrollBar(QPainter& painter, const QStyleOptionSlider& bar, const QWidget* widget) const {

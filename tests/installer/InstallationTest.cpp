@@ -4,6 +4,7 @@
 
 #include "installer/Obstacles.h"
 #include "installer/Removal.h"
+#include "installer/SystemRules.h"
 #include "tests/installer/SetupWorld.h"
 #include "tests/support/FullDisk.h"
 
@@ -210,6 +211,25 @@ TEST_F(Installation, LeavesABackupBesideItAlone) {
     ASSERT_TRUE(QFile::link(target + ".old", target + ".new"));
     EXPECT_EQ(InstallQuietly(next), "Can't create " + target + ".new:\nFile exists");
     EXPECT_EQ(Listing(target + ".old"), QStringList({"Probe=1", "setup.log"}));
+}
+
+TEST_F(Installation, TouchesNoRuleOfAnAdministrator) {
+    const QString file = home + "/rules.d/box.rules";
+    ASSERT_TRUE(AddBoxRule(file));
+    const QString own = TextOf(file);
+    const QString rule = own.section('\n', 1, 1);
+    EXPECT_TRUE(rule.startsWith("SUBSYSTEM"));
+    EXPECT_FALSE(AddBoxRule(file));
+    RemoveBoxRule(file);
+    EXPECT_FALSE(QFile::exists(file));
+
+    for (const QString& text :
+         {rule + '\n', own + "# and more\n", QString("KERNEL==\"sda\", MODE=\"0600\"\n"), QString()}) {
+        Put(file, text);
+        EXPECT_FALSE(AddBoxRule(file));
+        RemoveBoxRule(file);
+        EXPECT_EQ(TextOf(file), text);
+    }
 }
 
 TEST_F(Installation, FollowsLinksToItsFolderButReplacesThoseAtItsIcons) {

@@ -11,12 +11,21 @@
 #include "link/ConnectScreen.h"
 #include "link/DeviceCommands.h"
 #include "platform/Registry.h"
+#include "report/ReportTarget.h"
 #include "tests/link/TestTarget.h"
+#include "tests/support/FakeCups.h"
 #include "tests/support/Simulator.h"
 
 namespace {
 
-enum Control { Languages = 1005, Units = 1006, Instruments = 1010, ConnectButton = 1011, Postprocessing = 1114 };
+enum Control {
+    Languages = 1005,
+    Units = 1006,
+    Printers = 1007,
+    Instruments = 1010,
+    ConnectButton = 1011,
+    Postprocessing = 1114
+};
 constexpr int ConnectKey = 18;
 const QString SetupKey = QStringLiteral("Software\\KORVELVORL\\Inclined\\Probe");
 
@@ -238,6 +247,31 @@ TEST_F(ConnectScreen, ANewUnitDropsTheStoredSetups) {
     EXPECT_EQ(AppState::Get().measureUnit, UnitInch);
     EXPECT_EQ(LoadMeasureUnit(), UnitInch);
     SaveMeasureUnit(UnitMillimetre);
+}
+
+TEST_F(ConnectScreen, OnlyThePrinterThatTheOperatorPicksIsHisChoice) {
+    const auto printWhenDefaultIs = [](const QString& name) {
+        const FakeCups cups({"Hall", "Office"}, name);
+        return FindReportPrinter().name;
+    };
+    const auto visit = [&](std::optional<int> pick) {
+        const FakeCups cups({"Hall", "Office"}, "Office");
+        Open();
+        auto& printers = Get<CComboBox>(Printers);
+        EXPECT_EQ(printers.GetSelectedText(), "Office");
+        if (pick) {
+            printers.Select(pick);
+            m_screen->SendCommand(Printers, CmdSelectionChanged);
+        }
+        m_screen->SendCommand(Postprocessing);
+        m_screen.reset();
+    };
+    visit(std::nullopt);
+    EXPECT_EQ(printWhenDefaultIs("Hall"), "Hall");
+    visit(1);
+    EXPECT_EQ(printWhenDefaultIs("Hall"), "Office");
+    visit(std::nullopt);
+    EXPECT_EQ(printWhenDefaultIs("Hall"), "Office");
 }
 
 TEST_F(ConnectScreen, SaysOnceThatThePortOfTheSearchIsTaken) {

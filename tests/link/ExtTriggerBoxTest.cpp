@@ -13,6 +13,7 @@ namespace {
 struct FakeBox {
     std::mutex mutex;
     bool present = true;
+    bool stuck = false;  // until it is opened anew
     uint16_t counter = 0;
     std::vector<std::vector<uint8_t>> requests;
 
@@ -32,6 +33,10 @@ struct FakeBox {
         std::lock_guard lock(mutex);
         return int(std::count_if(requests.begin(), requests.end(), [=](const auto& r) { return r[0] == command; }));
     }
+    void GetStuck() {
+        std::lock_guard lock(mutex);
+        stuck = true;
+    }
     void Set(bool plugged, uint16_t pulses) {
         std::lock_guard lock(mutex);
         present = plugged;
@@ -44,17 +49,18 @@ class FakePipe : public CUsbPipe {
     explicit FakePipe(FakeBox& box) : m_box(box) {}
     bool Write(std::span<const uint8_t> bytes, int) override {
         std::lock_guard lock(m_box.mutex);
-        if (m_box.present) m_box.requests.emplace_back(bytes.begin(), bytes.end());
-        return m_box.present;
+        if (IsGone()) return false;
+        m_box.requests.emplace_back(bytes.begin(), bytes.end());
+        return true;
     }
     std::optional<int> Read(std::span<uint8_t> buffer, int) override {
         std::lock_guard lock(m_box.mutex);
-        if (!m_box.present) return std::nullopt;
+        if (IsGone()) return std::nullopt;
         const auto answer = m_box.Answer(m_box.requests.back()[0]);
         std::copy(answer.begin(), answer.end(), buffer.begin());
         return int(answer.size());
     }
-    bool IsGone() const override { return !m_box.present; }
+    bool IsGone() const override { return !m_box.present || m_box.stuck; }
 
  private:
     FakeBox& m_box;
@@ -65,6 +71,7 @@ class FakeDriver : public CUsbDriver {
     explicit FakeDriver(FakeBox& box) : m_box(box) {}
     UsbState Open(std::unique_ptr<CUsbPipe>& pipe) override {
         std::lock_guard lock(m_box.mutex);
+        m_box.stuck = false;
         if (m_box.present) pipe = std::make_unique<FakePipe>(m_box);
         return m_box.present ? UsbState::Open : UsbState::Missing;
     }
@@ -110,6 +117,8 @@ TEST(ExtTriggerBox, FindsTheBoxReportsPulsesAndSurvivesItsRemoval) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return box.GetConnection() == UsbState::Missing; }));
     fake.Set(true, 0);
     ASSERT_TRUE(QTest::qWaitFor([&] { return fake.Count(1) == 2; }));  // greeted again
+    fake.GetStuck();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return fake.Count(1) == 3; }));
 
     box.StopPoller();
     const int after = fake.Count(7);

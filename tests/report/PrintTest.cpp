@@ -10,8 +10,8 @@
 #include "platform/UiHost.h"
 #include "report/PrintTypeSel.h"
 #include "report/Printer.h"
-#include "tests/report/FakeCups.h"
 #include "tests/support/BoxAnswers.h"
+#include "tests/support/FakeCups.h"
 #include "tests/support/FullDisk.h"
 
 using testing::AllOf;
@@ -29,12 +29,15 @@ class Operator {
     ~Operator() { EXPECT_EQ(m_pressed, m_keys.size()); }
 
     QStringList firstTexts;  // of the first dialog
+    QImage firstPicture;
 
  private:
     void Look() {
         if (CWnd* dialog = UiHost::ModalWindow(); dialog && m_pressed < m_keys.size()) {
-            if (m_pressed == 0)
+            if (m_pressed == 0) {
                 for (const CWnd* control : dialog->GetChildren()) firstTexts += control->GetText();
+                firstPicture = dialog->grab().toImage();
+            }
             dialog->Send(WMU_KEY, static_cast<WParam>(m_keys[m_pressed++]));
         }
     }
@@ -187,6 +190,21 @@ TEST(ReportQuestion, NoReportGoesToAnotherPrinterThanTheChosenOneWithoutAWord) {
         }
         const Operator hand({3});
         EXPECT_FALSE(ask(nullptr));
+    }
+}
+
+TEST(ReportQuestion, ShowsTheEndOfALongName) {
+    const auto look = [](const QString& printer) {
+        const FakeCups cups({printer});
+        const Operator hand({3});
+        AskForReportTarget(nullptr);
+        return hand.firstPicture;
+    };
+    for (const QString& name :
+         {QString("HP_LaserJet_Enterprise_MFP_M636_series_Schweisswerkstatt_Halle_"), "Printer_" + QString(110, 'm')}) {
+        const QImage picture = look(name + '3');
+        EXPECT_EQ(picture, look(name + '3'));
+        EXPECT_NE(picture, look(name + '8'));
     }
 }
 

@@ -4,7 +4,7 @@
 #include <QSaveFile>
 #include <QThread>
 
-#include "tests/report/FakeCups.h"
+#include "tests/support/FakeCups.h"
 
 int main(int count, char** arguments) {
     if (count < 3) return 2;

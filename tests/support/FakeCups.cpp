@@ -1,4 +1,4 @@
-#include "tests/report/FakeCups.h"
+#include "tests/support/FakeCups.h"
 
 #include <sys/socket.h>
 #include <unistd.h>
