@@ -464,4 +464,18 @@ TEST_F(SaveDialog, FoldersOpenAndCloseByTouchAndShowNewOnes) {
     }
 }
 
+TEST_F(SaveDialog, ATouchOnATriangleChoosesTheFolderToo) {
+    for (const char* weld : {"Weld 2", "Weld 4"}) ASSERT_TRUE(Paths::CreateFolder(Paths::Join(Sets, weld) + "\\Day 1"));
+    Open();
+    ASSERT_TRUE(folders->SelectPath(Sets + "\\Weld 2"));
+    QTreeWidget& tree = TreeOf(folders);
+    QTreeWidgetItem* weld = tree.itemBelow(tree.currentItem());
+    const QRect row = tree.visualItemRect(weld);
+    for (const bool open : {true, false}) {
+        QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, {row.left() - 10, row.center().y()});
+        EXPECT_EQ(weld->isExpanded(), open);
+        EXPECT_EQ(folders->GetItemPath(), Sets + "\\Weld 4");
+    }
+}
+
 }  // namespace
