@@ -53,6 +53,7 @@ const DialogItem Items[] = {
 const DialogTemplate Template = {160, "", {800, 600}, Items};
 
 const QString LastInstrumentValue = QStringLiteral("LastComp");
+const QString LastAddressValue = QStringLiteral("LastCompAddress");
 
 struct TextOfControl {
     int id;
@@ -125,6 +126,7 @@ bool CDLG_Connect::OnInitDialog() {
 
     m_units.Select(m_units.FindData(LoadMeasureUnit()));
     m_lastInstrument = Registry::Create(AppRegistryKey).Text(LastInstrumentValue);
+    m_lastAddress = Registry::Create(AppRegistryKey).Text(LastAddressValue);
     FillPrinters();
     m_finder = std::make_unique<InstrumentFinder>(
         InstrumentFinder::Options{InstrumentFinder::ReadTargets(), IsSmallScreenMode(), IsInstrumentMode()},
@@ -235,6 +237,7 @@ void CDLG_Connect::StoreSettings(const QString* instrumentName) {
     RegistryKey key = Registry::Create(AppRegistryKey);
     if (instrumentName) {
         key.WriteText(LastInstrumentValue, *instrumentName);
+        key.WriteText(LastAddressValue, m_chosen->address);
     }
 }
 
@@ -261,11 +264,11 @@ void CDLG_Connect::ShowInstruments() {
     m_shown = m_finder->GetEntries();
     FillRows();
 
-    const auto last = std::ranges::find(m_shown, m_lastInstrument, &InstrumentEntry::name);
-    const bool lastArrived = !m_lastInstrument.isEmpty() && last != m_shown.end() && last->id > m_newestId;
+    const InstrumentEntry* last = FindLast();
+    const bool lastArrived = last && last->id > m_newestId;
     m_newestId = m_shown.empty() ? m_newestId : m_shown.back().id;
     if (lastArrived && !m_operatorHasChosen) {
-        Choose(&*last);
+        Choose(last);
     } else if (m_chosen) {
         Choose(FindChosen(m_shown));
     } else if (m_lastInstrument.isEmpty()) {
@@ -322,10 +325,21 @@ void CDLG_Connect::SearchAgain() {
     ChooseFirst();  // the instrument of the last time had one cycle to answer before others
 }
 
+// Among several of its name the one at its address; that may have changed meanwhile.
+const InstrumentEntry* CDLG_Connect::FindLast() const {
+    const InstrumentEntry* namesake = nullptr;
+    for (const InstrumentEntry& entry : m_shown) {
+        if (m_lastInstrument.isEmpty() || entry.name != m_lastInstrument) continue;
+        if (entry.address == m_lastAddress) return &entry;
+        if (!namesake) namesake = &entry;
+    }
+    return namesake;
+}
+
 // Another instrument may have taken over the address, and with it the entry.
 const InstrumentEntry* CDLG_Connect::FindChosen(const std::vector<InstrumentEntry>& entries) const {
     const auto found = std::ranges::find_if(entries, [this](const InstrumentEntry& entry) {
-        return m_chosen && entry.id == m_chosen->id && entry.name == m_chosen->name;
+        return m_chosen && entry.id == m_chosen->id && entry.name == m_chosen->name && entry.model == m_chosen->model;
     });
     return found == entries.end() ? nullptr : &*found;
 }

@@ -48,6 +48,7 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     void ChooseFirst();
     void Choose(const InstrumentEntry* shown);  // of m_shown, or none
     void OperatorChooses(int row);
+    const InstrumentEntry* FindLast() const;
     const InstrumentEntry* FindChosen(const std::vector<InstrumentEntry>& entries) const;
     const InstrumentEntry* GetChosenEntry() const;  // as it is now; none: it has vanished
     void TellPortTaken();
@@ -68,7 +69,8 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     CSmallButton m_exit;
 
     std::unique_ptr<InstrumentFinder> m_finder;
-    QString m_lastInstrument;              // connected the last time; empty: none, or one without a name
+    QString m_lastInstrument;  // connected the last time; empty: none, or one without a name
+    QString m_lastAddress;
     std::vector<InstrumentEntry> m_shown;  // one for each row; the search may know more already
     int m_newestId = 0;                    // of those that were ever shown
     std::optional<InstrumentEntry> m_chosen;

@@ -118,6 +118,7 @@ bool CDLG_AddScan::OnInitDialog() {
     const QString stored = Registry::Create(AppRegistryKey).Text(FolderSetting);
     if (stored.isEmpty() || !m_folders.SelectPath(stored))
         m_folders.SelectPath(GetScanFileKind(KindSector).GetFolder());
+    m_folders.ExpandChoice();  // most starters lie in folders below
     ShowChoice();
     return false;
 }

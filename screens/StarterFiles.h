@@ -6,7 +6,8 @@
 #include "platform/WriteResult.h"
 
 // Writes the files of the unit in use, once: deleted ones stay away until the folder of their kind is gone, too.
-// Replaces nothing. After a failure the next call tries again.
+// Replaces nothing. After a failure the next call tries again. What older versions wrote beside the folders that hold
+// it now goes, unless somebody has changed it.
 WriteResult WriteStarterFiles();
 
 // By the same rules the sets of the thicker parts with a TOFD channel, which no screen can set up. The large menu calls

@@ -82,7 +82,8 @@ CFSTree::CFSTree() : m_tree(new QTreeWidget) {
         FitColumn();
         TellChoice();
     });
-    // The triangle is too small for a glove: a touch opens a folder too, and one on the selected folder closes it.
+    // The triangle is too small for a glove: a touch anywhere on the row opens the folder, and one on the selected
+    // folder closes it.
     QObject::connect(m_tree, &QTreeWidget::itemClicked, this, [this](QTreeWidgetItem* item) {
         item->setExpanded(!item->isExpanded() || PathOf(*item) != m_pathAtTouch);
     });
@@ -158,6 +159,7 @@ void CFSTree::FitColumn() {
 
 void CFSTree::ExpandChoice() {
     if (m_chosen) m_chosen->setExpanded(true);
+    ShowChoice();
 }
 
 void CFSTree::Refresh() {
@@ -235,5 +237,8 @@ bool CFSTree::SelectPath(const QString& path) {
 
 void CFSTree::ShowChoice() {
     m_followsChoice = true;
-    if (m_chosen) m_tree->scrollToItem(m_chosen);
+    if (!m_chosen) return;
+    if (m_chosen->isExpanded() && m_chosen->childCount() > 0)
+        m_tree->scrollToItem(m_chosen->child(m_chosen->childCount() - 1));
+    m_tree->scrollToItem(m_chosen);
 }

@@ -17,9 +17,11 @@ class CFSTree : public CQtControl {
     QString GetItemPath() const;
     // Opens the tree up to the folder and selects it. False, and the selection stays: there is no such folder here.
     bool SelectPath(const QString& path);
-    void ShowChoice();  // scrolls to it; it stays in sight when the tree shrinks, until a row is touched
-    void ExpandChoice();
-    void Refresh();  // folders came or went
+    // Scrolls to it, and to as many of the folders opened below it as fit. It stays in sight when the tree shrinks,
+    // until a row is touched.
+    void ShowChoice();
+    void ExpandChoice();  // and shows it
+    void Refresh();       // folders came or went
 
  protected:
     void OnAttach() override;

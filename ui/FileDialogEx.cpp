@@ -39,6 +39,7 @@ constexpr int ButtonWidth = 90;
 constexpr int DateWidth = 130;
 constexpr int LeastTreeWidth = 300, SmallTreePoints = 9;  // the names of our folders differ only near their ends
 constexpr double LabelPoints = 9;
+constexpr int HeadingHeight = 25;  // as that of the files
 constexpr int KeyboardTimer = 1;
 constexpr int KeyboardStep = 500;  // ms
 
@@ -97,6 +98,8 @@ bool CFileDialogEx::OnInitDialog() {
     m_files.AddColumn(LangText(Text::FileName), 200);
     m_files.AddColumn(LangText(Text::Date), DateWidth);
     m_files.KeepRowsInPlace();
+    for (const CWnd* list : {static_cast<CWnd*>(&m_folders), static_cast<CWnd*>(&m_files)})
+        list->focusProxy()->installEventFilter(this);
     m_files.ItemChanged = [this](int row, ListChange change) {
         if (change == ListChange::Gained) ShowName(m_files.GetItemText(row, 0));
     };
@@ -123,7 +126,7 @@ void CFileDialogEx::LayOut() {
     const int listTop = RowHeight + 2 * Margin;
     const int listHeight = (m_keyboardHasRoom ? keyboardTop : client.height()) - Margin - listTop;
     const int treeWidth = std::max(client.width() * 2 / 5, LeastTreeWidth);
-    m_folders.MoveWindow(Margin, listTop, treeWidth, listHeight);
+    m_folders.MoveWindow(Margin, listTop + HeadingHeight, treeWidth, listHeight - HeadingHeight);
     const QRect files(treeWidth + 2 * Margin, listTop, client.width() - treeWidth - 3 * Margin, listHeight);
     m_files.MoveWindow(files);
     m_files.SetColumnWidth(0, files.width() - DateWidth - ListScrollBarWidth - 2);
@@ -153,6 +156,15 @@ void CFileDialogEx::OnPaint(QPainter& painter) {
     painter.setPen(ToQColor(TouchStyle::Navy));
     painter.drawText(QRect(Margin, name.top(), name.left() - Margin, name.height()), Qt::AlignLeft | Qt::AlignVCenter,
                      LangText(Text::FileName));
+
+    // The chosen folder, which a wipe can take out of sight.
+    const QRect folders = m_folders.RectInParent();
+    const QRect heading(folders.left(), folders.top() - HeadingHeight, folders.width(), HeadingHeight + 1);
+    TouchStyle::DrawFace(painter, heading, TouchFace::Normal, true);
+    const QRect text = heading.adjusted(Margin, 0, -Margin, 0);
+    painter.setPen(ToQColor(TouchStyle::Navy));
+    painter.drawText(text, Qt::AlignLeft | Qt::AlignVCenter,
+                     painter.fontMetrics().elidedText(m_folders.GetItemPath(), Qt::ElideLeft, text.width()));
 }
 
 void CFileDialogEx::ShowKeyboard() {
@@ -181,11 +193,24 @@ void CFileDialogEx::BeginTyping() {
     });
 }
 
+// Left alone, the lists would look for a row that begins with what is typed, and another folder would be chosen.
+bool CFileDialogEx::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() != QEvent::KeyPress) return CDialogNC::eventFilter(object, event);
+    const QString text = static_cast<const QKeyEvent&>(*event).text();
+    if (text.isEmpty() || !text.front().isPrint()) return false;
+    m_name.TakeFocus();
+    const QString name = m_name.GetText();
+    if (name == m_proposedName || name == m_files.GetSelectedText(NameColumn)) m_name.SelectAll();
+    m_name.ReplaceSelection(text);
+    return true;
+}
+
 void CFileDialogEx::EndTyping() {
     if (m_keyboardHasRoom) SetTimer(KeyboardTimer, KeyboardStep);
 }
 
 void CFileDialogEx::FolderChanged() {
+    Invalidate();
     FillFiles();
     UpdateButtons();
     if (m_question.open) return ShowName({});

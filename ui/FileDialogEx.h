@@ -36,6 +36,7 @@ class CFileDialogEx : public CDialogNC {
     void OnTimer(int id) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     void OnOK() override;
+    bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
     enum Column { NameColumn, DateColumn };

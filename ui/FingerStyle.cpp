@@ -142,6 +142,11 @@ class FingerStyle : public QProxyStyle {
         return size;
     }
 
+    // A tree's triangle is a part of its row, so that a touch on it chooses the row, too.
+    QRect subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const override {
+        return element == SE_TreeViewDisclosureItem ? QRect() : QProxyStyle::subElementRect(element, option, widget);
+    }
+
     QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
                          const QWidget* widget) const override {
         const QRect& all = option->rect;

@@ -40,8 +40,9 @@ class Screen : public CDLG_Connect {
 // An instrument that only answers the search. Each needs an address of its own.
 class Answerer {
  public:
-    Answerer(const char* address, const char16_t* name) : m_name(name) {
-        EXPECT_TRUE(m_socket.bind(QHostAddress(QLatin1String(address)), 11026));
+    Answerer(const char* address, const char16_t* name, const InstrumentModel& model = InstrumentModels[0])
+        : m_name(name) {
+        EXPECT_TRUE(m_socket.bind(QHostAddress(QLatin1String(address)), model.searchPort));
     }
     void Answer(bool busy = false) {
         const auto nameSize = int16_t((m_name.size() + 1) * 2);  // with its final zero
@@ -170,6 +171,27 @@ TEST_F(ConnectScreen, PrefersTheInstrumentOfTheLastTime) {
     EXPECT_EQ(GetSelected(), "B");
 }
 
+TEST_F(ConnectScreen, TellsNamesakesByTheAddressOfTheLastTime) {
+    Answerer a("127.0.0.2", u"SIM1"), b("127.0.0.3", u"SIM1");
+    const auto open = [&](std::initializer_list<Answerer*> order) {
+        Open();
+        for (int rows = 0; Answerer * answerer : order) {
+            answerer->Answer();
+            ASSERT_TRUE(WaitForRows(++rows));
+            m_screen->PassSearchCycle();
+        }
+    };
+    open({&a, &b});
+    Get<CTouchList>(Instruments).Select(1);
+    m_screen->SendCommand(1127);  // EXIT
+    for (const auto& order : {std::initializer_list<Answerer*>{&a, &b}, {&b, &a}}) {
+        open(order);
+        EXPECT_EQ(GetSelected(), "127.0.0.3  SIM1");
+    }
+    open({&a});  // it may have got another address
+    EXPECT_EQ(GetSelected(), "SIM1");
+}
+
 // Connect goes to what was chosen, or nowhere.
 TEST_F(ConnectScreen, NoInstrumentTakesThePlaceOfTheChosenOne) {
     struct Case {
@@ -214,17 +236,19 @@ TEST_F(ConnectScreen, NoInstrumentTakesThePlaceOfTheChosenOne) {
 }
 
 TEST_F(ConnectScreen, DropsTheChoiceWhenAnotherInstrumentHasItsAddress) {
-    Open();
-    {
-        Answerer a("127.0.0.2", u"A");
-        a.Answer();
-        ASSERT_TRUE(WaitForRows(1));
+    for (const auto& [name, model] : {std::pair(u"B", 0), {u"A", 1}}) {
+        Open();
+        {
+            Answerer a("127.0.0.2", u"A");
+            a.Answer();
+            ASSERT_TRUE(WaitForRows(1));
+        }
+        EXPECT_TRUE(CanConnect());
+        Answerer b("127.0.0.2", name, InstrumentModels[model]);
+        b.Answer();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !CanConnect(); }));
+        EXPECT_EQ(GetSelected(), "");
     }
-    EXPECT_TRUE(CanConnect());
-    Answerer b("127.0.0.2", u"B");
-    b.Answer();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !CanConnect(); }));
-    EXPECT_EQ(GetSelected(), "");
 }
 
 // Values of the old unit would be read in the new one, whichever way the operator leaves the screen.

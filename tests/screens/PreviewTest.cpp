@@ -1,10 +1,11 @@
 // Picker and preview against the simulated instrument.
 #include <QScopedValueRollback>
 #include <QScrollBar>
-#include <QTreeView>
+#include <QTreeWidget>
 
 #include "ScreenRoad.h"
 #include "base/LDBReader.h"
+#include "platform/Registry.h"
 #include "ui/ColorRepresentation.h"
 
 using BeforeLive = ScreenRoad;
@@ -66,6 +67,27 @@ TEST_F(BeforeLive, PickerCutsNoTextOfTheStarters) {
             }
         }
         Press(Picker::IdClearAll);
+    }
+}
+
+// A home of an older version has the files of other walls in the upper folder.
+TEST_F(BeforeLive, PickerShowsTheFoldersBelowTheOneWhereItOpens) {
+    Connect();
+    for (const QSize size : {QSize(640, 480), QSize(800, 600)}) {
+        AppState::Get().smallScreen = size.width() < 800;
+        frame->MoveWindow({{}, size});
+        for (const auto& [kind, below] : {std::pair(KindSector, "Girth welds"), {KindCurved, "Pipe 60.3 mm"}}) {
+            screen.reset();  // stores its own folder
+            Registry::Create(AppRegistryKey).WriteText("VorlScansFolder", GetScanFileKind(kind).GetFolder());
+            Show<Picker>();
+            frame->Render();
+            auto& tree = *Item(Picker::IdFolders).findChild<QTreeWidget*>();
+            const QList<QTreeWidgetItem*> rows = tree.findItems(below, Qt::MatchExactly | Qt::MatchRecursive);
+            ASSERT_EQ(rows.size(), 1) << below;
+            for (const QTreeWidgetItem* row : {rows[0], tree.currentItem()})
+                EXPECT_TRUE(tree.viewport()->rect().contains(tree.visualItemRect(row))) << below << size.width();
+            Keep(QString("picker_%1_%2").arg(below).arg(size.width()));
+        }
     }
 }
 

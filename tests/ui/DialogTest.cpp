@@ -14,6 +14,7 @@
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "platform/UiHost.h"
+#include "tests/support/TestHome.h"
 #include "tests/ui/Host.h"
 #include "ui/DynamicSelection.h"
 #include "ui/EncName.h"
@@ -358,6 +359,39 @@ TEST_F(SaveDialog, TheFirstKeyReplacesTheProposedName) {
     EXPECT_EQ(Name(), "w1");
 }
 
+TEST_F(SaveDialog, WhatIsTypedAfterATouchIsTheName) {
+    for (const char* weld : {"Weld 2", "Weld 7"}) ASSERT_TRUE(Paths::CreateFolder(Paths::Join(Sets, weld)));
+    Open({"Weld 2\\weld 1.bsr"});
+    ASSERT_TRUE(folders->SelectPath(Sets + "\\Weld 2"));
+    for (CWnd* touched : {static_cast<CWnd*>(folders), static_cast<CWnd*>(files)}) {
+        dialog.SetItemText(1152, "BSR00001.bsr");
+        touched->TakeFocus();
+        for (const char key : QByteArray("weld 7")) QTest::keyClick(QApplication::focusWidget(), key);
+        EXPECT_EQ(Name(), "weld 7");
+        EXPECT_EQ(folders->GetItemPath(), Sets + "\\Weld 2");
+        EXPECT_EQ(files->GetSelection(), std::nullopt);
+    }
+}
+
+// A tap that stops a gliding list chooses nothing.
+TEST_F(SaveDialog, ShowsItsFolderAlsoWhenThatIsOutOfSight) {
+    for (int i = 1; i <= 40; ++i) ASSERT_TRUE(Paths::CreateFolder(QString("%1\\Weld %2").arg(Sets).arg(i)));
+    Open();
+    const auto renderAtEnd = [&](const QString& folder) {
+        EXPECT_TRUE(folders->SelectPath(Sets + folder));
+        QScrollBar& bar = *TreeOf(folders).verticalScrollBar();
+        bar.setValue(bar.maximum());
+        const QRect chosen = TreeOf(folders).visualItemRect(TreeOf(folders).currentItem());
+        EXPECT_FALSE(TreeOf(folders).viewport()->rect().intersects(chosen));
+        const QRect tree = folders->RectInParent();
+        const QImage image = dialog.Render();
+        image.save(TestHome::KeptFolder() + "/folder_heading.png");
+        return image.copy(tree.left() + 10, CDialogNC::CaptionHeight + tree.top() - 20, tree.width() - 20, 16);
+    };
+    const QImage first = renderAtEnd("\\Weld 2");
+    EXPECT_NE(first, renderAtEnd("\\Weld 3"));
+}
+
 TEST_F(SaveDialog, SavesNowhereWhenItsFolderHasVanished) {
     Open({"Stick\\Day 1\\a.bsr", "Other\\b.bsr"});
     ASSERT_TRUE(folders->SelectPath(Sets + "\\Stick\\Day 1"));
@@ -461,6 +495,20 @@ TEST_F(SaveDialog, FoldersOpenAndCloseByTouchAndShowNewOnes) {
         touch(sets);
         EXPECT_EQ(sets->isExpanded(), open);
         EXPECT_EQ(folders->GetItemPath(), Sets);
+    }
+}
+
+TEST_F(SaveDialog, ATouchOnATriangleChoosesTheFolderToo) {
+    for (const char* weld : {"Weld 2", "Weld 4"}) ASSERT_TRUE(Paths::CreateFolder(Paths::Join(Sets, weld) + "\\Day 1"));
+    Open();
+    ASSERT_TRUE(folders->SelectPath(Sets + "\\Weld 2"));
+    QTreeWidget& tree = TreeOf(folders);
+    QTreeWidgetItem* weld = tree.itemBelow(tree.currentItem());
+    const QRect row = tree.visualItemRect(weld);
+    for (const bool open : {true, false}) {
+        QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, {row.left() - 10, row.center().y()});
+        EXPECT_EQ(weld->isExpanded(), open);
+        EXPECT_EQ(folders->GetItemPath(), Sets + "\\Weld 4");
     }
 }
 
