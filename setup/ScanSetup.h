@@ -1,6 +1,6 @@
 // One scan set-up: everything that one channel needs. Probe, pulser-receiver, gates, focal law, weld geometry, sector
 // and rays, with the shot table, gain corrections, palette and coupling beside them. LiveScans owns those of the live
-// inspection, files and reviews own theirs; deleted, one takes itself out of the hub that it stands in. GUI thread only.
+// inspection, files and reviews own theirs. Deleted, a set-up takes itself out of its hub. GUI thread only.
 #pragma once
 
 #include <array>
