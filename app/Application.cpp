@@ -13,6 +13,7 @@
 #include "beam/BeamMakers.h"
 #include "defects/DefectDialogs.h"
 #include "link/LinkMakers.h"
+#include "link/LiveScans.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
@@ -96,7 +97,7 @@ CKORVELVorlApp::~CKORVELVorlApp() {
     if (m_session) {
         COpenedSet::Get().CloseSet();  // its set-ups know the session
         m_session->LeaveInstrument();
-        m_session->GetHub().DeleteAllSetups();  // of an inspection that was under way
+        LiveScans::Get().Clear();  // of an inspection that was under way
         m_session->StopTriggerBox();
         m_session.reset();
         RemoveKeyHook();

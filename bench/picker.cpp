@@ -7,6 +7,7 @@
 #include "bscan/ScanFileKind.h"
 #include "link/InstrumentSession.h"
 #include "link/LinkMakers.h"
+#include "link/LiveScans.h"
 #include "platform/Paths.h"
 #include "screens/AddScan.h"
 #include "setup/ScanSetup.h"
@@ -62,7 +63,7 @@ void List500ScansAnd100Channels(benchmark::State& state) {
     AddScan(InPlateFolder("Plate 20 mm.msb"), KindSector, SideWest);
     for (auto _ : state) open.picker->SendCommand(CDLG_AddScan::IdFolders, CmdSelectionChanged);
     state.counters["rows"] = open.List(CDLG_AddScan::IdFiles).GetCount();
-    AcquisitionHub::Get()->DeleteAllSetups();
+    LiveScans::Get().Clear();
 }
 BENCHMARK(List500ScansAnd100Channels)->Unit(benchmark::kMillisecond)->UseRealTime();
 

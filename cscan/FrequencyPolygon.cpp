@@ -57,11 +57,7 @@ void CDLG_Polygon::OnMouseMove(QPoint point, Qt::MouseButtons buttons) {
 
 void CDLG_Polygon::OnCommand(int id, int code, CWnd* control) {
     if (id != IdPrint || code != CmdClicked) return CDialogNC::OnCommand(id, code, control);
-    const ReportTarget target = AskForReportTarget(this);
-    if (!target) return;
-    CPrinter printer(target);
-    Print(printer);
-    printer.Print();
+    PrintReport(*this, AskForReportTarget, [this](CPrinter& printer) { Print(printer); });
 }
 
 LResult CDLG_Polygon::OnMessage(int message, WParam wParam, LParam lParam) {

@@ -9,6 +9,7 @@
 #include "platform/Paths.h"
 #include "platform/WaitCursor.h"
 #include "report/PrintTypeSel.h"
+#include "report/Printer.h"
 #include "ui/FileDialogEx.h"
 #include "ui/GrayDlg.h"
 #include "view3d/View3D.h"
@@ -258,12 +259,10 @@ void CDLG_DefectsView::Export() {
 void CDLG_DefectsView::Print(bool selectedOnly) {
     const DEFECT_RECORD* const defect = GetSelected();
     if (selectedOnly && !defect) return;
-    const ReportTarget target = m_small ? AskForPrinter(this) : AskForReportTarget(this);
-    if (!target) return;
-    CPrinter printer(target);
-    selectedOnly ? PrintOneDefect(printer, m_scan, m_map, *defect, m_list.GetCount())
-                 : PrintAllDefects(printer, m_scan, m_map, m_table.GetDefects());
-    printer.Print();
+    PrintReport(*this, m_small ? AskForPrinter : AskForReportTarget, [&](CPrinter& printer) {
+        selectedOnly ? PrintOneDefect(printer, m_scan, m_map, *defect, m_list.GetCount())
+                     : PrintAllDefects(printer, m_scan, m_map, m_table.GetDefects());
+    });
 }
 
 void CDLG_DefectsView::AskWhatToPrint() {

@@ -92,20 +92,6 @@ void AcquisitionHub::UnlinkSetup(ScanSetup* setup) {
     }
 }
 
-void AcquisitionHub::RemoveSetup(ScanSetup* setup) {
-    const bool listed = std::find(m_setups.begin(), m_setups.end(), setup) != m_setups.end();
-    UnlinkSetup(setup);
-    if (listed) {
-        delete setup;
-    }
-}
-
-void AcquisitionHub::DeleteAllSetups() {
-    while (!m_setups.empty()) {
-        RemoveSetup(m_setups.back());
-    }
-}
-
 ScanSetup* AcquisitionHub::GetSetup(int n) const {
     return IsSlot(m_setups, n) ? m_setups[size_t(n)] : nullptr;
 }

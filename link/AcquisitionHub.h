@@ -41,8 +41,6 @@ class AcquisitionHub : public CSetupHub {
     // --- Set-ups; the hub doesn't own them
     void AppendSetup(ScanSetup* setup) override;
     void UnlinkSetup(ScanSetup* setup) override;  // and tells the instrument the new number of beams
-    void RemoveSetup(ScanSetup* setup);           // the same, and deletes a listed one
-    void DeleteAllSetups();
     ScanSetup* GetSetup(int n) const override;
     int GetSetupCount() const override { return int(m_setups.size()); }
     bool AnySetupInDacMode() const;

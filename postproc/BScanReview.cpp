@@ -218,14 +218,14 @@ void CDLGT_BScanPP::Print(CPrinter& printer, bool all) {
     PrintBScanReport(printer, *m_view, CaptureView(), all);
 }
 
-void CDLGT_BScanPP::PrintMaps(const ReportTarget& target, bool all) {
-    PrintTo(target, [&](CPrinter& printer) { Print(printer, all); });
+void CDLGT_BScanPP::PrintMaps(ReportQuestion* ask, bool all) {
+    PrintReport(*this, ask, [&](CPrinter& printer) { Print(printer, all); });
 }
 
 void CDLGT_BScanPP::AskAndPrint() {
     CDLG_PPPrintSel question(CDLG_PPPrintSel::MapOrAll, this);
     DoModalOverGrayScreen(this, question);
-    if (question.GetChoice()) PrintMaps(AskForPrinter(this), question.GetChoice() == CDLG_PPPrintSel::Second);
+    if (question.GetChoice()) PrintMaps(AskForPrinter, question.GetChoice() == CDLG_PPPrintSel::Second);
 }
 
 // --- Input
@@ -254,8 +254,8 @@ bool CDLGT_BScanPP::RunCommand(int id) {
         {CmdAddSnapshot, [&] { AddSnapshot(); }},
         {CmdRestoreFirst, m_view->GetSnapshotCount(), [&](int index) { RestoreView(m_view->GetSnapshot(index)); }},
         {CmdDeleteFirst, MostSnapshots, [&](int index) { DeleteSnapshot(index); }},
-        {CmdPrintCurrent, 2, [&](int all) { PrintMaps(AskForPrinter(this), all); }},
-        {CmdWordCurrent, 2, [&](int all) { PrintMaps(AskForWordFile(this), all); }},
+        {CmdPrintCurrent, 2, [&](int all) { PrintMaps(AskForPrinter, all); }},
+        {CmdWordCurrent, 2, [&](int all) { PrintMaps(AskForWordFile, all); }},
         {CmdExit, [&] { Exit(); }},
         {CmdInstrument, [&] { ShowInstrument(this, describe()); }},
         {CmdProbe, [&] { ShowProbeData(this, *m_setup); }},

@@ -10,6 +10,7 @@
 #include "postproc/ReviewFiles.h"
 #include "postproc/ReviewMenu.h"
 #include "postproc/ReviewWindow.h"
+#include "report/Printer.h"
 #include "screens/PaletteChoice.h"
 #include "setup/ParamControl.h"
 #include "setup/ParamKeys.h"
@@ -107,7 +108,7 @@ class CDLGT_BScanPP : public CReviewWindow {
     void AddSnapshot();
     void DeleteSnapshot(int index);
     void RestoreView(const ScanSnapshotRecord* record);
-    void PrintMaps(const ReportTarget& target, bool all);
+    void PrintMaps(ReportQuestion* ask, bool all);
     void AskAndPrint();
     bool RunCommand(int id);
     void OnParamChanged(int id);

@@ -12,9 +12,10 @@
 #include "postproc/HandOver.h"
 #include "postproc/ReviewWindow.h"
 #include "postproc/ReviewedScan.h"
-#include "screens/PaletteChoice.h"
+#include "report/Printer.h"
 #include "screens/BScanSaver.h"
 #include "screens/BScanViews.h"
+#include "screens/PaletteChoice.h"
 #include "setup/ParamControl.h"
 
 class CDLG_CScanPP : public CReviewWindow {

@@ -106,7 +106,7 @@ void CDLG_CScanPP::OnSaveStrip() {
 }
 
 void CDLG_CScanPP::OnPrint() {
-    PrintTo(AskForReportTarget(this), [this](CPrinter& printer) { Print(printer); });
+    PrintReport(*this, AskForReportTarget, [this](CPrinter& printer) { Print(printer); });
 }
 
 void CDLG_CScanPP::Print(CPrinter& printer) {

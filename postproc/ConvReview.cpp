@@ -149,11 +149,7 @@ LResult CDLG_KPatternPP::OnMessage(int message, WParam wParam, LParam lParam) {
 // --- Report
 
 void CDLG_KPatternPP::OnPrint() {
-    const ReportTarget target = AskForReportTarget(this);
-    if (!target) return;
-    CPrinter printer(target);
-    Print(printer);
-    printer.Print();
+    PrintReport(*this, AskForReportTarget, [this](CPrinter& printer) { Print(printer); });
 }
 
 void CDLG_KPatternPP::Print(CPrinter& printer) {

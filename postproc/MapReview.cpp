@@ -208,11 +208,11 @@ bool CDLGT_CScanPP::SaveBScan(const QString& path) {
 void CDLGT_CScanPP::AskWhatToPrint() {
     CDLG_PPPrintSel question(CDLG_PPPrintSel::GraphicsOrReport, this);
     DoModalOverGrayScreen(this, question);
-    if (question.GetChoice()) Print(AskForPrinter(this), question.GetChoice() == CDLG_PPPrintSel::Second);
+    if (question.GetChoice()) Print(AskForPrinter, question.GetChoice() == CDLG_PPPrintSel::Second);
 }
 
-void CDLGT_CScanPP::Print(const ReportTarget& target, bool whole) {
-    PrintTo(target, [&](CPrinter& printer) { WriteReport(printer, whole); });
+void CDLGT_CScanPP::Print(ReportQuestion* ask, bool whole) {
+    PrintReport(*this, ask, [&](CPrinter& printer) { WriteReport(printer, whole); });
 }
 
 void CDLGT_CScanPP::WriteReport(CPrinter& printer, bool whole) {

@@ -10,6 +10,7 @@
 #include "postproc/ReviewFiles.h"
 #include "postproc/ReviewMenu.h"
 #include "postproc/ReviewWindow.h"
+#include "report/Printer.h"
 #include "screens/PaletteChoice.h"
 #include "ui/DynMenu.h"
 #include "ui/SmallButton.h"
@@ -127,7 +128,7 @@ class CDLGT_CScanPP : public CReviewWindow {
     void Rename(const QString& name);
     void AskToOpen();
     void AskToSave();
-    void Print(const ReportTarget& target, bool whole);
+    void Print(ReportQuestion* ask, bool whole);
     void AskWhatToPrint();
     void FollowGain();
     void ShowPosition();

@@ -31,10 +31,10 @@ void CDLGT_CScanPP::Run(int command) {
     const CommandAction actions[] = {
         {CmdOpen, [&] { AskToOpen(); }},
         {CmdSave, [&] { AskToSave(); }},
-        {CmdPrintGraphics, [&] { Print(AskForPrinter(this), false); }},
-        {CmdPrintWhole, [&] { Print(AskForPrinter(this), true); }},
-        {CmdWordGraphics, [&] { Print(AskForWordFile(this), false); }},
-        {CmdWordWhole, [&] { Print(AskForWordFile(this), true); }},
+        {CmdPrintGraphics, [&] { Print(AskForPrinter, false); }},
+        {CmdPrintWhole, [&] { Print(AskForPrinter, true); }},
+        {CmdWordGraphics, [&] { Print(AskForWordFile, false); }},
+        {CmdWordWhole, [&] { Print(AskForWordFile, true); }},
         {CmdExit, [&] { Exit(); }},
 
         {IdAmplitude, [&] { SetMapping(true); }},

@@ -2,7 +2,6 @@
 
 #include "platform/Paths.h"
 #include "platform/UiHost.h"
-#include "report/Printer.h"
 
 void CReviewWindow::Exit() {
     const WindowHandle window = Handle();
@@ -21,13 +20,6 @@ void CReviewWindow::FillScreen(bool fill) {
     SetClientMargins(wanted.margins);
     MoveWindow(wanted.place);
     SetMovable(wanted.movable);
-}
-
-void CReviewWindow::PrintTo(const ReportTarget& target, const std::function<void(CPrinter&)>& fill) {
-    if (!target || !IsWindow()) return;
-    CPrinter printer(target);
-    fill(printer);
-    printer.Print();
 }
 
 LResult CReviewWindow::OnMessage(int message, WParam first, LParam second) {

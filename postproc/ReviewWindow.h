@@ -2,13 +2,8 @@
 // for a full view. The browser starts them through CPPThread; each reads its file in OnInitDialog.
 #pragma once
 
-#include <functional>
-
 #include "base/DialogNC.h"
 #include "base/Messages.h"
-#include "report/ReportTarget.h"
-
-class CPrinter;
 
 class CReviewWindow : public CDialogNC {
  public:
@@ -25,9 +20,6 @@ class CReviewWindow : public CDialogNC {
 
     void ShowTitle(const QString& caption, const QString& path);  // "Sector Scan - Weld.msb"
     void FillScreen(bool fill);                                   // without caption and border; OnSize follows
-
-    // Does nothing when the question for the target was cancelled, or the window was closed meanwhile.
-    void PrintTo(const ReportTarget& target, const std::function<void(CPrinter&)>& fill);
 
     LResult OnMessage(int message, WParam first, LParam second) override;
 

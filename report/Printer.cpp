@@ -130,3 +130,12 @@ bool CPrinter::Print() {
     if (done) m_content.numbered = false;
     return done;
 }
+
+void PrintReport(CWnd& window, ReportQuestion* ask, const std::function<void(CPrinter&)>& build) {
+    const WindowHandle handle = window.Handle();
+    const ReportTarget target = ask(&window);
+    if (!target || !handle.IsWindow()) return;
+    CPrinter printer(target);
+    build(printer);
+    printer.Print();
+}

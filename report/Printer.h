@@ -1,6 +1,8 @@
-// A report: built like on a typewriter, with a current font and alignment, then printed or saved for Word. The command
-// that makes it owns it as a local object and hands it to the sections that add to it. Lengths are millimetres.
+// A report: built like on a typewriter, with a current font and alignment, then printed or saved for Word. PrintReport
+// owns it and hands it to the sections that add to it. Lengths are millimetres.
 #pragma once
+
+#include <functional>
 
 #include "report/ReportTarget.h"
 #include "report/Typewriter.h"
@@ -54,3 +56,7 @@ class CPrinter {
     report::Typewriter m_header{m_content.header}, m_body{m_content.body};
     bool m_inTitle = false;
 };
+
+// What every print command of a window does: asks where to, builds the report, prints it. Stops when the question was
+// cancelled, or the window was closed meanwhile.
+void PrintReport(CWnd& window, ReportQuestion* ask, const std::function<void(CPrinter&)>& build);

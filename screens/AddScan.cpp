@@ -9,6 +9,7 @@
 #include "base/MessageBox.h"
 #include "base/Messages.h"
 #include "bscan/ScanFileKind.h"
+#include "link/LiveScans.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "screens/BScanSet.h"
@@ -266,7 +267,7 @@ void CDLG_AddScan::Remove(const Chosen& chosen) {
     if (!chosen.list.GetSelection()) return;
     const int row = *chosen.list.GetSelection();
     if (chosen.side)
-        m_hub.RemoveSetup(ListScans(m_hub, *chosen.side)[row]);
+        LiveScans::Get().Remove(ListScans(m_hub, *chosen.side)[row]);
     else
         m_hub.RemovePulseEchoChannel(row);
     if (m_hub.GetSetupCount() == 0) FillFiles();
@@ -274,7 +275,7 @@ void CDLG_AddScan::Remove(const Chosen& chosen) {
 }
 
 void CDLG_AddScan::ClearAll() {
-    m_hub.DeleteAllSetups();
+    LiveScans::Get().Clear();
     m_hub.ClearPulseEchoChannels();
     FillFiles();
     ShowChoice();

@@ -8,6 +8,7 @@
 #include "beam/ComputeShot.h"
 #include "bscan/BScanMakers.h"
 #include "link/InstrumentSession.h"
+#include "link/LiveScans.h"
 #include "panels/SmallDialogs.h"
 #include "screens/BScanSet.h"
 #include "screens/ExtraChannels.h"
@@ -76,7 +77,7 @@ bool CDLG_BScanPreview::OnInitDialog() {
     CChildDialog::OnInitDialog();
     if (m_fromSet) {
         for (const StoredScan& scan : FindOpenedScans())
-            std::ignore = MakeLiveScan(scan.path, scan.kind, scan.side).release();  // now the hub's
+            LiveScans::Get().Add(MakeLiveScan(scan.path, scan.kind, scan.side));
     }
     m_hub.ClearCouplingList();  // the live screen's; START lists them again
     StartProgress(m_fromSet ? ProgressLoading : ProgressProcessing, m_hub.GetSetupCount() + 1);
@@ -264,7 +265,7 @@ void CDLG_BScanPreview::GoBack() {
     m_panes.clear();
     m_channels.clear();
     m_hub.ClearPulseEchoChannels();
-    m_hub.DeleteAllSetups();
+    LiveScans::Get().Clear();
     COpenedSet::Get().CloseSet();
     SwitchScreen(ScreenLargeMenu);
 }

@@ -1,5 +1,5 @@
 // Screen 4, the preview: still pictures of the chosen scans and K-Pattern channels, colours, coupling checks, and
-// START. It owns only its views; scans and channels are the hub's, coupling checks those of ExtraChannels.h.
+// START. It owns only its views: scans lie in LiveScans, channels in the hub, coupling checks in ExtraBeams.
 #pragma once
 
 #include "ascan/AScanPainter2.h"

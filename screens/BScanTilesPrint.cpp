@@ -2,8 +2,8 @@
 #include "base/LDBReader.h"
 #include "panels/GeometryReport.h"
 #include "report/ReportParts.h"
-#include "screens/OverviewReport.h"
 #include "screens/BScanTiles.h"
+#include "screens/OverviewReport.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -13,12 +13,7 @@ constexpr float OverlapHeight = 45;
 }  // namespace
 
 void BScanTiles::PrintAll() {
-    const WindowHandle dialog = m_dialog.Handle();
-    const ReportTarget target = AskForReportTarget(&m_dialog);
-    if (!target || !dialog.IsWindow()) return;
-    CPrinter printer(target);
-    Print(printer);
-    printer.Print();
+    PrintReport(m_dialog, AskForReportTarget, [this](CPrinter& printer) { Print(printer); });
 }
 
 void BScanTiles::Print(CPrinter& printer) {

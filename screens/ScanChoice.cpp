@@ -3,6 +3,7 @@
 #include "base/InstrumentInfo.h"
 #include "bscan/BScanFile.h"
 #include "link/AcquisitionHub.h"
+#include "link/LiveScans.h"
 #include "screens/ScanMatch.h"
 #include "setup/ScanSetup.h"
 
@@ -58,7 +59,7 @@ AddResult AddScan(const QString& path, int kind, WeldSide side) {
     if (!CanBeFired(*setup)) return {.refusal = Text::TooManyElements};
     if (auto mismatches = FindMismatches(*setup, chosen); !mismatches.empty())
         return {.refusal = Text::ScanMismatch, .mismatches = std::move(mismatches)};
-    std::ignore = setup.release();  // it stays in the hub, whose RemoveSetup deletes it
+    LiveScans::Get().Add(std::move(setup));
     return {.deltaDb = content.deltaDb};
 }
 

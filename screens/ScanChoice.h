@@ -1,6 +1,6 @@
-// The scans and K-Pattern channels that an inspection will run. They lie in the program's hub, and only there; the
-// picker adds to them and the preview reads them. All scans share one pulser and look at one weld, so a file must match
-// those chosen before. No widgets.
+// The scans and K-Pattern channels that an inspection will run. The program's hub lists them, and nothing else does;
+// LiveScans owns the scans, the hub the channels. The picker adds to them and the preview reads them. All scans share
+// one pulser and look at one weld, so a file must match those chosen before. No widgets.
 #pragma once
 
 #include <QString>

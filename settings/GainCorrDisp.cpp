@@ -57,11 +57,7 @@ void CDLG_GainCorrDisp::ShowTable() {
 }
 
 void CDLG_GainCorrDisp::Print() {
-    const ReportTarget target = AskForReportTarget(this);
-    if (!target) return;
-    CPrinter printer(target);
-    PrintGainCorrections(printer, m_setup);
-    printer.Print();
+    PrintReport(*this, AskForReportTarget, [this](CPrinter& printer) { PrintGainCorrections(printer, m_setup); });
 }
 
 void CDLG_GainCorrDisp::OnCommand(int id, int code, CWnd* control) {

@@ -202,7 +202,7 @@ void CDLGT_Pulrec2D::OnCommand(int id, int code, CWnd* control) {
         case SaveId:
             return SaveSetupFile();
         case PrintId:
-            return PrintReport();
+            return Print();
         case FreezeId:
             m_pulrec.StepFreezeMode();
             return;
@@ -311,11 +311,7 @@ void CDLGT_Pulrec2D::OnActivate(bool active) {
     CDialogNC::OnActivate(active);
 }
 
-void CDLGT_Pulrec2D::PrintReport() {
-    const WindowHandle self = Handle();
-    const ReportTarget target = AskForReportTarget(this);
-    if (!self || !target) return;
-    CPrinter printer(target);
-    BuildPulrecReport(printer, m_setup, m_aScan.CreatePrintBitmap());
-    printer.Print();
+void CDLGT_Pulrec2D::Print() {
+    PrintReport(*this, AskForReportTarget,
+                [this](CPrinter& printer) { BuildPulrecReport(printer, m_setup, m_aScan.CreatePrintBitmap()); });
 }

@@ -54,7 +54,7 @@ class CDLGT_Pulrec2D : public CDialogNC {
     void ShowName(const QString& name);  // until the next change
     void MarkPictureStale();
     void OpenPopup(ParamPopup::Value value);
-    void PrintReport();
+    void Print();
 
     // --- Instrument
     void GoLive();

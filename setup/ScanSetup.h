@@ -1,6 +1,6 @@
 // One scan set-up: everything that one channel needs. Probe, pulser-receiver, gates, focal law, weld geometry, sector
-// and rays, with the shot table, gain corrections, palette and coupling beside them. Live screens, files and reviews
-// each own theirs; a set-up that stands in a hub takes itself out when it is deleted. GUI thread only.
+// and rays, with the shot table, gain corrections, palette and coupling beside them. LiveScans owns those of the live
+// inspection, files and reviews own theirs. Deleted, a set-up takes itself out of its hub. GUI thread only.
 #pragma once
 
 #include <array>

@@ -190,9 +190,5 @@ void CTOFDPPDlg::SaveAs() {
 }
 
 void CTOFDPPDlg::Print(const std::function<void(CPrinter&)>& build) {
-    const ReportTarget target = AskForReportTarget(this);
-    if (!target || !IsWindow()) return;
-    CPrinter printer(target);
-    build(printer);
-    printer.Print();
+    PrintReport(*this, AskForReportTarget, build);
 }

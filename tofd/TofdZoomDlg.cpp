@@ -64,11 +64,8 @@ void CTofdZoomDlg::OnPaint(QPainter& painter) {
 
 void CTofdZoomDlg::OnCommand(int id, int code, CWnd* control) {
     if (code != CmdClicked || id != IdPrint) return CDialogNC::OnCommand(id, code, control);
-    const ReportTarget target = AskForPrinter(this);
-    if (!target || !IsWindow()) return;
-    CPrinter printer(target);
-    BuildZoomReport(printer, m_sheet.Image(), m_part.warning);
-    printer.Print();
+    PrintReport(*this, AskForPrinter,
+                [&](CPrinter& printer) { BuildZoomReport(printer, m_sheet.Image(), m_part.warning); });
 }
 
 LResult CTofdZoomDlg::OnMessage(int message, WParam wParam, LParam lParam) {

@@ -216,11 +216,7 @@ void CDLG_3DView::UpdateButtons() {
 // --- The picture on paper and in a file
 
 void CDLG_3DView::Print() {
-    const ReportTarget target = AskForReportTarget(this);
-    if (!target || !IsWindow()) return;
-    CPrinter printer(target);
-    WriteReport(printer);
-    printer.Print();
+    PrintReport(*this, AskForReportTarget, [this](CPrinter& printer) { WriteReport(printer); });
 }
 
 void CDLG_3DView::WriteReport(CPrinter& printer) {

@@ -83,7 +83,8 @@ class PanelsDialog : public CDialogNC {
  private:
     void ChooseWeld(int kind) {
         m_panel.DestroyWindow();
-        m_setup = MakeSampleWeld({.kind = kind, .side = kind == KindCurved ? SideEast : SideWest, .mode = ScanMode::CScan});
+        m_setup =
+            MakeSampleWeld({.kind = kind, .side = kind == KindCurved ? SideEast : SideWest, .mode = ScanMode::CScan});
         CGainCorrTable& table = m_setup->GetGainCorrTable();
         for (int i = 0; i < table.GetCount(); ++i) table.SetAt(i, 15.f * float(i) / float(table.GetCount()) - 4);
         m_picture = DrawWeldPicture(*m_setup, PictureRect.size());
@@ -100,10 +101,10 @@ class PanelsDialog : public CDialogNC {
         DoModalOverGrayScreen(this, dialog);
     }
     void PrintWeld() {
-        CPrinter printer(AskForReportTarget(this));
-        printer.SetPageSetup(false, false, 25, 20, 25, 20);
-        PrintWeldGeometry(printer, *m_setup, "Weld Parameters", false);
-        printer.Print();
+        PrintReport(*this, AskForReportTarget, [this](CPrinter& printer) {
+            printer.SetPageSetup(false, false, 25, 20, 25, 20);
+            PrintWeldGeometry(printer, *m_setup, "Weld Parameters", false);
+        });
     }
 
     std::unique_ptr<ScanSetup> m_setup;

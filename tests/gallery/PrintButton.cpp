@@ -79,12 +79,7 @@ void AddLongTable(CPrinter& printer) {
     printer.EndTable();
 }
 
-}  // namespace
-
-void PrintButton::Click() {
-    const ReportTarget target = AskForReportTarget(GetParentWindow());
-    if (!target) return;
-    CPrinter printer(target);
+void BuildSample(CPrinter& printer) {
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
     printer.SetPageCount(1, 1);
     AddTitle(printer);
@@ -96,5 +91,10 @@ void PrintButton::Click() {
     PrintPicture(printer, Strip(790, 2130), 170);  // 458 mm high
     printer.AddPageBreak(PrintLandscape);
     PrintPicture(printer, Strip(900, 400), 229);
-    printer.Print();
+}
+
+}  // namespace
+
+void PrintButton::Click() {
+    PrintReport(*GetParentWindow(), AskForReportTarget, BuildSample);
 }

@@ -134,6 +134,20 @@ TEST(Printing, AServerThatHangsHasNoPrinters) {
     httpAddrFreeList(address);
 }
 
+TEST(Printing, NoReportIsBuiltForAWindowThatClosedDuringTheQuestion) {
+    const auto countReports = [](ReportQuestion* ask) {
+        const auto window = MakeWindow<CWnd>();
+        window->Create({}, WndTopLevel, {0, 0, 100, 100}, nullptr);
+        int built = 0;
+        PrintReport(*window, ask, [&](CPrinter&) { ++built; });
+        return built;
+    };
+    static const ReportTarget toPaper{ReportTarget::Printer};
+    EXPECT_EQ(countReports([](CWnd*) { return toPaper; }), 1);
+    EXPECT_EQ(countReports([](CWnd*) { return ReportTarget(); }), 0);
+    EXPECT_EQ(countReports([](CWnd* window) { return window->DestroyWindow(), toPaper; }), 0);
+}
+
 TEST(Printing, AHeaderAloneIsNoReport) {
     BoxAnswers none({});
     CPrinter printer({ReportTarget::Word, "C:\\a.docx"});

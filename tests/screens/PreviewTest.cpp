@@ -255,7 +255,7 @@ TEST_P(CouplingOnPreview, IsTunedSavedAndRestored) {
     EXPECT_EQ(AwaitNextScreen(), ScreenPicker);
     EXPECT_FALSE(HasCoupling(SideEast));
     screen.reset();
-    Hub().DeleteAllSetups();
+    LiveScans::Get().Clear();
 
     ASSERT_EQ(OpenBScanSet("C:\\Set.bsr", Hub()).result, FileResult::Done);
     Show<Preview>(true, false);

@@ -3,7 +3,9 @@
 #include "Starters.h"
 #include "base/InstrumentInfo.h"
 #include "link/InstrumentSession.h"
+#include "link/LiveScans.h"
 #include "screens/ScanChoice.h"
+#include "ui/ColorRepresentation.h"
 #include "ui/NameOrder.h"
 
 namespace {
@@ -11,7 +13,7 @@ namespace {
 class ScanChoice : public testing::Test {
  protected:
     void SetUp() override { PrepareStarters(); }
-    void TearDown() override { hub.DeleteAllSetups(); }
+    void TearDown() override { LiveScans::Get().Clear(); }
 
     InstrumentSession session;
     AcquisitionHub& hub = session.GetHub();
@@ -34,7 +36,7 @@ TEST_F(ScanChoice, EveryStarterServesBothSides) {
                 EXPECT_TRUE(AddScan(east, kind, SideEast).IsAccepted()) << name.toStdString();
                 EXPECT_TRUE(AddScan(west, kind, SideWest).IsAccepted()) << name.toStdString();
                 EXPECT_TRUE(west == east || (ReadJointSide(west) == SideWest && ReadJointSide(east) == SideEast));
-                hub.DeleteAllSetups();
+                LiveScans::Get().Clear();
                 ++welds;
             }
         }
@@ -76,8 +78,19 @@ TEST_F(ScanChoice, NamesWhatDiffersAndLeavesTheHubAlone) {
         ASSERT_TRUE(AddScan(plate, KindSector, SideWest).IsAccepted());
         EXPECT_EQ(AddScan(WriteChangedStarter("Other.msb", c.change), KindSector, c.side).mismatches, c.mismatches);
         EXPECT_EQ(hub.GetSetupCount(), c.mismatches.empty() ? 2 : 1);
-        hub.DeleteAllSetups();
+        LiveScans::Get().Clear();
     }
+}
+
+TEST_F(ScanChoice, LeavesTheColoursOfTheFirstScanToTheNextInspection) {
+    for (const WeldSide side : {SideEast, SideWest}) {
+        ASSERT_TRUE(AddScan(plate, KindSector, side).IsAccepted());
+        FindFirstScan(hub, side)->GetColorRepresentation()->SetPaletteNum(side == SideWest ? 4 : 3);
+    }
+    hub.AppendSetup(hub.GetSetup(0));  // a coupling check puts West first
+    LiveScans::Get().Clear();
+    EXPECT_EQ(hub.GetSetupCount(), 0);
+    EXPECT_EQ(MakeLiveScan(plate, KindSector, SideEast)->GetColorRepresentation()->GetPaletteNum(), 4);
 }
 
 TEST_F(ScanChoice, RefusesAnyFileThatCantRun) {

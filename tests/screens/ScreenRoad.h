@@ -5,6 +5,7 @@
 #include "base/InstrumentInfo.h"
 #include "base/WorkFolders.h"
 #include "link/ExtraBeams.h"
+#include "link/LiveScans.h"
 #include "platform/File.h"
 #include "screens/AddScan.h"
 #include "screens/BScanPreview.h"
@@ -50,7 +51,7 @@ class ScreenRoad : public testing::Test {
         screen.reset();
         DropExtraChannels();
         COpenedSet::Get().CloseSet();
-        Hub().DeleteAllSetups();
+        LiveScans::Get().Clear();
         session->LeaveInstrument();
         session.reset();
         SetQueuedDelivery(false);
