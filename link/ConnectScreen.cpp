@@ -222,8 +222,8 @@ void CDLG_Connect::FillPrinters() {
     }
     // A chosen printer that is gone may come back: only the operator puts another in its place.
     const ReportPrinter printer = FindReportPrinter();
-    m_printers.EnableWindow(names.size() > (printer.chosenIsGone ? 0 : 1));
-    if (!printer.chosenIsGone) m_printers.Select(static_cast<int>(names.indexOf(printer.name)));
+    m_printers.EnableWindow(names.size() > (printer.missing.isEmpty() ? 1 : 0));
+    if (printer.missing.isEmpty()) m_printers.Select(static_cast<int>(names.indexOf(printer.name)));
 }
 
 void CDLG_Connect::StoreSettings(const QString* instrumentName) {

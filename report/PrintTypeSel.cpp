@@ -39,9 +39,11 @@ QString FitName(const QString& name, const QFont& font, int width, int mostLines
     return lines.join(u'\n');
 }
 
+constexpr int LineWidth = 180;
+
 // Below one line of text, in the smaller letters that a button uses for long captions.
 QString FitButton(const QString& name) {
-    return FitName(name, TouchStyle::Font(10.8), 180, 3);
+    return FitName(name, TouchStyle::Font(10.8), LineWidth, 3);
 }
 
 }  // namespace
@@ -55,7 +57,8 @@ bool CDLG_PrintTypeSel::OnInitDialog() {
     SetAnswers((LangText(Text::PrintToPrinter) + u'\n' + FitButton(m_printer.name)).trimmed(),
                LangText(Text::PrintToWord));
     EnableFirst(!m_printer.name.isEmpty());
-    if (m_printer.chosenIsGone) SetNotice(LangText(Text::ChosenPrinterGone));
+    if (m_printer.missing.isEmpty()) return false;
+    SetNotice(LangText(Text::ChosenPrinterGone) + u'\n' + FitName(m_printer.missing, NoticeFont(), LineWidth, 3));
     return false;
 }
 

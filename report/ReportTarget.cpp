@@ -41,7 +41,7 @@ ReportTarget AskForReportTarget(CWnd* parent) {
 
 ReportTarget AskForPrinter(CWnd* parent) {
     const ReportPrinter printer = FindReportPrinter();
-    return printer.chosenIsGone ? Ask(parent, printer) : TargetOf(printer);
+    return printer.missing.isEmpty() ? TargetOf(printer) : Ask(parent, printer);
 }
 
 ReportTarget AskForWordFile(CWnd* parent) {
@@ -61,7 +61,7 @@ ReportPrinter FindReportPrinter() {
     const PrintQueues queues = ListPrintQueues();
     const QString chosen = Registry::Create(AppRegistryKey).Text(PrinterValue);
     if (queues.names.contains(chosen)) return {chosen};
-    return {queues.systemDefault.isEmpty() ? queues.names.value(0) : queues.systemDefault, !chosen.isEmpty()};
+    return {queues.systemDefault.isEmpty() ? queues.names.value(0) : queues.systemDefault, chosen};
 }
 
 void ChooseReportPrinter(const QString& name) {

@@ -21,7 +21,7 @@ ReportQuestion AskForWordFile;      // menus "Print To Word"
 // The chosen printer while it exists, else the system's default, else the first; without a name when there is none.
 struct ReportPrinter {
     QString name;
-    bool chosenIsGone = false;  // the operator wanted another one, and has to agree to this
+    QString missing = {};  // the operator has chosen that one, and has to agree to this
 };
 ReportPrinter FindReportPrinter();  // asks the system anew
 void ChooseReportPrinter(const QString& name);

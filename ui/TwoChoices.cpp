@@ -32,14 +32,20 @@ void CDLGT_TwoChoices::SetAnswers(const QString& first, const QString& second) {
     m_buttons[1].SetText(second);
 }
 
+QFont CDLGT_TwoChoices::NoticeFont() {
+    return TouchStyle::Font(11);
+}
+
 void CDLGT_TwoChoices::SetNotice(const QString& text) {
-    constexpr int Height = 45;
+    constexpr int Margins = 10;
     const QRect place = m_buttons[0].RectInParent();
-    m_notice.Create(text, WndVisible, {place.topLeft(), QSize(place.width(), Height)}, this);
+    const QRect needed = QFontMetrics(NoticeFont()).boundingRect(place, Qt::TextWordWrap, text);
+    const int height = needed.height() + Margins;
+    m_notice.Create(text, WndVisible, {place.topLeft(), QSize(place.width(), height)}, this);
     m_notice.SetAlignment(Qt::AlignCenter);
-    m_notice.setFont(TouchStyle::Font(11));
-    for (CSmallButton& button : m_buttons) button.MoveWindow(button.RectInParent().translated(0, Height));
-    CenterWithSize(DialogSize.width(), DialogSize.height() + Height);
+    m_notice.setFont(NoticeFont());
+    for (CSmallButton& button : m_buttons) button.MoveWindow(button.RectInParent().translated(0, height));
+    CenterWithSize(DialogSize.width(), DialogSize.height() + height);
 }
 
 void CDLGT_TwoChoices::Press(size_t button) {

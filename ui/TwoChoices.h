@@ -20,6 +20,7 @@ class CDLGT_TwoChoices : public CDialogNC {
     CDLGT_TwoChoices(const DialogTemplate& dialogTemplate, CWnd* parent);
 
     void SetAnswers(const QString& first, const QString& second);
+    static QFont NoticeFont();
     void SetNotice(const QString& text);                                  // above the answers; the dialog grows by it
     void EnableFirst(bool enable) { m_buttons[0].EnableWindow(enable); }  // and its key
     // After the run. `Choice` names the two answers in the order of their buttons. None: cancelled.

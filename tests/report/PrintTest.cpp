@@ -83,7 +83,7 @@ TEST(Printing, TheChosenPrinterComesBeforeTheDefaultAndThatBeforeTheFirst) {
         const FakeCups cups(c.queues, c.systemDefault);
         const ReportPrinter printer = FindReportPrinter();
         EXPECT_EQ(printer.name.toStdString(), c.expected);
-        EXPECT_EQ(printer.chosenIsGone, printer.name != "Chosen");
+        EXPECT_EQ(printer.missing, printer.name == "Chosen" ? "" : "Chosen");
     }
 }
 
@@ -186,7 +186,7 @@ TEST(ReportQuestion, WordFilesAreNumberedInTheFolderUsedLast) {
 }
 
 TEST(ReportQuestion, NoReportGoesToAnotherPrinterThanTheChosenOneWithoutAWord) {
-    const QString notice = LangText(Text::ChosenPrinterGone);
+    const QString notice = LangText(Text::ChosenPrinterGone) + "\nLab";
     ChooseReportPrinter("Lab");
     {
         const FakeCups cups({"Lab", "Office"}, "Office");
