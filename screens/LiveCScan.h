@@ -109,6 +109,7 @@ class CDLG_CScan : public CLiveScreen {
     bool FollowsGap();
     bool IsLate(std::chrono::duration<double> pause) const;
     bool HadChannelGap();  // since it was asked last
+    bool MayStoreBlock();
     void StoreChannels();
     void ShowCountdown(double seconds);
     void WatchMachine();
@@ -120,6 +121,7 @@ class CDLG_CScan : public CLiveScreen {
     CScanRecord m_scan;
     bool m_framesFit = false;  // frames come, with an encoder's position where the scan needs one
     bool m_memoryShort = false, m_memoryTold = false;
+    bool m_frameWaited = false, m_blockWaited = false;  // for the program, the last ones
     bool m_processorBusy = false, m_frameWaits = false;
     bool m_blockCame = false;  // of the conventional channels, during this recording
     int m_gaps = 0;            // between the frames, until the last one that was stored

@@ -72,6 +72,8 @@ void CDLG_CScan::Clear() {
     LatchMark(false);
     if (!m_recorder.Clear()) return;
     StartGovernor();
+    FollowsGap();  // none came in the review
+    m_backlogEnd = 0;
     FollowRecorder();
     CheckMemory(true);
     EnableStart();
@@ -104,9 +106,11 @@ void CDLG_CScan::FollowRecorder() {
 
 void CDLG_CScan::OnFrame(INCOMING_DATA& frame) {
     if (IsInReview()) return;  // it was under way; the views show the scan now
+    m_frameWaited = InstrumentSession::Get()->HasWaited(frame);
     ShowFrame(frame);
     const CScanRecorder::Step step = m_recorder.OnFrame(frame, m_machine.microseconds());
     const bool recorded = step.store && Record(frame, step);
+    if (m_recorder.GetState() != CScanRecorder::Recording) FollowsGap();  // the first line may lie behind one
     if (step.secondsLeft > 0) ShowCountdown(std::max(step.secondsLeft, 0.1));
     if (step.stop) {
         // The channels' next block would come too late for the last lines.
@@ -138,11 +142,9 @@ void CDLG_CScan::ShowFrame(INCOMING_DATA& frame) {
 // False: the frame has waited for the program, and in a time scan nobody knows where it belongs.
 bool CDLG_CScan::Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step) {
     ShowPosition('L', step.positionMm);
-    if (m_strips.GetState() != CCTL_CScanCollection::Recording) {
-        m_strips.SetState(CCTL_CScanCollection::Recording);
-        m_gaps = InstrumentSession::Get()->CountGaps();
-        m_recordedAt = m_machine.microseconds();
-    } else if (FollowsGap()) {  // what the probe has passed unheard must not look scanned and sound
+    if (m_strips.GetState() != CCTL_CScanCollection::Recording) m_strips.SetState(CCTL_CScanCollection::Recording);
+    const bool hasNoPlace = m_frameWaited && !m_plan.IsEncoderScan();
+    if (FollowsGap() || hasNoPlace) {  // what the probe has passed unheard must not look scanned and sound
         m_strips.SkipTo(step.before ? step.before->encoderPosition : step.positionMm);
         if (!m_plan.IsEncoderScan()) return false;
     }
@@ -176,19 +178,29 @@ bool CDLG_CScan::HadChannelGap() {
 
 // The first reader takes the block out of the queue. A channel without samples in it holds no other one up.
 void CDLG_CScan::OnConvBlock() {
-    const bool recording = m_recorder.GetState() == CScanRecorder::Recording;
-    if (HadChannelGap() && recording) m_strips.SkipChannelsTo(*m_recorder.GetPosition());
-    bool first = true;
+    bool first = true, stores = false;
     for (const auto& strip : m_scan.strips) {
         CConvPulrec* channel = strip->GetChannel();
         if (!channel) continue;
-        const auto samples = Hub().CopyConvSamples(channel->GetChannelIndex(), std::exchange(first, false));
+        const auto samples = Hub().CopyConvSamples(channel->GetChannelIndex(), first);
+        if (std::exchange(first, false)) stores = MayStoreBlock();
         if (samples.empty() || IsInReview()) continue;
         channel->SetLiveSamples(samples);
         if (m_views->ShowsChannel(*strip)) m_views->ShowChannelAScan(samples);
-        if (recording) m_strips.AddChannelLines(*m_recorder.GetPosition(), samples, *channel);
+        if (stores) m_strips.AddChannelLines(*m_recorder.GetPosition(), samples, *channel);
     }
-    m_blockCame = recording;
+    m_blockCame = stores;
+}
+
+// Frames and blocks wait in queues of their own. After a standstill of the program the last frame's position isn't the
+// block's until both are new.
+bool CDLG_CScan::MayStoreBlock() {
+    const bool waited = m_frameWaited || InstrumentSession::Get()->HasWaited(Hub().GetConvBlock());
+    const bool followsWait = std::exchange(m_blockWaited, waited);
+    const bool followsGap = HadChannelGap() || followsWait;
+    if (m_recorder.GetState() != CScanRecorder::Recording) return false;
+    if (waited || followsGap) m_strips.SkipChannelsTo(*m_recorder.GetPosition());
+    return !waited;
 }
 
 void CDLG_CScan::StoreChannels() {
