@@ -266,7 +266,7 @@ void CAScanCanvas::DrawMarkers(ByteImage& picture) const {
         const double lowest = IsRF() ? -2 : -0.001;
         if (marker.position <= -0.001F || marker.height <= lowest || marker.height >= 2) continue;
         const int x = ColumnOf(LastColumn(), marker.position);
-        const int y = IsRF() ? CentreRow() - RoundHalfAway(ScaleRow() * marker.height / 2.0)
+        const int y = IsRF() ? CentreRow() - RoundHalfAway(float(ScaleRow()) * marker.height / 2.0)
                              : ScaleRow() - RoundHalfAway(TopSampleHeight() * marker.height / 2.0);
         for (int i = 0; i < 7; ++i) {
             DrawByteRow(picture, PlotRect(), y - 3 + i, x - HalfWidths[i], x + HalfWidths[i], AScanCurve0);

@@ -418,11 +418,11 @@ void CWedgeFocalLaw::StepAperture(LawSide side, float oldValue, bool up) {
         if (moves) SetAndMirror(items.start, LimitToProbe(side, start + 1, items.aperture));
     } else {
         GetOwner()->SetLawComputed();
-        if (moves) SetAndMirror(items.start, start - 1);
+        if (moves) SetAndMirror(items.start, float(start - 1));
         Recalculate();
         if (!IsBeamValid(true)) {
             SetAndMirror(items.aperture, oldValue);
-            SetAndMirror(items.start, start);
+            SetAndMirror(items.start, float(start));
             Recalculate();
         }
     }

@@ -11,6 +11,7 @@ struct INCOMING_DATA {
     int32_t encoderAvailable = 0;  // 0: the two values below say nothing
     float encoderPosition = 0;     // mm
     int32_t encoderCount = 0;      // ticks
+    int64_t receivedAt = 0;        // microseconds; in queued mode only
     uint32_t run = 0;              // counts the stops of the acquisition before it; see AcquisitionHub::IsCompleteFrame
 };
 

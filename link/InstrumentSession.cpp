@@ -224,6 +224,9 @@ void InstrumentSession::StartAcquisition(Acquisition acquisition) {
     m_sinceFrame.start();
     m_silence.Restart();
     m_convSilence.Restart();
+    if (!m_superviseTimer.isActive()) {
+        m_live.standstill.Restart();
+    }
     m_superviseTimer.start();
     if (!m_live.paused) {
         Send(CmdNextFrame, {});
@@ -259,6 +262,14 @@ void InstrumentSession::SetDataFlow(bool on) {
     if (m_hub.GetPulseEchoChannelCount() + m_hub.CountDiffractionChannels() > 0) {
         SendConvCommand(ConvParamWireCode(ConvNextFrame));
     }
+}
+
+bool InstrumentSession::HasWaited(const INCOMING_DATA& record) {
+    return IsQueuedDelivery() && m_live.standstill.HasWaited(record.receivedAt);
+}
+
+bool InstrumentSession::IsCatchingUp() {
+    return IsQueuedDelivery() && m_live.standstill.IsCatchingUp();
 }
 
 void InstrumentSession::SetConvAcquisition(int flags) {
@@ -343,6 +354,7 @@ void InstrumentSession::ConfirmFrame() {
 }
 
 void InstrumentSession::Supervise() {
+    m_live.standstill.Check();
     if (m_up && !m_live.paused && m_live.target.load().IsWindow()) {
         KeepFramesComing();
     }

@@ -1,8 +1,6 @@
 #include "link/QueuedDelivery.h"
 
 #include "base/Messages.h"
-#include "link/LiveData.h"
-#include "platform/SystemInfo.h"
 
 using namespace std::chrono_literals;
 
@@ -11,7 +9,6 @@ namespace {
 constexpr size_t QueueLimit = 3;  // above it a record is dropped: bounds memory, and how old a picture can be
 constexpr auto ScreenLimit = 5000ms;
 constexpr auto CheckPeriod = 10ms;
-constexpr int64_t Standstill = 200'000, CatchUpTime = 1'000'000;  // microseconds
 
 }  // namespace
 
@@ -29,21 +26,13 @@ void QueuedDelivery::Stop() {
     m_running = false;
 }
 
-// While the program stood still, the instrument went on. What has waited in the socket comes all at once, faster than
-// the screen takes it.
-void QueuedDelivery::NoteArrival() {
-    const int64_t now = SystemInfo::CounterMicroseconds();
-    if (now - std::exchange(m_arrivedAt, now) > Standstill) {
-        m_catchUpEnd = now + CatchUpTime;
-    }
-}
-
-bool QueuedDelivery::Push(Queue& queue, IncomingRecord record) {
-    NoteArrival();
-    const bool keep = m_live.keepsWaiting && m_arrivedAt < m_catchUpEnd;
-    if (queue.GetSize() > QueueLimit && !keep) {
+// What has waited in the socket comes all at once, faster than the screen takes it.
+bool QueuedDelivery::Push(Queue& queue, IncomingRecord record, bool keepsWaiting) {
+    const bool catchesUp = m_arrivals.IsCatchingUp();
+    if (queue.GetSize() > QueueLimit && !(keepsWaiting && catchesUp)) {
         return false;
     }
+    record->receivedAt = m_live.standstill.Check();
     queue.Push(std::move(record));
     { std::lock_guard lock(m_mutex); }  // the thread is either before its check or already waiting
     m_changed.notify_all();

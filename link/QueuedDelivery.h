@@ -10,11 +10,10 @@
 #include <thread>
 
 #include "link/IncomingData.h"
+#include "link/LiveData.h"
+#include "link/StandstillWatch.h"
 #include "link/SyncQueue.h"
 #include "platform/WindowHandle.h"
-
-class Event;
-struct LiveData;
 
 class QueuedDelivery {
  public:
@@ -26,8 +25,8 @@ class QueuedDelivery {
     bool IsRunning() const { return m_running; }
 
     // False: the screen is behind, the record is dropped.
-    bool PushPa(IncomingRecord record) { return Push(m_pa, std::move(record)); }
-    bool PushConv(IncomingRecord record) { return Push(m_conv, std::move(record)); }
+    bool PushPa(IncomingRecord record) { return Push(m_pa, std::move(record), m_live.keepsWaiting); }
+    bool PushConv(IncomingRecord record) { return Push(m_conv, std::move(record), false); }
 
     // The screen takes conventional records itself.
     IncomingRecord TakeConv();
@@ -38,8 +37,7 @@ class QueuedDelivery {
  private:
     using Queue = CSyncQueue<IncomingRecord>;
 
-    bool Push(Queue& queue, IncomingRecord record);
-    void NoteArrival();
+    bool Push(Queue& queue, IncomingRecord record, bool keepsWaiting);
     void Run(std::stop_token stop);
     bool DeliverPa(const std::stop_token& stop);
     bool DeliverConv(const std::stop_token& stop);
@@ -47,7 +45,7 @@ class QueuedDelivery {
     bool WaitForScreen(const WindowHandle& screen, Event& processed, const std::stop_token& stop) const;
 
     LiveData& m_live;
-    int64_t m_arrivedAt = 0, m_catchUpEnd = 0;  // microseconds; of records, and of such that have waited
+    StandstillWatch m_arrivals{200'000};
     Queue m_pa;
     Queue m_conv;
     std::atomic<bool> m_running = false;

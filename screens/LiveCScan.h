@@ -109,6 +109,7 @@ class CDLG_CScan : public CLiveScreen {
     bool TakeGap();  // since the last recorded frame; each one is told once
     bool IsLate(std::chrono::duration<double> pause) const;
     bool TakeChannelGap();  // likewise, between the blocks
+    bool MayStoreBlock();
     void StoreLastChannelLines();
     void ShowCountdown(double seconds);
     void WatchMachine();
@@ -120,11 +121,12 @@ class CDLG_CScan : public CLiveScreen {
     CScanRecord m_scan;
     bool m_framesFit = false;  // frames come, with an encoder's position where the scan needs one
     bool m_memoryShort = false, m_memoryTold = false;
+    bool m_frameWaited = false, m_blockWaited = false;  // for the program, the last ones
     bool m_processorBusy = false, m_frameWaits = false;
     bool m_blockCame = false;             // of the conventional channels, during this recording
     int m_gaps = 0;                       // between the frames, until the last one that was stored
     int m_channelGaps = 0;                // between the blocks of the conventional channels
-    std::optional<int64_t> m_recordedAt;  // microseconds; the last frame of this recording
+    int64_t m_lastFrameAt = 0;  // microseconds; the last frame
     int64_t m_backlogEnd = 0;             // likewise; until then frames may be from before the last gap
     bool m_layoutDue = false;
 

@@ -54,7 +54,6 @@ void CDLG_CScan::Start() {
     m_strips.PrepareScan(plan.encoder);
     m_recorder.Start(plan, m_machine.microseconds());
     m_blockCame = false;
-    m_recordedAt.reset();
     m_scan.head.startDate = QLocale::c().toString(QDateTime::currentDateTime(), u"d-MMM-yyyy hh:mm");
     m_scan.head.seconds = plan.encoder ? 0 : RoundHalfAway(plan.seconds);
     m_scan.head.encoder = plan.encoder ? m_plan.GetEncoderName() : QString();
@@ -73,6 +72,8 @@ void CDLG_CScan::Clear() {
     LatchMark(false);
     if (!m_recorder.Clear()) return;
     StartGovernor();
+    TakeGap();  // none came in the review
+    m_backlogEnd = 0;
     FollowRecorder();
     CheckMemory(true);
     EnableStart();
@@ -105,9 +106,11 @@ void CDLG_CScan::FollowRecorder() {
 
 void CDLG_CScan::OnFrame(INCOMING_DATA& frame) {
     if (IsInReview()) return;  // it was under way; the views show the scan now
+    m_frameWaited = InstrumentSession::Get()->HasWaited(frame);
     ShowFrame(frame);
     const CScanRecorder::Step step = m_recorder.OnFrame(frame, m_machine.microseconds());
     const bool recorded = step.store && Record(frame, step);
+    if (m_recorder.GetState() != CScanRecorder::Recording) TakeGap();  // the first line may lie behind one
     if (step.secondsLeft > 0) ShowCountdown(std::max(step.secondsLeft, 0.1));
     if (step.stop) {
         if (recorded && m_blockCame) StoreLastChannelLines();
@@ -140,7 +143,8 @@ bool CDLG_CScan::Record(const INCOMING_DATA& frame, const CScanRecorder::Step& s
     const bool followsGap = TakeGap();
     ShowPosition('L', step.positionMm);
     if (m_strips.GetState() != CCTL_CScanCollection::Recording) m_strips.SetState(CCTL_CScanCollection::Recording);
-    if (followsGap) {  // what the probe has passed unheard must not look scanned and sound
+    const bool hasNoPlace = m_frameWaited && !m_plan.IsEncoderScan();
+    if (followsGap || hasNoPlace) {  // what the probe has passed unheard must not look scanned and sound
         m_strips.SkipTo(step.before ? step.before->encoderPosition : step.positionMm);
         if (!m_plan.IsEncoderScan()) return false;
     }
@@ -154,9 +158,7 @@ bool CDLG_CScan::TakeGap() {
     const int gaps = InstrumentSession::Get()->CountGaps();
     const int64_t now = m_machine.microseconds();
     const bool wasSilent = std::exchange(m_gaps, gaps) != gaps;
-    const std::optional<int64_t> before = std::exchange(m_recordedAt, now);
-    if (!before) return false;
-    const bool wasLate = IsLate(std::chrono::microseconds(now - *before));
+    const bool wasLate = IsLate(std::chrono::microseconds(now - std::exchange(m_lastFrameAt, now)));
     if (!wasSilent && !wasLate) return now < m_backlogEnd;
     if (m_plan.IsEncoderScan()) m_backlogEnd = now + BacklogMicroseconds;
     return true;
@@ -176,9 +178,7 @@ bool CDLG_CScan::TakeChannelGap() {
 
 // A channel without samples in the block holds no other one up.
 void CDLG_CScan::OnConvBlock() {
-    const bool followsGap = TakeChannelGap();
-    const bool recording = m_recorder.GetState() == CScanRecorder::Recording;
-    if (followsGap && recording) m_strips.SkipChannelsTo(*m_recorder.GetPosition());
+    const bool stores = MayStoreBlock();
     for (const auto& strip : m_scan.strips) {
         CConvPulrec* channel = strip->GetChannel();
         if (!channel) continue;
@@ -186,9 +186,20 @@ void CDLG_CScan::OnConvBlock() {
         if (samples.empty() || IsInReview()) continue;
         channel->SetLiveSamples(samples);
         if (m_views->ShowsChannel(*strip)) m_views->ShowChannelAScan(samples);
-        if (recording) m_strips.AddChannelLines(*m_recorder.GetPosition(), samples, *channel);
+        if (stores) m_strips.AddChannelLines(*m_recorder.GetPosition(), samples, *channel);
     }
-    m_blockCame = recording;
+    m_blockCame = stores;
+}
+
+// Frames and blocks wait in queues of their own. After a standstill of the program the last frame's position isn't the
+// block's until both are new.
+bool CDLG_CScan::MayStoreBlock() {
+    const bool waited = m_frameWaited || InstrumentSession::Get()->HasWaited(Hub().GetConvBlock());
+    const bool followsWait = std::exchange(m_blockWaited, waited);
+    const bool followsGap = TakeChannelGap();
+    if (m_recorder.GetState() != CScanRecorder::Recording) return false;
+    if (waited || followsWait || followsGap) m_strips.SkipChannelsTo(*m_recorder.GetPosition());
+    return !waited;
 }
 
 // The channels' next block would come too late for them.

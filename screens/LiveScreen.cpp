@@ -167,8 +167,10 @@ LResult CLiveScreen::OnMessage(int message, WParam wParam, LParam lParam) {
             return 0;
         case WMU_PA_ASCAN_SYNC: {
             const auto processed = qScopeGuard([] { Session().GetDataProcessedEvent().Set(); });
+            const INCOMING_DATA* frame = PaAScanSync::FromOrNull(wParam);
+            if (frame && Session().HasWaited(*frame)) m_governor.DisregardPeriod();
             m_governor.CountDisplayed(1);
-            TakeFrame(PaAScanSync::FromOrNull(wParam));
+            TakeFrame(frame);
             return 0;
         }
         case WMU_CONV_ASCAN:
@@ -184,6 +186,7 @@ LResult CLiveScreen::OnMessage(int message, WParam wParam, LParam lParam) {
             return 0;
         case WMU_DEVICE_SHORT:
         case WMU_CONV_DROPPED:
+            if (Session().IsCatchingUp()) m_governor.DisregardPeriod();
             m_governor.CountDropped(static_cast<uint32_t>(std::max<int>(static_cast<int16_t>(wParam), 1)));
             return 0;
         case WMU_SET_DATA_RATE:

@@ -6,6 +6,7 @@
 
 namespace {
 constexpr float Target = 0.25F, Low = 0.2F, High = 0.3F;  // dropped records for each one shown
+constexpr std::chrono::milliseconds MostLateness(500);    // of this thread; above it the program stood still
 }  // namespace
 
 std::optional<float> GovernRate(std::optional<float> rate, const RatePeriod& period) {
@@ -22,6 +23,7 @@ std::optional<float> GovernRate(std::optional<float> rate, const RatePeriod& per
 void CRateGovernor::Start(std::chrono::milliseconds period, std::function<void(float)> onRate) {
     Stop();
     m_shown = m_dropped = 0;
+    m_disregarded = false;
     m_thread = std::jthread(
         [this, period, onRate = std::move(onRate)](const std::stop_token& stop) { Run(stop, period, onRate); });
 }
@@ -37,7 +39,9 @@ void CRateGovernor::Run(const std::stop_token& stop, std::chrono::milliseconds p
     while (!sleep.wait_for(lock, stop, period, [&] { return stop.stop_requested(); })) {
         const Clock::time_point now = Clock::now();
         const std::chrono::duration<double> elapsed = now - std::exchange(start, now);
-        if (const auto next = GovernRate(rate, {m_shown.exchange(0), m_dropped.exchange(0), elapsed.count()})) {
+        const RatePeriod counted{m_shown.exchange(0), m_dropped.exchange(0), elapsed.count()};
+        if (m_disregarded.exchange(false) || elapsed > period + MostLateness) continue;
+        if (const auto next = GovernRate(rate, counted)) {
             rate = next;
             onRate(*next);
         }

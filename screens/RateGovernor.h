@@ -28,10 +28,13 @@ class CRateGovernor {
 
     void CountDisplayed(uint32_t records) { m_shown += records; }
     void CountDropped(uint32_t records) { m_dropped += records; }
+    // The program has stood still: what was dropped or late says nothing about the screen's speed.
+    void DisregardPeriod() { m_disregarded = true; }
 
  private:
     void Run(const std::stop_token& stop, std::chrono::milliseconds period, const std::function<void(float)>& onRate);
 
     std::atomic<uint32_t> m_shown = 0, m_dropped = 0;  // in this period
+    std::atomic<bool> m_disregarded = false;           // likewise
     std::jthread m_thread;
 };

@@ -88,5 +88,6 @@ QMatrix4x4 Camera::GetMatrix(QSize picture) const {
 std::optional<QPointF> Camera::Project(QVector3D point, QSize picture) const {
     const QVector4D clip = GetMatrix(picture) * QVector4D(point, 1);
     if (!(clip.z() > -clip.w())) return std::nullopt;
-    return QPointF((1 + clip.x() / clip.w()) * picture.width() / 2, (1 - clip.y() / clip.w()) * picture.height() / 2);
+    return QPointF((1 + clip.x() / clip.w()) * float(picture.width()) / 2,
+ (1 - clip.y() / clip.w()) * float(picture.height()) / 2);
 }

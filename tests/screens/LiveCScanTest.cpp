@@ -54,6 +54,14 @@ class LiveCScan : public ScreenRoad {
         ASSERT_EQ(AwaitNextScreen(), ScreenLiveCScan);
         Show<WatchedScreen>(Screen::Machine{[this] { return now; }, [this] { return freeMemory; }});
         ASSERT_TRUE(Await([&] { return MayStart() && Item<CComboBox>(Plan::IdEncoders).GetCount() > 0; }));
+        ASSERT_TRUE(Await([&] { return !session->IsCatchingUp(); }));
+    }
+    void OpenWithKPattern() {
+        ChooseEastFirst();
+        ASSERT_TRUE(AddKPattern(StarterPath("K-Pattern mm.par")).IsAccepted());
+        Show<Preview>(false, false);
+        const Operator offsets({Do([](CDialog& dialog) { dialog.OnOK(); })});
+        Open();
     }
     void OpenPlain(const QStringList& options = {}) {
         Connect(QStringList{"--pattern", "weld", "--speed", "0"} + options);
@@ -85,6 +93,14 @@ class LiveCScan : public ScreenRoad {
     bool After(double seconds, const QString& readout) {
         PassTime(seconds);
         return Reads(readout);
+    }
+    // The program stands still, and the probe goes on at 20 mm/s.
+    void PassUnheard(int from, int to) {
+        for (int place = from; place <= to; ++place) {
+            simulator->Ask(QString("position %1").arg(place));
+            QThread::msleep(50);
+            now += 50'000;
+        }
     }
     // In steps that leave no gap.
     bool MoveTo(int position) {
@@ -275,9 +291,10 @@ TEST_P(RecordingInBothModes, WhatWasPassedWhileTheProgramStoodStillIsWhiteUnless
     const bool framesWait = GetParam() == "m600t";
     OpenPlain({"--model", GetParam().c_str()});
     RecordHalf();
+    QThread::msleep(600);
     now += 2'000'000;
     ASSERT_TRUE(Reads("L = 35 mm") && Grows(Live().frames));
-    EXPECT_EQ(CountLines(), 26 + 1) << "by time, a frame that has waited has no place";
+    EXPECT_EQ(CountLines(), 26 + !framesWait) << "by time, a frame that has waited has no place";
     Press(Screen::IdStart);
     {
         const BoxAnswers givingUp({"No"});
@@ -288,11 +305,7 @@ TEST_P(RecordingInBothModes, WhatWasPassedWhileTheProgramStoodStillIsWhiteUnless
     Press(Screen::IdStart);
     ASSERT_TRUE(Await([&] { return State() == Strips::Recording; }) && Grows(Live().frames) && MoveTo(8));
     if (framesWait) session->SetDataRate(30);  // as many as the sockets hold
-    for (int place = 8; place <= 30; ++place) {
-        simulator->Ask(QString("position %1").arg(place));
-        QThread::msleep(50);
-        now += 50'000;
-    }
+    PassUnheard(8, 30);
     ASSERT_TRUE(Reads("L = 30 mm"));
     EXPECT_EQ(CountLines(), framesWait ? 30 : 9 + 1);
     PassTime(2);
@@ -300,17 +313,45 @@ TEST_P(RecordingInBothModes, WhatWasPassedWhileTheProgramStoodStillIsWhiteUnless
     EXPECT_EQ(CountLines(), 30) << "it can be gone over again";
 }
 
+TEST_F(LiveCScan, AStandstillBeforeTheFirstLineIsAGapAsWell) {
+    OpenPlain();
+    ChooseEncoder();
+    Press(Screen::IdStart);
+    now += 2'000'000;
+    Live().alter = [hasWaited = true](INCOMING_DATA& data) mutable {
+        data.encoderPosition = std::exchange(hasWaited, false) ? 0 : 4;
+    };
+    ASSERT_TRUE(Reads("L = 4 mm"));
+    EXPECT_EQ(CountLines(), 2);
+}
+
+TEST_F(LiveCScan, AfterAStandstillChannelsGetNoEchoesOfAnotherPlaceAndTheScreenPassesForNoSlowOne) {
+    ConnectWithChannels(1);
+    OpenWithKPattern();
+    ChooseEncoder();
+    const int rates = simulator->CountReceived(CmdSetDataRate);
+    ASSERT_TRUE(Await([&] { return simulator->CountReceived(CmdSetDataRate) > rates; })) << "the first measurement";
+    Press(Screen::IdStart);
+    ASSERT_TRUE(Await([&] { return State() == Strips::Recording; }) && Grows(Live().convBlocks) && MoveTo(8));
+    ASSERT_TRUE(Grows(Live().convBlocks));
+    const size_t channel = Live().GetScan().strips.size() - 1;
+    ASSERT_EQ(CountLines(channel), 9);
+
+    session->SetDataRate(30);  // as many as the sockets hold
+    PassUnheard(8, 30);
+    screen->Send(WMU_DEVICE_SHORT, 10000);
+    ASSERT_TRUE(Reads("L = 30 mm") && Await([&] { return !session->IsCatchingUp(); }) && Grows(Live().convBlocks));
+    EXPECT_EQ(CountLines(0), 30);
+    EXPECT_EQ(CountLines(channel), 9 + 1);
+    QTest::qWait(5500);  // a period of the governor
+    EXPECT_LT(session->GetFrameTime().count(), 0.3);
+}
+
 TEST_F(LiveCScan, ChannelsThatFallSilentAloneBringTheSignAndTheirLinesStayUnscanned) {
     ConnectWithChannels(1);
     const auto silent = std::make_shared<bool>();
     session->SetSilenceHandler([silent](bool now) { *silent = now; });
-    ChooseEastFirst();
-    ASSERT_TRUE(AddKPattern(StarterPath("K-Pattern mm.par")).IsAccepted());
-    Show<Preview>(false, false);
-    {
-        const Operator offsets({Do([](CDialog& dialog) { dialog.OnOK(); })});
-        Open();
-    }
+    OpenWithKPattern();
     RecordHalf();
     ASSERT_TRUE(Grows(Live().convBlocks));
     const size_t channel = Live().GetScan().strips.size() - 1;

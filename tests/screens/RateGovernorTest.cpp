@@ -31,6 +31,19 @@ TEST(RateGovernor, SettlesAQuarterAboveWhatTheScreenDrawsAndFollowsIt) {
     }
 }
 
+TEST(RateGovernor, APeriodWithAStandstillSaysNothing) {
+    CRateGovernor governor;
+    std::atomic<int> reports = 0;
+    governor.Start(std::chrono::milliseconds(5), [&](float) {
+        if (++reports > 1) return;
+        governor.CountDropped(1000000);
+        governor.DisregardPeriod();
+    });
+    const auto reaches = [&](int count) { return governor.CountDisplayed(1000), reports >= count; };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return reaches(1); }, 20000));
+    EXPECT_FALSE(QTest::qWaitFor([&] { return reaches(2); }, 200));
+}
+
 TEST(RateGovernor, CountsEachPeriodAnewAndStopsAtOnce) {
     CRateGovernor governor;
     std::atomic<int> reports = 0;
