@@ -8,9 +8,9 @@
 #include "panels/GeometryReport.h"
 #include "postproc/ReviewedScan.h"
 #include "report/ReportParts.h"
+#include "screens/BScanViews.h"
 #include "screens/OverviewReport.h"
 #include "screens/ScanChoice.h"
-#include "screens/BScanViews.h"
 
 namespace {
 

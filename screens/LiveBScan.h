@@ -2,8 +2,8 @@
 // main dialog makes it after the preview; it leads back there, or on to the live C-scan.
 #pragma once
 
-#include "screens/LiveScreen.h"
 #include "screens/BScanTiles.h"
+#include "screens/LiveScreen.h"
 
 class CDLG_BScan : public CLiveScreen {
  public:

@@ -123,11 +123,11 @@ class CDLG_CScan : public CLiveScreen {
     bool m_memoryShort = false, m_memoryTold = false;
     bool m_frameWaited = false, m_blockWaited = false;  // for the program, the last ones
     bool m_processorBusy = false, m_frameWaits = false;
-    bool m_blockCame = false;             // of the conventional channels, during this recording
-    int m_gaps = 0;                       // between the frames, until the last one that was stored
-    int m_channelGaps = 0;                // between the blocks of the conventional channels
+    bool m_blockCame = false;   // of the conventional channels, during this recording
+    int m_gaps = 0;             // between the frames, until the last one that was stored
+    int m_channelGaps = 0;      // between the blocks of the conventional channels
     int64_t m_lastFrameAt = 0;  // microseconds; the last frame
-    int64_t m_backlogEnd = 0;             // likewise; until then frames may be from before the last gap
+    int64_t m_backlogEnd = 0;   // likewise; until then frames may be from before the last gap
     bool m_layoutDue = false;
 
     CMyMenuBar m_menu;

@@ -1,5 +1,5 @@
-// The two sides of the weld, from which it is scanned. No side: what belongs to both, as a TOFD pair does. Files and the
-// names of stored scans hold these numbers.
+// The two sides of the weld, from which it is scanned. No side: what belongs to both, as a TOFD pair does. Files and
+// the names of stored scans hold these numbers.
 #pragma once
 
 enum WeldSide : int { NoSide = 0, SideWest = 1, SideEast = 2 };

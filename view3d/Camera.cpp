@@ -89,5 +89,5 @@ std::optional<QPointF> Camera::Project(QVector3D point, QSize picture) const {
     const QVector4D clip = GetMatrix(picture) * QVector4D(point, 1);
     if (!(clip.z() > -clip.w())) return std::nullopt;
     return QPointF((1 + clip.x() / clip.w()) * float(picture.width()) / 2,
- (1 - clip.y() / clip.w()) * float(picture.height()) / 2);
+                   (1 - clip.y() / clip.w()) * float(picture.height()) / 2);
 }
