@@ -1,4 +1,4 @@
-// What a finger or the mouse does on the collection: selection, marker, MARK and DEFECTS.
+// What a finger or the mouse does on the collection: selection, marker and ADD DEFECT.
 #include "cscan/CScanCollection.h"
 #include "cscan/ScanRecord.h"
 #include "cscan/StripViews.h"
@@ -85,7 +85,7 @@ void CCTL_CScanCollection::StartTool(Tool tool) {
     PlacePointer(start);
 }
 
-// For DEFECTS: what is in sight of the lines of set-ups and overlaps, or of the strip that is being marked.
+// For ADD DEFECT: what is in sight of the lines of set-ups and overlaps, or of the strip that is being marked.
 QRect CCTL_CScanCollection::GetToolRect() const {
     if (m_tool != MarkTool) return m_layout.GetAllStrips();
     const int last = m_list->Count(StripKind::Setup) + m_list->Count(StripKind::Overlap) - 1;

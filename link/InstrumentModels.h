@@ -6,12 +6,13 @@
 
 struct InstrumentModel {
     const char* name;
-    uint16_t searchPort;                         // UDP: asked there, it answers from there
-    uint16_t convPort;                           // TCP: its conventional channels
-    int elements;                                // the most that a probe may have
-    bool elementGroups = false, queued = false;  // as InstrumentInfo explains them
-    bool smallScreen = false;                    // on a screen like its own, the program asks for no other model
-    bool isVariant = false;                      // its older form
+    uint16_t searchPort;         // UDP: asked there, it answers from there
+    uint16_t convPort;           // TCP: its conventional channels
+    int elements;                // the most that a probe may have
+    bool elementGroups = false;  // see InstrumentInfo
+    bool queued = false;         // streams by itself: see IsQueuedDelivery
+    bool smallScreen = false;    // on a screen like its own, the program asks for no other model
+    bool isVariant = false;      // its older form
 };
 
 // In the order in which they are asked.

@@ -178,7 +178,7 @@ void CDLG_CScan::OnButton(int id) {
         case MenuBack:
             return Close();
         case IdMarker:
-            return LatchMark(!m_marker.IsLatched());
+            return LatchMarker(!m_marker.IsLatched());
         case IdAmplitude:
         case MenuAmplitude:
             return ShowMapping(true);
@@ -212,7 +212,7 @@ LResult CDLG_CScan::OnMessage(int message, WParam wParam, LParam lParam) {
     else if (message == WMU_ENCODER_NAMES && IsLive())
         m_plan.TakeEncoders(EncoderNamesAnswer::From(wParam));
     else if (message == WMU_CSCAN_POINT && wParam == StripMarkerCleared)
-        LatchMark(false);
+        LatchMarker(false);
     else if (message == WMU_CSCAN_POINT && wParam == StripMarkerMoved)
         ShowPosition('M', static_cast<float>(*StripMarkerRow::From(lParam) + m_strips.GetPositionOffset()));
     else if (!m_plan.OnMessage(message, wParam) && !m_views->OnMessage(message, wParam, lParam))
@@ -253,7 +253,7 @@ void CDLG_CScan::ColorOverlaps(bool dac) {
     m_views->ColorOverlapsLike(dac, m_strips);
 }
 
-void CDLG_CScan::LatchMark(bool on) {
+void CDLG_CScan::LatchMarker(bool on) {
     m_marker.SetLatched(on && IsInReview());
     if (on) {
         m_strips.StartTool(CCTL_CScanCollection::MarkerTool);

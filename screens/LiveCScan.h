@@ -88,7 +88,7 @@ class CDLG_CScan : public CLiveScreen {
     void OnPlanChanged(WParam item);
     void ShowMapping(bool amplitude);
     void ColorOverlaps(bool dac);
-    void LatchMark(bool on);
+    void LatchMarker(bool on);
     void ShowPosition(char letter, float millimetres);
 
     // LiveCScanLayout.cpp

@@ -69,7 +69,7 @@ void CDLG_CScan::Stop() {
 }
 
 void CDLG_CScan::Clear() {
-    LatchMark(false);
+    LatchMarker(false);
     if (!m_recorder.Clear()) return;
     StartGovernor();
     TakeGap();  // none came in the review

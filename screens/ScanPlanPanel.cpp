@@ -15,7 +15,7 @@ namespace {
 
 using enum CScanPlanPanel::Item;
 
-// A longer weld is several scans. Nothing else relies on these limits.
+// A longer weld is several scans. Nothing else in the program relies on these limits.
 constexpr struct { float millimetres = 150, inches = 6; } LongestScan{};
 
 constexpr CScanPlanPanel::Item FromTop[] = {ScanType, ScanLength, ScanTime, TimeWait};

@@ -1,4 +1,4 @@
-// The pulser-receiver of a set-up: gain, range, display, filter and the rest of its 21 values, kept consistent with
+// The pulser-receiver of a set-up: gain, range, display, filter and the rest of its values, kept consistent with
 // law, probe and measure; the beam record that the instrument fires from; the state of the shown A-scan with freeze;
 // the DAC and TCG curves. The set-up owns it; screens attach their A-scan windows and a window that hears of changes.
 #pragma once

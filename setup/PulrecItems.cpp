@@ -1,4 +1,4 @@
-// The 21 values of the pulser-receiver set: names, limits, steps and defaults.
+// The values of the pulser-receiver set: names, limits, steps and defaults.
 #include "setup/ChoiceTexts.h"
 #include "setup/CommonRows.h"
 #include "setup/ParamIds.h"
