@@ -67,28 +67,21 @@ void CKORVELVorlApp::FindModes() {
 
 // A folder that can't be written to is better known now than after an inspection.
 void CKORVELVorlApp::PrepareFolders() {
-    if (Registry::TakeDamageNotice()) {
-        ShowMessage(nullptr, Text::SettingsDamaged, BoxIcon::Warning);
-    }
+    if (Registry::TakeDamageNotice()) ShowMessage(nullptr, Text::SettingsDamaged, BoxIcon::Warning);
     CWorkFolders::CreateAll();
     QString failed;
     for (const KnownFolder known : {KnownFolder::Work, KnownFolder::DataRoot, KnownFolder::Settings}) {
         const QString folder = Paths::Known(known);
-        if (const WriteResult result = TryWritingIn(folder); !result) {
+        if (const WriteResult result = TryWritingIn(folder); !result)
             failed += QStringLiteral("\n\n%1\n%2").arg(folder, result.Reason());
-        }
     }
-    if (!failed.isEmpty()) {
-        ShowMessage(nullptr, LangText(Text::NothingCanBeSaved) + failed, BoxIcon::Warning);
-    }
+    if (!failed.isEmpty()) ShowMessage(nullptr, LangText(Text::NothingCanBeSaved) + failed, BoxIcon::Warning);
 }
 
 int CKORVELVorlApp::Run() {
     m_endSignal.emplace([] { QCoreApplication::exit(); });
     CKORVELVorlDlg mainDialog;
-    if (!mainDialog.Open()) {
-        return 1;
-    }
+    if (!mainDialog.Open()) return 1;
     mainDialog.Run();
     return 0;
 }

@@ -77,9 +77,7 @@ void CDLG_LargeMenu::TakeTargets() {
 }
 
 void CDLG_LargeMenu::LoadTexts() {
-    for (size_t i = 0; i < std::size(Entries); ++i) {
-        m_buttons[i]->SetText(LangText(Entries[i].text));
-    }
+    for (size_t i = 0; i < std::size(Entries); ++i) m_buttons[i]->SetText(LangText(Entries[i].text));
     SetScreenTitle({});
 }
 
@@ -104,9 +102,7 @@ bool CDLG_LargeMenu::RequireLink() {
 void CDLG_LargeMenu::HandOver(ScreenNumber next) {
     if (!RequireLink()) return;
     LoadExternalTriggerActive();
-    if (IsExternalTriggerActive()) {
-        InstrumentSession::Get()->StartTriggerBox();
-    }
+    if (IsExternalTriggerActive()) InstrumentSession::Get()->StartTriggerBox();
     SwitchScreen(next);
 }
 
@@ -180,9 +176,7 @@ LResult CDLG_LargeMenu::OnMessage(int message, WParam wParam, LParam lParam) {
     if (message == WMU_KEY && IsInputAllowed()) {
         const auto* entry = std::find_if(std::begin(Entries), std::end(Entries),
                                          [&](const Entry& e) { return static_cast<WParam>(e.key) == wParam; });
-        if (entry != std::end(Entries)) {
-            (this->*entry->run)();
-        }
+        if (entry != std::end(Entries)) (this->*entry->run)();
         return 0;
     }
     return CChildDialog::OnMessage(message, wParam, lParam);

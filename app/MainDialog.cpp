@@ -74,16 +74,12 @@ void CKORVELVorlDlg::Show(const NextScreen& next) {
     m_screen = m_maker(next, this);
     m_screen->SetScreenNumber(next.number);
     m_screen->CreateChild(this);
-    if (IsActiveWindow()) {
-        m_screen->SetActive(true);
-    }
+    if (IsActiveWindow()) m_screen->SetActive(true);
 }
 
 void CKORVELVorlDlg::OnScreenEnded(int number, int next) {
     // Set-up dialogs send the same message with numbers of their own, and a second press may still be queued.
-    if (!m_screen || m_screen->GetScreenNumber() != number || !IsScreen(next)) {
-        return;
-    }
+    if (!m_screen || m_screen->GetScreenNumber() != number || !IsScreen(next)) return;
     if (NeedsLink(next) && !m_isLinkUp()) {
         RefuseLiveScreen(number);
     } else {
@@ -111,15 +107,11 @@ void CKORVELVorlDlg::RefuseLiveScreen(int from) {
 }
 
 void CKORVELVorlDlg::OnSize(int, int) {
-    if (m_screen && m_screen->IsWindow()) {
-        m_screen->FitToParent();
-    }
+    if (m_screen && m_screen->IsWindow()) m_screen->FitToParent();
 }
 
 void CKORVELVorlDlg::OnActivate(bool active) {
-    if (m_screen && m_screen->IsWindow()) {
-        m_screen->SetActive(active);
-    }
+    if (m_screen && m_screen->IsWindow()) m_screen->SetActive(active);
 }
 
 bool CKORVELVorlDlg::MayMove() {
@@ -127,9 +119,7 @@ bool CKORVELVorlDlg::MayMove() {
 }
 
 void CKORVELVorlDlg::OnCommand(int id, int code, CWnd* control) {
-    if (id >= FirstMenuCommand && id <= LastMenuCommand && m_screen) {
-        m_screen->SendCommand(id, code, control);
-    }
+    if (id >= FirstMenuCommand && id <= LastMenuCommand && m_screen) m_screen->SendCommand(id, code, control);
 }
 
 LResult CKORVELVorlDlg::OnMessage(int message, WParam wParam, LParam lParam) {
@@ -141,9 +131,7 @@ LResult CKORVELVorlDlg::OnMessage(int message, WParam wParam, LParam lParam) {
             TellLinkLoss(nullptr);
             return 0;
         case WMU_EXIT_REQUEST:
-            if (MayEnd()) {
-                End();
-            }
+            if (MayEnd()) End();
             return 0;
         case WMU_THREAD_DONE:
             DialogTree::RemoveThread(ThreadDone::FromOrNull(wParam), true);
@@ -176,9 +164,8 @@ void CKORVELVorlDlg::OnTimer(int id) {
 
 void CKORVELVorlDlg::End() {
     const AppState& state = AppState::Get();
-    if (state.handOverMessage != 0 && state.officeProgramStarted) {
+    if (state.handOverMessage != 0 && state.officeProgramStarted)
         UiHost::PostToAllWindows(state.handOverMessage, ScreenClosesInOffice, 0);
-    }
     EndDialog(DialogOk);
 }
 

@@ -59,9 +59,8 @@ void CAScanCanvas::RebuildBackground() {
     DrawGrid();
     if (m_caption.Width() == Width() && m_caption.Height() == Height()) {
         for (int y = 0; y < Height(); ++y) {
-            for (int x = 0; x < Width(); ++x) {
+            for (int x = 0; x < Width(); ++x)
                 if (m_caption.Get(x, y) != 0) m_background.Set(x, y, AScanCaption);
-            }
         }
     }
     m_trace = m_background;
@@ -92,13 +91,12 @@ void CAScanCanvas::DrawGrid() {
     }
     for (int percent = 2; percent <= 98; percent += 2) {
         const int x = RoundHalfAway(w * percent / 100.0);
-        if (percent % 20 == 0) {
+        if (percent % 20 == 0)
             column(x, Height() - 13, Height() - 5);
-        } else if (percent % 10 == 0) {
+        else if (percent % 10 == 0)
             column(x, Height() - 12, Height() - 7);
-        } else {
+        else
             column(x, Height() - 11, Height() - 8);
-        }
     }
 }
 
@@ -119,9 +117,8 @@ void CAScanCanvas::SetCurve(int curve, std::span<const int16_t, CurveLength> sam
     Curve& target = m_curves[static_cast<size_t>(curve)];
     if (std::ranges::equal(target.samples, samples)) return;
     std::ranges::copy(samples, target.samples.begin());
-    if (curve == 0) {
+    if (curve == 0)
         for (size_t i = 1; i < m_curves.size(); ++i) UpdateCopy(m_curves[i]);
-    }
     m_compositeStale = true;
 }
 
@@ -182,9 +179,8 @@ void CAScanCanvas::SetMarker(int marker, float position, float height) {
 
 void CAScanCanvas::SetSamples(const int16_t* samples, int count) {
     m_sampleCount = samples == nullptr ? 0 : std::clamp(count, 0, MostSamples);
-    if (m_sampleCount > 0 && samples != m_samples.data()) {
+    if (m_sampleCount > 0 && samples != m_samples.data())
         std::memmove(m_samples.data(), samples, static_cast<size_t>(m_sampleCount) * sizeof(int16_t));
-    }
     m_traceStale = true;
 }
 
@@ -212,9 +208,8 @@ void CAScanCanvas::DrawCurves() {
         draw(m_curves[0], centre, -centre, AScanCurve0 + 2);
         return;
     }
-    for (size_t i = 0; i < m_curves.size(); ++i) {
+    for (size_t i = 0; i < m_curves.size(); ++i)
         if (m_curves[i].shown) draw(m_curves[i], zero, zero, static_cast<uint8_t>(AScanCurve0 + i));
-    }
 }
 
 void CAScanCanvas::DrawGate(const AScanGateLine& line, uint8_t entry) {
@@ -268,9 +263,8 @@ void CAScanCanvas::DrawMarkers(ByteImage& picture) const {
         const int x = ColumnOf(LastColumn(), marker.position);
         const int y = IsRF() ? CentreRow() - RoundHalfAway(float(ScaleRow()) * marker.height / 2.0)
                              : ScaleRow() - RoundHalfAway(TopSampleHeight() * marker.height / 2.0);
-        for (int i = 0; i < 7; ++i) {
+        for (int i = 0; i < 7; ++i)
             DrawByteRow(picture, PlotRect(), y - 3 + i, x - HalfWidths[i], x + HalfWidths[i], AScanCurve0);
-        }
     }
 }
 

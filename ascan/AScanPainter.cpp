@@ -139,11 +139,10 @@ void CAScanPainter::GateDragged(const DraggedGate& gate) {
 }
 
 void CAScanPainter::OnLButtonDblClk(QPoint p) {
-    if (!m_canvas.IsSmall()) {
+    if (!m_canvas.IsSmall())
         CAScanWindow::OnLButtonDblClk(p);
-    } else if (CWnd* parent = GetParentWindow()) {
+    else if (CWnd* parent = GetParentWindow())
         parent->Send(WMU_ASCAN_DBLCLK);
-    }
 }
 
 // --- Pictures
@@ -172,10 +171,9 @@ void CAScanPainter::DrawFreezeSign(Surface& surface) {
     QPainter(&surface.Image()).drawPixmap(0, 0, sign);
     const ByteImage& picture = m_canvas.TracePicture();
     for (int y = 0; y < SignSize && m_canvas.HasSamples(); ++y) {
-        for (int x = 0; x < SignSize; ++x) {
+        for (int x = 0; x < SignSize; ++x)
             if (const uint8_t entry = picture.Get(x, y); entry != AScanBackground)
                 surface.Image().setPixel(x, y, m_palette[entry]);
-        }
     }
 }
 

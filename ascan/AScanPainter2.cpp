@@ -130,9 +130,8 @@ void CAScanPainter2::DrawCaption() {
     style.x = TextX::Right;
     text.Text(QPoint(m_canvas.IsSmall() ? 195 : 395, 5), m_caption, style);
     ByteImage mask(text.Width(), text.Height());
-    for (int y = 0; y < text.Height(); ++y) {
+    for (int y = 0; y < text.Height(); ++y)
         for (int x = 0; x < text.Width(); ++x) mask.Set(x, y, text.GetPixel(x, y) != 0);
-    }
     m_canvas.SetCaption(std::move(mask));
 }
 
@@ -141,11 +140,10 @@ bool CAScanPainter2::MayDragGates() const {
 }
 
 void CAScanPainter2::OnPaint(QPainter& painter) {
-    if (IsBlack()) {
+    if (IsBlack())
         painter.fillRect(ClientRect(), Qt::black);
-    } else {
+    else
         CAScanWindow::OnPaint(painter);
-    }
 }
 
 QImage CAScanPainter2::CreatePrintBitmap() {

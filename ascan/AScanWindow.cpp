@@ -89,13 +89,12 @@ CAScanWindow::Hit CAScanWindow::HitTest(QPoint p, bool finger) const {
         const int inner = std::clamp((line->x1 - line->x0) / 4, 3, columns);
         const int fromStart = p.x() - line->x0, fromEnd = p.x() - line->x1;
         Hit hit{gate, GatePart::None};
-        if (fromStart > -columns && fromStart < inner) {
+        if (fromStart > -columns && fromStart < inner)
             hit.part = GatePart::Start;
-        } else if (fromEnd > -inner && fromEnd < columns) {
+        else if (fromEnd > -inner && fromEnd < columns)
             hit.part = GatePart::End;
-        } else if (fromStart >= 0 && fromEnd <= 0) {
+        else if (fromStart >= 0 && fromEnd <= 0)
             hit.part = GatePart::Body;
-        }
         const int distance = away + std::max({-fromStart, fromEnd, 0});
         if (hit.part == GatePart::None || (best.part != GatePart::None && (!finger || distance >= nearest))) continue;
         best = hit;

@@ -108,13 +108,12 @@ void DrawByteLine(ByteImage& picture, const QRect& clip, QPoint p1, QPoint p2, u
     const unsigned out1 = OutCode(clip, p1), out2 = OutCode(clip, p2);
     if ((out1 & out2) != 0) return;
     const Slope slope(p1, p2);
-    if (out1 == 0 && out2 == 0) {
+    if (out1 == 0 && out2 == 0)
         DrawInside(picture, slope, p1, p2, entry);
-    } else if (out1 == 0) {
+    else if (out1 == 0)
         DrawOutwards(picture, clip, slope, p1, p2, entry);
-    } else if (out2 == 0) {
+    else if (out2 == 0)
         DrawOutwards(picture, clip, slope, p2, p1, entry);
-    } else if (const auto ends = CutWithEdges(clip, p1, p2)) {
+    else if (const auto ends = CutWithEdges(clip, p1, p2))
         DrawOutwards(picture, clip, slope, ends->first, ends->second, entry);
-    }
 }

@@ -32,9 +32,8 @@ void CChildDialog::FitToParent() {
 
 void CChildDialog::SetScreenTitle(const QString& title) {
     m_title = title;
-    if (CWnd* const top = GetTopWindow(); top != this) {
+    if (CWnd* const top = GetTopWindow(); top != this)
         top->SetText(title.isEmpty() ? ProductTitle() : ProductTitle() + QStringLiteral(" - ") + title);
-    }
 }
 
 void CChildDialog::SwitchScreen(ScreenNumber next) {

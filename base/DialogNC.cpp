@@ -41,11 +41,10 @@ void CDialogNC::OpenAsReview(QSize size) {
     const bool fills =
         IsInstrumentMode() || (screen.width() <= GetLayoutWidth() && screen.height() <= GetLayoutHeight());
     size = fills ? screen : size.boundedTo(screen);
-    if (fills) {
+    if (fills)
         SetClientMargins(QMargins(0, GetClientMargins().top(), 0, 0));
-    } else {
+    else
         SetFrameParts(m_parts | FrameMaximizeBox | FrameSizing);
-    }
     m_movable = true;
     MoveWindow(QRect(QPoint(screen.width() - size.width(), screen.height() - size.height()) / 2, size));
     setMinimumSize(size);

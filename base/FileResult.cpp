@@ -8,9 +8,8 @@ void TellFileResult(CWnd* owner, FileResult result, Text unreadable) {
                                                  {FileResult::Metric, Text::FileIsMetric},
                                                  {FileResult::Inch, Text::FileIsImperial},
                                                  {FileResult::OtherProbe, Text::OtherProbeInFile}};
-    for (const auto& [failure, text] : texts) {
+    for (const auto& [failure, text] : texts)
         if (failure == result) ShowMessage(owner, text, BoxIcon::Error);
-    }
 }
 
 void TellNotSaved(CWnd* owner, const QString& reason, Text text) {

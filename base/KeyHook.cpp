@@ -30,9 +30,8 @@ constexpr HookedKey HookedKeys[] = {
 
 std::optional<HookedKey> FindKey(int key) {
     if (key >= KeyF1 && key <= KeyF12) return HookedKey{key, key - KeyF1 + KeyCodeF1, Swallow::Always};
-    for (const HookedKey& hooked : HookedKeys) {
+    for (const HookedKey& hooked : HookedKeys)
         if (hooked.key == key) return hooked;
-    }
     return {};
 }
 

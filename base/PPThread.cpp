@@ -22,9 +22,8 @@ CPPThread::~CPPThread() {
 void CPPThread::Ended(int result) {
     m_result = result;
     m_dialog.reset();  // later, when its own code is still running
-    if (m_mainWindow.IsWindow()) {
+    if (m_mainWindow.IsWindow())
         ThreadDone::PostNameTo(m_mainWindow, this);
-    } else {
+    else
         DialogTree::RemoveThread(this, false);  // nobody is left to hear it
-    }
 }

@@ -9,12 +9,10 @@
 
 void EnterBeamMakers() {
     SetupMakers& makers = SetupMakers::Get();
-    for (const int kind : {KindGeneral, KindSector, KindInclined, KindAsymmetric}) {
+    for (const int kind : {KindGeneral, KindSector, KindInclined, KindAsymmetric})
         makers.laws[kind] = [](ScanSetup* owner) { return std::make_unique<CFocalLawInc>(owner); };
-    }
     makers.laws[KindCurved] = [](ScanSetup* owner) { return std::make_unique<CFocalLawCU>(owner); };
-    for (const int kind : {KindSector, KindCurved}) {
+    for (const int kind : {KindSector, KindCurved})
         makers.geometries[kind] = [](ScanSetup* owner) { return std::make_unique<CGeoMavron>(owner); };
-    }
     makers.geometries[KindAsymmetric] = [](ScanSetup* owner) { return std::make_unique<CGeoMavronAsym>(owner); };
 }

@@ -81,11 +81,10 @@ RayPath CFocalLawInc::TracePath(CGeoContour& contour, const BeamEntry& entry, co
 void CFocalLawInc::SetUseThickness(bool value) {
     const bool before = UsesThickness();
     StoreUseThickness(value);
-    if (value) {
+    if (value)
         PullDepthsToThickness();
-    } else if (before) {
+    else if (before)
         TurnDepthsIntoDistances();
-    }
     EnableThickness(value);
     Recalculate();
 }
@@ -102,11 +101,10 @@ void CFocalLawInc::TurnDepthsIntoDistances() {
 }
 
 void CFocalLawInc::OnOwnItemStep(int index, float oldValue, bool up) {
-    if (index == SecondUS) {
+    if (index == SecondUS)
         StepVelocity(index, oldValue, up);
-    } else {
+    else
         Unfreeze();
-    }
 }
 
 void CFocalLawInc::Update(bool full) {

@@ -80,16 +80,14 @@ bool CGeoContour::Meets(const Segment& segment, const Ray& ray, double minimum, 
                PointDistance(ray.start, hit) > minimum;
     }
     std::array<Vector3D, 2> points;
-    if (!IntersectLineCircle(segment.radius, ray.start, ray.direction, segment.centre, points[0], points[1])) {
+    if (!IntersectLineCircle(segment.radius, ray.start, ray.direction, segment.centre, points[0], points[1]))
         return false;
-    }
     bool found = false;
     for (const Vector3D& p : points) {
         if (!ray.Reaches(p) || !(PointDistance(ray.start, p) > minimum)) continue;
         if (segment.kind == Kind::Arc &&
-            !PointInArcSpan(p, segment.startAngle, segment.endAngle, segment.centre, segment.major)) {
+            !PointInArcSpan(p, segment.startAngle, segment.endAngle, segment.centre, segment.major))
             continue;
-        }
         if (!found || !IsNearer(ray.start, hit, p)) hit = p;
         found = true;
     }

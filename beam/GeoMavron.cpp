@@ -159,9 +159,8 @@ void CGeoMavron::BuildPipeOutline() {
     if (!pipe) return;
     const PipeCorners corners = ComputePipeCorners(*pipe, ReadSymmetricWeld(this));
     auto to = m_corners.begin();
-    for (const auto* pair : {&corners.cap, &corners.root, &corners.capTop, &corners.rootBottom}) {
+    for (const auto* pair : {&corners.cap, &corners.root, &corners.capTop, &corners.rootBottom})
         for (const PlanePoint& p : *pair) *to++ = Point(p.x, p.y);
-    }
 }
 
 std::span<const Vector3D> CGeoMavron::GetPipeOutlineCorners() const {

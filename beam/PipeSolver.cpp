@@ -143,9 +143,8 @@ class WallTracer {
     PathPoint Next(const PlanePoint& from, double angle, bool inwards, bool toFocus) const {
         const Direction u = Towards(angle);
         std::optional<PlanePoint> inner;
-        if (inwards || toFocus) {
+        if (inwards || toFocus)
             inner = MeetCircle(from, u, m_centre, toFocus ? m_focal : m_bore, inwards ? Entering : Leaving);
-        }
         if (inner && !toFocus && m_weld && m_weld->IsAboveRoot(*inner)) {
             if (const auto end = m_weld->EndInRoot(from, u)) return {*end, Surface::Inner, true};
             inner.reset();
@@ -257,9 +256,8 @@ std::optional<BeamEntry> FindPipeEntry(const WedgeProbe& probe, const BeamSide& 
     const ElementWindow window = CutWindow(probe, side);
     if (!IsPossible(probe, side, window, part.velocity) || !IsPossiblePipe(probe, side, part)) return std::nullopt;
     const PlanePoint centre = PipeCentre(part.radius, probe.wedgeLength);
-    for (int i = window.first; i < window.first + window.count; ++i) {
+    for (int i = window.first; i < window.first + window.count; ++i)
         if (Distance(probe.elements[static_cast<size_t>(i)], centre) <= part.radius) return std::nullopt;
-    }
 
     // In the triangle of pipe centre, entry point and aperture centre the angle at the entry point and two sides are
     // known.

@@ -59,9 +59,8 @@ bool PairCrosses(std::span<const Vector3D> a, std::span<const Vector3D> b) {
     if (!WholeBox(a).Overlaps(boxB)) return false;
     for (size_t k = 0; k + 1 < a.size(); ++k) {
         if (!WholeBox(a.subspan(k, 2)).Overlaps(boxB)) continue;
-        for (size_t m = 0; m + 1 < b.size(); ++m) {
+        for (size_t m = 0; m + 1 < b.size(); ++m)
             if (CrossesProperly(a[k], a[k + 1], b[m], b[m + 1])) return true;
-        }
     }
     return false;
 }
@@ -146,9 +145,8 @@ double ArcAngle(const Vector3D& p, const Vector3D& centre) {
 
 bool PointInArcSpan(const Vector3D& p, double startAngle, double endAngle, const Vector3D& centre, bool major) {
     const double angle = ArcAngle(p, centre);
-    if (major == (endAngle - startAngle > Pi)) {
+    if (major == (endAngle - startAngle > Pi))
         return angle >= startAngle - ArcTolerance && angle <= endAngle + ArcTolerance;
-    }
     return angle <= startAngle + ArcTolerance || angle >= endAngle - ArcTolerance;
 }
 
@@ -194,9 +192,8 @@ int IntersectSegments3D(const Vector3D& p1, const Vector3D& p2, const Vector3D& 
 
 bool PolylinesCross(std::span<const std::vector<Vector3D>> polylines) {
     for (size_t i = 0; i < polylines.size(); ++i) {
-        for (size_t j = i + 1; j < polylines.size(); ++j) {
+        for (size_t j = i + 1; j < polylines.size(); ++j)
             if (PairCrosses(polylines[i], polylines[j])) return true;
-        }
     }
     return false;
 }

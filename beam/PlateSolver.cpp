@@ -73,9 +73,8 @@ SideLaw SolvePlate(const WedgeProbe& probe, const BeamSide& side, const PlatePar
         ray.assign(static_cast<size_t>(legs) + 2, Vector3D{});
         ray[0] = ToVector(start);
         ray[1] = ToVector({x, 0});
-        for (int i = 1; i < legs; ++i) {
+        for (int i = 1; i < legs; ++i)
             ray[static_cast<size_t>(i) + 1] = ToVector({x - i * thickness * tangent, i % 2 ? -thickness : 0});
-        }
         ray.back() = ToVector(focus);
     };
     fill(law.ray, entry->centre, p1.x, sine / cosine);

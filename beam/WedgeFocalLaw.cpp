@@ -98,9 +98,8 @@ WedgeProbe CWedgeFocalLaw::ReadProbe(LawSide side) const {
     const CProbeInc& probe = ProbeOf(side);
     WedgeProbe result;
     result.elementCount = std::clamp(probe.GetNumOfElem(), 0, MostElements);
-    for (int i = 0; i < result.elementCount; ++i) {
+    for (int i = 0; i < result.elementCount; ++i)
         result.elements[static_cast<size_t>(i)] = {probe.GetElementX(i), probe.GetElementZ(i)};
-    }
     result.wedgeVelocity = Millimetres(probe.GetWedgeVel());
     result.wedgeLength = Millimetres(probe.GetW2());
     result.flipped = probe.GetFlipElements();
@@ -210,10 +209,9 @@ bool CWedgeFocalLaw::IsBeamValid(bool entryOnly) {
 
 std::optional<int> CWedgeFocalLaw::TwinOf(int index) const {
     for (const LawSide side : {Emitting, Receiving}) {
-        for (const auto item : {&SideItems::start, &SideItems::aperture, &SideItems::focalDepth, &SideItems::incidence,
-                                &SideItems::skip}) {
+        for (const auto item :
+             {&SideItems::start, &SideItems::aperture, &SideItems::focalDepth, &SideItems::incidence, &SideItems::skip})
             if (Of(side).*item == index) return Of(side == Emitting ? Receiving : Emitting).*item;
-        }
     }
     return {};
 }
@@ -312,9 +310,8 @@ void CWedgeFocalLaw::SetUSVelocity(float value) {
 void CWedgeFocalLaw::EnableThickness(bool on) {
     const SideItems& emitting = Of(Emitting);
     const SideItems& receiving = Of(Receiving);
-    for (const int index : {m_items.thickness, emitting.skip, receiving.skip}) {
+    for (const int index : {m_items.thickness, emitting.skip, receiving.skip})
         if (CPulrecParam* item = GetItem(index)) item->Enable(on);
-    }
     for (const int index : {emitting.focalDepth, receiving.focalDepth}) {
         CPulrecParam* item = GetItem(index);
         if (!item) continue;
@@ -392,9 +389,8 @@ void CWedgeFocalLaw::UpdateWeld() {
 }
 
 void CWedgeFocalLaw::StepBeamValue(int index, float oldValue, bool check) {
-    if (index == Of(Emitting).focalDepth || index == Of(Receiving).focalDepth) {
+    if (index == Of(Emitting).focalDepth || index == Of(Receiving).focalDepth)
         ForceItemValue(index, LimitDepth(GetValue(index)));
-    }
     Mirror(index);
     if (check) Check(index, oldValue);
     Unfreeze();

@@ -32,21 +32,17 @@ WedgeProbe MakeProbe() {
 
 void PlateLaws(benchmark::State& state) {
     const WedgeProbe probe = MakeProbe();
-    for (auto _ : state) {
-        for (int i = 0; i < Beams; ++i) {
+    for (auto _ : state)
+        for (int i = 0; i < Beams; ++i)
             benchmark::DoNotOptimize(SolvePlate(probe, {1, 64, 10, AngleOf(i), 2}, {20, true, Steel}));
-        }
-    }
 }
 BENCHMARK(PlateLaws)->Unit(benchmark::kMillisecond);
 
 void PipeLaws(benchmark::State& state) {
     const WedgeProbe probe = MakeProbe();
-    for (auto _ : state) {
-        for (int i = 0; i < Beams; ++i) {
+    for (auto _ : state)
+        for (int i = 0; i < Beams; ++i)
             benchmark::DoNotOptimize(SolvePipe(probe, {1, 64, 10, AngleOf(i), 3}, {20, 200, Steel}));
-        }
-    }
 }
 BENCHMARK(PipeLaws)->Unit(benchmark::kMillisecond);
 

@@ -15,9 +15,8 @@ namespace {
 void Pack(benchmark::State& state) {
     for (auto _ : state) {
         QFile::remove(KVORL_SETUP_FILE);
-        if (QProcess::execute("cmake", {"--build", KVORL_BUILD, "--target", "KVorlSetup"}) != 0) {
+        if (QProcess::execute("cmake", {"--build", KVORL_BUILD, "--target", "KVorlSetup"}) != 0)
             return state.SkipWithError("it wasn't built");
-        }
     }
     state.counters["MB"] = static_cast<double>(QFileInfo(KVORL_SETUP_FILE).size()) / 1e6;
 }
@@ -38,9 +37,8 @@ void InstallAgain(benchmark::State& state) {
                Install(*script, payload.path(), [](const QString&) {}).isEmpty();
     };
     if (!script || !install()) return state.SkipWithError("it can't be installed");
-    for (auto _ : state) {
+    for (auto _ : state)
         if (!install()) return state.SkipWithError("it can't be installed again");
-    }
     qint64 bytes = 0;
     for (const SetupFile& file : script->files) bytes += QFileInfo(payload.filePath(file.name)).size();
     state.counters["files"] = static_cast<double>(script->files.size());

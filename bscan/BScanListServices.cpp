@@ -58,10 +58,9 @@ void CCTL_BScanSCrollableList::ShowCoupling(CCTL_ScanObject& tile) {
 void CCTL_BScanSCrollableList::SetCoupled(WeldSide side, bool coupled) {
     m_coupling[side == SideEast].coupled = coupled;
     bool first = true;
-    for (const auto& tile : m_scans) {
+    for (const auto& tile : m_scans)
         if (tile->GetScanSetup().GetSide() == side)
             tile->GetCouplingDisp().ShowState(coupled, std::exchange(first, false) ? &tile->GetScanSetup() : nullptr);
-    }
 }
 
 // --- Files

@@ -163,15 +163,14 @@ void CCTLT_CScan::Follow(QPoint point) {
         point = Clamped(point, GetToolRect());
         Redraw(Overlays);
     }
-    if (m_activePoint) {
+    if (m_activePoint)
         MovePoint(point);
-    } else if (m_tool == MapToolPolygon) {
+    else if (m_tool == MapToolPolygon)
         m_polygon.MoveTo({m_axes.ColumnAt(point.x()), point.y() - m_axes.top.y()});
-    } else if (m_tool == MapToolSegment) {
+    else if (m_tool == MapToolSegment)
         (m_segmentEnd ? *m_segmentEnd : m_segmentStart) = m_axes.LengthAt(point.x());
-    } else if (IsProfileTool(m_tool)) {
+    else if (IsProfileTool(m_tool))
         MoveProfile(point);
-    }
     FollowWithCursor(point);
 }
 

@@ -53,9 +53,8 @@ RayField::RayField(const ScanSetup& setup) : m_setup(setup), m_mirrored(setup.Is
     m_legs.resize(size_t(std::max(RoundHalfAway(double(law.GetSkip(Emitting)) / 0.5), 0)));
     for (int ray = 0; ray < rays.GetRayCount(); ++ray) {
         const auto& points = rays.GetRay(ray)->points;
-        for (size_t leg = 0; leg < m_legs.size() && leg + 2 < points.size() && rays.IsRayEnabled(ray); ++leg) {
+        for (size_t leg = 0; leg < m_legs.size() && leg + 2 < points.size() && rays.IsRayEnabled(ray); ++leg)
             m_legs[leg].AddLine(Mirrored(points[leg + 1]), Mirrored(points[leg + 2]), true, ray);
-        }
     }
     law.BuildPartContour(m_outline);
 }
@@ -91,16 +90,13 @@ bool RayField::IsCovered(const Vector3D& centre) {
     double up = Pi / 2;
     double down = -Pi / 2;
     if (m_outline.TraceRay(0, Mirrored(centre), up, above) < 0 ||
-        m_outline.TraceRay(0, Mirrored(centre), down, below) < 0) {
+        m_outline.TraceRay(0, Mirrored(centre), down, below) < 0)
         return false;
-    }
     double along = 0;  // the surface
     if (const auto pipe = m_setup.GetFocalLaw()->GetDiameter()) {
         // The line across the wall must not have left it and met the other side.
         const float diameter = m_setup.ToMillimetres(*pipe);
-        if (PointDistance(above, below) >= diameter / 2) {
-            return false;
-        }
+        if (PointDistance(above, below) >= diameter / 2) return false;
         along = -std::atan2(centre.x, centre.y + diameter / 2);
     }
     return std::any_of(m_legs.begin(), m_legs.end(), [&](CGeoContour& leg) {
@@ -112,37 +108,28 @@ RayField::Neighbour RayField::FindNearest(const Vector3D& centre, int leg) const
     Vector3D foot;
     float distance = 0;
     const int ray = m_legs[size_t(leg)].FindNearestLine(centre, foot, distance, false, 0, false, -1);
-    if (ray < 0) {
-        return {};
-    }
+    if (ray < 0) return {};
     const auto& points = m_setup.GetRaysManager()->GetRay(ray)->points;
     float path = 0;
-    for (size_t i = 1; i <= size_t(leg) + 1; ++i) {
-        path += PointDistance(points[i], points[i + 1]);
-    }
+    for (size_t i = 1; i <= size_t(leg) + 1; ++i) path += PointDistance(points[i], points[i + 1]);
     return {ray, distance, path - PointDistance(Mirrored(foot), points[size_t(leg) + 2])};
 }
 
 }  // namespace
 
 bool CellLinkMap::Build(const ScanSetup* setup, CScanVolume* volume, bool force) {
-    if (!setup || !volume || (setup->IsReviewCopy() && !force)) {
-        return false;
-    }
+    if (!setup || !volume || (setup->IsReviewCopy() && !force)) return false;
     m_volume = volume;
     m_indexCells = std::max(volume->indexCellCount, 0);
     m_depthCells = std::max(volume->depthCellCount, 0);
     m_cells.assign(size_t(m_indexCells) * size_t(m_depthCells), {});
-    if (!setup->GetGeometry()) {
-        return true;  // no weld, no reflections to follow
-    }
+    if (!setup->GetGeometry()) return true;  // no weld, no reflections to follow
 
     const auto cellAt = [volume](const SoundProjection& projection, float path) -> Cell {
         const float x = (projection.X(path) - volume->indexStart) / volume->indexCellSize;
         const float y = (projection.Y(path) - volume->depthStart) / volume->depthCellSize;
-        if (!(x >= 0 && x <= float(volume->indexCellCount) && y >= 0 && y <= float(volume->depthCellCount))) {
+        if (!(x >= 0 && x <= float(volume->indexCellCount) && y >= 0 && y <= float(volume->depthCellCount)))
             return {-1, -1};
-        }
         return {int16_t(std::min(int(x), volume->indexCellCount - 1)),
                 int16_t(std::min(int(y), volume->depthCellCount - 1))};
     };
@@ -153,20 +140,15 @@ bool CellLinkMap::Build(const ScanSetup* setup, CScanVolume* volume, bool force)
     for (int index = 0; index < volume->indexCellCount; ++index) {
         for (int depth = 0; depth < volume->depthCellCount; ++depth) {
             const Vector3D centre = field.GetCentre(*volume, index, depth);
-            if (!field.IsCovered(centre)) {
-                continue;
-            }
+            if (!field.IsCovered(centre)) continue;
             for (int leg = 0; leg < field.GetLegCount(); ++leg) {
                 const auto [ray, distance, path] = field.FindNearest(centre, leg);
                 constexpr float OnRay = 0.001F;  // mm
-                if (ray < 0 || distance < OnRay || path < 0 || std::atan2(distance, path) * 180 / float(Pi) > widest) {
+                if (ray < 0 || distance < OnRay || path < 0 || std::atan2(distance, path) * 180 / float(Pi) > widest)
                     continue;
-                }
                 const Cell real{int16_t(index), int16_t(depth)};
                 const Cell shown = cellAt(projections[size_t(ray)], path / setup->ToMillimetres(1));
-                if (shown != real) {
-                    Link(shown, real);
-                }
+                if (shown != real) Link(shown, real);
             }
         }
     }
@@ -183,13 +165,9 @@ size_t CellLinkMap::IndexOf(int index, int depth) const {
 }
 
 bool CellLinkMap::Link(Cell shown, Cell real) {
-    if (!Has(shown.index, shown.depth) || !Has(real.index, real.depth)) {
-        return false;
-    }
+    if (!Has(shown.index, shown.depth) || !Has(real.index, real.depth)) return false;
     std::vector<Cell>& links = m_cells[IndexOf(shown.index, shown.depth)];
-    if (std::find(links.begin(), links.end(), real) == links.end()) {
-        links.push_back(real);
-    }
+    if (std::find(links.begin(), links.end(), real) == links.end()) links.push_back(real);
     return true;
 }
 
@@ -198,13 +176,9 @@ std::span<const CellLinkMap::Cell> CellLinkMap::GetLinkedCells(int index, int de
 }
 
 int CellLinkMap::PropagateCell(int index, int depth, int position) const {
-    if (!Has(index, depth) || position < 0 || position >= m_volume->positionCount) {
-        return -1;
-    }
+    if (!Has(index, depth) || position < 0 || position >= m_volume->positionCount) return -1;
     const uint8_t level = m_volume->At(position, index, depth);
-    if (level == NoData) {
-        return -1;
-    }
+    if (level == NoData) return -1;
     int changed = 0;
     for (const Cell& cell : m_cells[IndexOf(index, depth)]) {
         uint8_t& other = m_volume->At(position, cell.index, cell.depth);

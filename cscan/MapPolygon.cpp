@@ -56,12 +56,11 @@ void MapPolygon::Draw(Surface& to, const MapAxes& axes) const {
     const QRect start = QRect(-2, -2, 5, 5).translated(outline.front());
     if (start.intersects(axes.top)) to.FillRect(start, mapstyle::CursorPen.color);
 
-    if (IsNearAnEnd()) {
+    if (IsNearAnEnd())
         outline.push_back(outline.front());
-    } else if (CrossesOutline()) {
+    else if (CrossesOutline())
         to.Line(outline.back(), onScreen(m_next), mapstyle::DottedPen);
-    } else {
+    else
         outline.insert(outline.end(), {onScreen(m_next), outline.front()});
-    }
     to.Polyline(outline, mapstyle::CursorPen);
 }

@@ -88,9 +88,8 @@ QString WriteShortcuts(const SetupScript& script, const QString& target) {
 
 // Afterwards `fresh` holds the version that isn't in use, if there is one.
 QString PutInPlace(const SetupScript& script, const TargetFolders& folders) {
-    if (QString failure = ExchangeFolders(folders.fresh, folders.target, folders.aside); !failure.isEmpty()) {
+    if (QString failure = ExchangeFolders(folders.fresh, folders.target, folders.aside); !failure.isEmpty())
         return failure;
-    }
     QString failure = WriteShortcuts(script, folders.target);
     if (!failure.isEmpty()) ExchangeFolders(folders.target, folders.fresh, folders.aside);
     return failure;
@@ -139,9 +138,8 @@ QString WhyNotNow(const SetupScript& script, const QString& from) {
     QStringList obstacles{WhyNotWritable(ParentFolder(target)), WhyNotWritable(target)};
     for (const QString& path : ShortcutPaths(script)) obstacles += WhyNotWritable(ParentFolder(path));
     const SetupLog log = SetupLog::Read(target).value_or(SetupLog());
-    for (const QString& file : log.files) {
+    for (const QString& file : log.files)
         if (!MayDeleteBelow(target, file)) obstacles += WhyNotWritable(ParentFolder(target + u'/' + file));
-    }
     obstacles += WhyNoRoom(ParentFolder(target), bytes);
     obstacles += WhyInUse(target, script.title);
     for (const InstalledProduct& older : VersionsElsewhere(script, target)) obstacles += WhyNotRemovable(older);

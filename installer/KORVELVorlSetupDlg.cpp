@@ -106,16 +106,14 @@ void CKORVELVorlSetupDlg::Enter(State state, const QString& status) {
 
 void CKORVELVorlSetupDlg::OnInstall() {
     if (m_state != State::Ready) return;
-    if (const QString obstacle = WhyNotNow(*m_script, m_payload); !obstacle.isEmpty()) {
+    if (const QString obstacle = WhyNotNow(*m_script, m_payload); !obstacle.isEmpty())
         return Tell(obstacle, BoxIcon::Warning);
-    }
     if (!RemoveIncompatible()) return;
 
     Enter(State::Installing, QStringLiteral("Installation in progress..."));
     const QString failure = Install(*m_script, m_payload, [this](const QString& stage) { StepProgress(stage); });
-    if (failure.isEmpty()) {
+    if (failure.isEmpty())
         return Enter(State::Finished, (QStringLiteral("Successfully installed\n") + AddSystemRules()).trimmed());
-    }
     Enter(State::Ready, HasPreviousVersion(*m_script)
                             ? QStringLiteral("Not installed. The previous version is unchanged.")
                             : QStringLiteral("Not installed."));

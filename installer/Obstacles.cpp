@@ -34,9 +34,8 @@ QString WhyInUse(const QString& folder, const QString& title) {
     if (real.isEmpty()) return {};
     for (const QString& process : QDir(QStringLiteral("/proc")).entryList({QStringLiteral("[0-9]*")}, QDir::Dirs)) {
         const QString program = QFile::symLinkTarget(QStringLiteral("/proc/%1/exe").arg(process));
-        if (program.startsWith(real + u'/') && process.toInt() != getpid()) {
+        if (program.startsWith(real + u'/') && process.toInt() != getpid())
             return title + " is running.\nPlease close it and try again.";
-        }
     }
     return {};
 }

@@ -25,9 +25,8 @@ std::optional<SetupLog> LogOf(const InstalledProduct& product) {
 std::vector<InstalledProduct> FindInstalled() {
     std::vector<InstalledProduct> products;
     for (const QString& menu : Places::VisibleMenus()) {
-        for (const QFileInfo& entry : QDir(menu).entryInfoList({QStringLiteral("*.desktop")}, QDir::Files)) {
+        for (const QFileInfo& entry : QDir(menu).entryInfoList({QStringLiteral("*.desktop")}, QDir::Files))
             if (const auto product = ReadMenuEntry(entry.filePath())) products.push_back(*product);
-        }
     }
     return products;
 }
@@ -70,9 +69,8 @@ QString Remove(const InstalledProduct& product) {
 QString DeleteLoggedFiles(const QString& folder) {
     const std::optional<SetupLog> log = SetupLog::Read(folder);
     if (!log) return {};
-    for (const QString& file : log->files) {
+    for (const QString& file : log->files)
         if (QString failure = DeleteBelow(folder, file); !failure.isEmpty()) return failure;
-    }
     return DeleteOne(SetupLog::PathIn(folder));
 }
 

@@ -78,9 +78,8 @@ int ExchangeInSteps(const QString& fresh, const QString& target, const QString& 
 // "a/b/c" has "a/b" and "a", in this order.
 QStringList FoldersOnTheWay(const QString& folder, const QString& name) {
     QStringList folders;
-    for (qsizetype end = name.indexOf(u'/'); end > 0; end = name.indexOf(u'/', end + 1)) {
+    for (qsizetype end = name.indexOf(u'/'); end > 0; end = name.indexOf(u'/', end + 1))
         folders.prepend(folder + u'/' + name.left(end));
-    }
     return folders;
 }
 

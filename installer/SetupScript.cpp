@@ -59,8 +59,7 @@ std::optional<SetupScript> ReadSetupScript(const QString& path) {
 }
 
 QString ProgramFile(const SetupScript& script) {
-    for (const SetupFile& file : script.files) {
+    for (const SetupFile& file : script.files)
         if (file.name.compare(script.exeName, Qt::CaseInsensitive) == 0) return file.target;
-    }
     return {};
 }

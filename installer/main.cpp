@@ -31,9 +31,8 @@ int RemoveAfterAsking(const QString& folder) {
     const QString caption = product ? product->title : UninstallerName;
     QString failure = product ? WhyNotRemovable(*product) : NoLogIn(folder);
     if (failure.isEmpty() &&
-        AskInSetup(nullptr, QStringLiteral("Remove %1? Results and settings stay.").arg(caption), caption)) {
+        AskInSetup(nullptr, QStringLiteral("Remove %1? Results and settings stay.").arg(caption), caption))
         failure = Remove(*product);
-    }
     if (!failure.isEmpty()) TellInSetup(nullptr, failure, caption, BoxIcon::Error);
     return failure.isEmpty() ? 0 : 1;
 }

@@ -61,9 +61,7 @@ AcquisitionHub::AcquisitionHub(CDeviceLink& link, LiveData& live)
 AcquisitionHub::~AcquisitionHub() {
     StopDelivery();
     ClearCouplingList();
-    for (ScanSetup* setup : m_setups) {
-        setup->SetHub(nullptr);
-    }
+    for (ScanSetup* setup : m_setups) setup->SetHub(nullptr);
 }
 
 AcquisitionHub* AcquisitionHub::Get() {
@@ -73,23 +71,17 @@ AcquisitionHub* AcquisitionHub::Get() {
 // --- Set-ups
 
 void AcquisitionHub::AppendSetup(ScanSetup* setup) {
-    if (CSetupHub* former = setup->GetHub()) {
-        former->UnlinkSetup(setup);
-    }
+    if (CSetupHub* former = setup->GetHub()) former->UnlinkSetup(setup);
     m_setups.push_back(setup);
     setup->SetHub(this);
 }
 
 void AcquisitionHub::UnlinkSetup(ScanSetup* setup) {
     const bool listed = std::erase(m_setups, setup) > 0;
-    if (listed) {
-        setup->SetHub(nullptr);
-    }
+    if (listed) setup->SetHub(nullptr);
     SendBeamCount();
     // The one that is left moves to beams that may have the sample format of the one that went.
-    if (listed && m_link && m_setups.size() == 1) {
-        SendDisplayMode(*m_setups.front());
-    }
+    if (listed && m_link && m_setups.size() == 1) SendDisplayMode(*m_setups.front());
 }
 
 ScanSetup* AcquisitionHub::GetSetup(int n) const {
@@ -109,23 +101,17 @@ bool AcquisitionHub::AllSetupsInDacMode() const {
 // --- Appended beams
 
 void AcquisitionHub::AppendCoupling(CAppendShots* beam) {
-    if (beam->m_hub) {
-        beam->m_hub->UnlinkCoupling(beam);
-    }
+    if (beam->m_hub) beam->m_hub->UnlinkCoupling(beam);
     m_couplings.push_back(beam);
     beam->m_hub = this;
 }
 
 void AcquisitionHub::UnlinkCoupling(CAppendShots* beam) {
-    if (std::erase(m_couplings, beam) > 0) {
-        beam->m_hub = nullptr;
-    }
+    if (std::erase(m_couplings, beam) > 0) beam->m_hub = nullptr;
 }
 
 void AcquisitionHub::ClearCouplingList() {
-    for (CAppendShots* beam : m_couplings) {
-        beam->m_hub = nullptr;
-    }
+    for (CAppendShots* beam : m_couplings) beam->m_hub = nullptr;
     m_couplings.clear();
 }
 
@@ -142,13 +128,9 @@ int AcquisitionHub::AddPulseEchoChannel(std::unique_ptr<CConvPulrec> channel, co
 }
 
 void AcquisitionHub::RemovePulseEchoChannel(int slot) {
-    if (!IsSlot(m_pulseEchoChannels, slot)) {
-        return;
-    }
+    if (!IsSlot(m_pulseEchoChannels, slot)) return;
     m_pulseEchoChannels[size_t(slot)] = {};
-    if (slot == 0) {
-        std::swap(m_pulseEchoChannels[0], m_pulseEchoChannels[1]);
-    }
+    if (slot == 0) std::swap(m_pulseEchoChannels[0], m_pulseEchoChannels[1]);
 }
 
 void AcquisitionHub::ClearPulseEchoChannels() {
@@ -164,26 +146,19 @@ int AcquisitionHub::GetPulseEchoChannelCount() const {
 }
 
 QString AcquisitionHub::GetPulseEchoChannelName(int slot, bool whole) const {
-    if (!IsSlot(m_pulseEchoChannels, slot)) {
-        return {};
-    }
+    if (!IsSlot(m_pulseEchoChannels, slot)) return {};
     const QString& path = m_pulseEchoChannels[size_t(slot)].name;
     return whole ? path : path.mid(path.lastIndexOf('\\') + 1);
 }
 
 std::optional<int> AcquisitionHub::FindPulseEchoSlot(const CConvPulrec* channel) const {
-    for (int slot = 0; slot < PulseEchoSlots; ++slot) {
-        if (channel && GetPulseEchoChannel(slot) == channel) {
-            return slot;
-        }
-    }
+    for (int slot = 0; slot < PulseEchoSlots; ++slot)
+        if (channel && GetPulseEchoChannel(slot) == channel) return slot;
     return std::nullopt;
 }
 
 void AcquisitionHub::SetDiffractionChannel(std::unique_ptr<CConvPulrec> channel, int slot, const QString& name) {
-    if (IsSlot(m_diffractionChannels, slot)) {
-        m_diffractionChannels[size_t(slot)] = {std::move(channel), name};
-    }
+    if (IsSlot(m_diffractionChannels, slot)) m_diffractionChannels[size_t(slot)] = {std::move(channel), name};
 }
 
 void AcquisitionHub::ClearDiffractionChannels() {
@@ -206,9 +181,7 @@ int AcquisitionHub::CountDiffractionChannels() const {
 
 size_t AcquisitionHub::CountBeams() const {
     size_t beams = m_couplings.size();
-    for (const ScanSetup* setup : m_setups) {
-        beams += size_t(setup->GetShotTable().GetCount());
-    }
+    for (const ScanSetup* setup : m_setups) beams += size_t(setup->GetShotTable().GetCount());
     return beams;
 }
 
@@ -216,9 +189,7 @@ void AcquisitionHub::SendBeamCount() {
     m_entryOffsets.clear();
     m_frameSamples = 0;
     const size_t beams = CountBeams();
-    if (beams == 0) {
-        return;  // the instrument keeps its beams, but their frames belong to nobody
-    }
+    if (beams == 0) return;  // the instrument keeps its beams, but their frames belong to nobody
     if (m_link && beams <= MostBeams) {
         m_link->Send(CmdBeamCount, Payload().Add<uint16_t>(uint16_t(beams)).Bytes());
         // While a file is loaded, sending is blocked and the instrument hears nothing of the change.
@@ -232,16 +203,12 @@ void AcquisitionHub::SendBeamCount() {
 // Answers whether there is anything to send.
 bool AcquisitionHub::UpdateBeamCount() {
     const size_t beams = CountBeams();
-    if (beams != m_sentBeams) {
-        SendBeamCount();
-    }
+    if (beams != m_sentBeams) SendBeamCount();
     return beams > 0 && beams <= MostBeams;
 }
 
 void AcquisitionHub::SendBeamSampleCounts() {
-    if (!UpdateBeamCount()) {
-        return;
-    }
+    if (!UpdateBeamCount()) return;
     std::vector<uint16_t> counts;
     m_entryOffsets.clear();
     m_frameSamples = 0;
@@ -266,20 +233,13 @@ void AcquisitionHub::SendBeamSampleCounts() {
 
 // What one of several set-ups has sent before went to all beams, or to the place that it had then.
 void AcquisitionHub::SendDisplayModes() const {
-    if (!HasSeveralSetups()) {
-        return;
-    }
-    for (const ScanSetup* setup : m_setups) {
-        if (setup->GetShotTable().GetCount() > 0) {
-            SendDisplayMode(*setup);
-        }
-    }
+    if (!HasSeveralSetups()) return;
+    for (const ScanSetup* setup : m_setups)
+        if (setup->GetShotTable().GetCount() > 0) SendDisplayMode(*setup);
 }
 
 void AcquisitionHub::SendBeamRecords() {
-    if (!UpdateBeamCount()) {
-        return;
-    }
+    if (!UpdateBeamCount()) return;
     m_beamBlock.clear();
     for (const ScanSetup* setup : m_setups) {
         const auto records = setup->GetShotTable().GetBeamRecords();
@@ -289,9 +249,7 @@ void AcquisitionHub::SendBeamRecords() {
         beam->m_beamIndex = int(m_beamBlock.size());
         m_beamBlock.push_back(beam->GetBeamRecord() ? *beam->GetBeamRecord() : BEAM_RECORD{});
     }
-    if (m_link) {
-        m_link->Send(CmdBeamRecords, AsBytes(m_beamBlock));
-    }
+    if (m_link) m_link->Send(CmdBeamRecords, AsBytes(m_beamBlock));
 }
 
 int AcquisitionHub::GetSetupSampleOffset(const ScanSetup* setup) const {
@@ -344,9 +302,8 @@ void AcquisitionHub::OnSamples(uint32_t code, std::span<const uint8_t> payload) 
     constexpr size_t EncoderSize = 12;
     const size_t tail = code == FrameEncoderSamples ? EncoderSize : 0;
     if (m_paBusy || !m_live->takesSamples || payload.size() <= tail || payload.size() % 2 != 0 ||
-        !m_live->target.load().IsWindow()) {
+        !m_live->target.load().IsWindow())
         return;
-    }
     const Busy busy(m_paBusy);
     auto fill = [&](INCOMING_DATA& record) {
         record.samples.resize((payload.size() - tail) / sizeof(int16_t));
@@ -364,9 +321,7 @@ void AcquisitionHub::OnSamples(uint32_t code, std::span<const uint8_t> payload) 
     }
     auto record = std::make_shared<INCOMING_DATA>();
     fill(*record);
-    if (!m_delivery->PushPa(std::move(record))) {
-        SendToTarget(WMU_DEVICE_SHORT);
-    }
+    if (!m_delivery->PushPa(std::move(record))) SendToTarget(WMU_DEVICE_SHORT);
 }
 
 void AcquisitionHub::OnConvFrame(uint32_t code, std::span<const uint8_t> payload) {
@@ -388,19 +343,13 @@ void AcquisitionHub::OnConvSamples(std::span<const uint8_t> payload) {
     }
     IncomingRecord record = m_convData.MakeRecord(payload, channels);
     // With several channels a dropped record is silent.
-    if (record && !m_delivery->PushConv(std::move(record)) && m_convData.IsSingle()) {
-        SendToTarget(WMU_CONV_DROPPED);
-    }
+    if (record && !m_delivery->PushConv(std::move(record)) && m_convData.IsSingle()) SendToTarget(WMU_CONV_DROPPED);
 }
 
 std::vector<CConvPulrec*> AcquisitionHub::ListConvChannels() const {
     std::vector<CConvPulrec*> channels;
-    for (int slot = 0; slot < PulseEchoSlots; ++slot) {
-        channels.push_back(GetPulseEchoChannel(slot));
-    }
-    for (int slot = 0; slot < DiffractionSlots; ++slot) {
-        channels.push_back(GetDiffractionChannel(slot));
-    }
+    for (int slot = 0; slot < PulseEchoSlots; ++slot) channels.push_back(GetPulseEchoChannel(slot));
+    for (int slot = 0; slot < DiffractionSlots; ++slot) channels.push_back(GetDiffractionChannel(slot));
     std::erase(channels, nullptr);
     return channels;
 }
@@ -408,11 +357,9 @@ std::vector<CConvPulrec*> AcquisitionHub::ListConvChannels() const {
 ConvData::Channels AcquisitionHub::DescribeChannels() const {
     ConvData::Channels channels{GetPulseEchoChannelCount(), {}};
     auto note = [&](const auto& slots) {
-        for (const NamedSlot& slot : slots) {
-            if (slot.channel && !channels.firstDisplay) {
+        for (const NamedSlot& slot : slots)
+            if (slot.channel && !channels.firstDisplay)
                 channels.firstDisplay = RoundHalfAway(double(slot.channel->GetDisplayMode()));
-            }
-        }
     };
     note(m_pulseEchoChannels);
     note(m_diffractionChannels);
@@ -420,13 +367,9 @@ ConvData::Channels AcquisitionHub::DescribeChannels() const {
 }
 
 void AcquisitionHub::TakeConvBlock() {
-    if (!IsQueuedDelivery() || !m_delivery) {
-        return;
-    }
+    if (!IsQueuedDelivery() || !m_delivery) return;
     m_convData.FreeSamples();  // old ones must not pass for those of a block that was dropped meanwhile
-    if (const IncomingRecord record = m_delivery->TakeConv()) {
-        m_convData.SetBlock(*record);
-    }
+    if (const IncomingRecord record = m_delivery->TakeConv()) m_convData.SetBlock(*record);
 }
 
 std::vector<int16_t> AcquisitionHub::CopyConvSamples(int channel) const {
@@ -444,9 +387,7 @@ void AcquisitionHub::StartDelivery() {
 }
 
 void AcquisitionHub::StopDelivery() {
-    if (m_delivery) {
-        m_delivery->Stop();
-    }
+    if (m_delivery) m_delivery->Stop();
 }
 
 bool AcquisitionHub::DrainQueues(int milliseconds) {

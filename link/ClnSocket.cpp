@@ -26,9 +26,8 @@ CClnSocket::CClnSocket() {
     connect(&m_socket, &QTcpSocket::connected, this, [this] {
         m_connected = true;
         m_socket.setSocketOption(QAbstractSocket::LowDelayOption, 1);
-        if (!Network::KeepAlive(m_socket, ProbePeriod, Probes)) {
+        if (!Network::KeepAlive(m_socket, ProbePeriod, Probes))
             qCWarning(LogLink) << "No keep-alive: a pulled cable may stay unnoticed";
-        }
         Post({LinkStatus::Connected, {}});
     });
     connect(&m_socket, &QTcpSocket::readyRead, this, [this] { Read(); });
@@ -48,9 +47,7 @@ void CClnSocket::ConnectTo(const QString& host, uint16_t port, StatusCallback on
 
 void CClnSocket::SendCommand(uint32_t code, std::span<const uint8_t> payload) {
     Q_ASSERT(QThread::currentThread() == thread());
-    if (m_ended || m_sendBlocked || (code == CmdNextFrame && IsQueuedDelivery())) {
-        return;
-    }
+    if (m_ended || m_sendBlocked || (code == CmdNextFrame && IsQueuedDelivery())) return;
     const uint32_t head[] = {code, uint32_t(payload.size())};
     m_socket.write(reinterpret_cast<const char*>(head), HeadSize);
     m_socket.write(reinterpret_cast<const char*>(payload.data()), qint64(payload.size()));
@@ -60,28 +57,20 @@ void CClnSocket::SendCommand(uint32_t code, std::span<const uint8_t> payload) {
 
 void CClnSocket::Read() {
     while (!m_ended && m_waitingBytes < MostWaitingBytes) {
-        if (!m_hasHead && !ReadHead()) {
-            return;
-        }
+        if (!m_hasHead && !ReadHead()) return;
         const size_t wanted = m_incoming.payload.size() - m_received;
         if (wanted > 0) {
             const qint64 got =
                 m_socket.read(reinterpret_cast<char*>(m_incoming.payload.data() + m_received), qint64(wanted));
-            if (got <= 0) {
-                return;  // errors have a signal of their own
-            }
+            if (got <= 0) return;  // errors have a signal of their own
             m_received += size_t(got);
         }
-        if (m_received == m_incoming.payload.size()) {
-            FinishFrame();
-        }
+        if (m_received == m_incoming.payload.size()) FinishFrame();
     }
 }
 
 bool CClnSocket::ReadHead() {
-    if (m_socket.bytesAvailable() < qint64(HeadSize)) {
-        return false;
-    }
+    if (m_socket.bytesAvailable() < qint64(HeadSize)) return false;
     uint32_t head[2];
     m_socket.read(reinterpret_cast<char*>(head), HeadSize);
     if (head[1] > MaxFramePayload) {
@@ -111,9 +100,7 @@ void CClnSocket::Post(Event event) {
 }
 
 void CClnSocket::Deliver() {
-    if (m_events.empty()) {
-        return;  // the frame was discarded meanwhile
-    }
+    if (m_events.empty()) return;  // the frame was discarded meanwhile
     Event event = std::move(m_events.front());
     m_events.pop_front();
     m_waitingBytes -= event.frame.payload.size();
@@ -121,14 +108,10 @@ void CClnSocket::Deliver() {
     // The callbacks may delete this object, and it with them: hold copies.
     const QPointer<CClnSocket> self = this;
     if (event.status) {
-        if (const auto callback = m_onStatus) {
-            callback(*event.status);
-        }
+        if (const auto callback = m_onStatus) callback(*event.status);
         return;
     }
-    if (const auto callback = m_onData) {
-        callback(event.frame.code, event.frame.payload);
-    }
+    if (const auto callback = m_onData) callback(event.frame.code, event.frame.payload);
     if (self) {
         m_spare = std::move(event.frame.payload);
         Read();  // goes on where it stopped because too much was waiting
@@ -150,9 +133,8 @@ void CClnSocket::DiscardFrames(const std::function<bool(uint32_t)>& isUnwanted, 
         m_discarding = true;
         m_socket.waitForReadyRead(int(left));  // runs Read through its signal
         m_discarding = false;
-        if (m_socket.state() == QAbstractSocket::UnconnectedState) {
+        if (m_socket.state() == QAbstractSocket::UnconnectedState)
             Fail(LinkStatus::Broken);  // the time-out was the system's
-        }
         Read();
         drop();
     }
@@ -160,9 +142,8 @@ void CClnSocket::DiscardFrames(const std::function<bool(uint32_t)>& isUnwanted, 
 
 void CClnSocket::OnError(QAbstractSocket::SocketError error) {
     // The end of our own wait has the same code as the system's "connection timed out".
-    if (error == QAbstractSocket::TemporaryError || (error == QAbstractSocket::SocketTimeoutError && m_discarding)) {
+    if (error == QAbstractSocket::TemporaryError || (error == QAbstractSocket::SocketTimeoutError && m_discarding))
         return;
-    }
     qCWarning(LogLink).noquote() << "Connection to" << m_socket.peerName() << "ended:" << m_socket.errorString();
     if (!m_connected) {
         Fail(LinkStatus::ConnectFailed);
@@ -175,9 +156,7 @@ void CClnSocket::OnError(QAbstractSocket::SocketError error) {
 }
 
 void CClnSocket::Fail(LinkStatus status) {
-    if (std::exchange(m_ended, true)) {
-        return;
-    }
+    if (std::exchange(m_ended, true)) return;
     m_hasHead = false;
     m_incoming = {};
     Post({status, {}});
@@ -195,9 +174,8 @@ void CClnSocket::Disconnect() {
     QElapsedTimer clock;
     clock.start();
     while (!m_ended && m_socket.state() == QAbstractSocket::ConnectedState && m_socket.bytesToWrite() > 0 &&
-           clock.elapsed() < CloseMs) {
+           clock.elapsed() < CloseMs)
         m_socket.waitForBytesWritten(int(CloseMs - clock.elapsed()));
-    }
     m_ended = true;
     m_socket.close();
     m_socket.abort();

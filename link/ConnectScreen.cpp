@@ -95,25 +95,19 @@ void CDLG_Connect::DoDataExchange() {
 }
 
 bool CDLG_Connect::OnInitDialog() {
-    for (CSmallButton* button : {&m_connect, &m_postprocessing, &m_exit}) {
-        button->SetFontSize(12);
-    }
+    for (CSmallButton* button : {&m_connect, &m_postprocessing, &m_exit}) button->SetFontSize(12);
     for (const int id : {IdSettings, IdLanguageLabel, IdUnitLabel, IdPrinterLabel, IdLanguages, IdUnits, IdPrinters,
-                         IdInstrumentGroup}) {
+                         IdInstrumentGroup})
         GetChild(id)->setFont(TouchStyle::Font(11));
-    }
     m_instruments.AddColumn({}, 250);
     m_instruments.AddColumn({}, 120, Qt::AlignCenter);
     m_instruments.AddColumn({}, 120, Qt::AlignCenter);
     m_instruments.ItemChanged = [this](int row, ListChange change) {
-        if (m_filling) {
-            return;
-        }
-        if (change == ListChange::Gained) {
+        if (m_filling) return;
+        if (change == ListChange::Gained)
             OperatorChooses(row);
-        } else {
+        else
             Choose(nullptr);
-        }
     };
     m_instruments.RowTouched = [this](int row) { OperatorChooses(row); };
 
@@ -131,9 +125,7 @@ bool CDLG_Connect::OnInitDialog() {
     m_finder = std::make_unique<InstrumentFinder>(
         InstrumentFinder::Options{InstrumentFinder::ReadTargets(), IsSmallScreenMode(), IsInstrumentMode()},
         [this] { ShowInstruments(); });
-    if (!m_finder->Open()) {
-        SetTimer(PortTakenTimer, 0);  // when the screen is there
-    }
+    if (!m_finder->Open()) SetTimer(PortTakenTimer, 0);  // when the screen is there
     SetTimer(DiscoveryTimer, InstrumentFinder::CycleMs);
     LayOut();
     UpdateConnectButton();
@@ -141,14 +133,11 @@ bool CDLG_Connect::OnInitDialog() {
 }
 
 void CDLG_Connect::LoadTexts() {
-    for (const auto& [id, text] : ControlTexts) {
-        SetItemText(id, LangText(text));
-    }
+    for (const auto& [id, text] : ControlTexts) SetItemText(id, LangText(text));
     SetItemText(IdVersion, LangText(Text::SoftwareVersion) + QStringLiteral(" : ") + GetProgramVersion());
     for (const auto& [column, text] :
-         {std::pair(0, Text::InstrumentId), std::pair(1, Text::Model), std::pair(2, Text::Status)}) {
+         {std::pair(0, Text::InstrumentId), std::pair(1, Text::Model), std::pair(2, Text::Status)})
         m_instruments.SetColumnTitle(column, LangText(text));
-    }
     SetScreenTitle({});
     FillLanguages();
     FillUnits();
@@ -200,9 +189,7 @@ void CDLG_Connect::LayOut() {
 void CDLG_Connect::FillLanguages() {
     m_languages.DeleteAllItems();
     const CLDBReader& database = LanguageDatabase();
-    for (int i = 0; i < database.GetLanguageCount(); ++i) {
-        m_languages.AddItem(database.GetLanguageName(i), i);
-    }
+    for (int i = 0; i < database.GetLanguageCount(); ++i) m_languages.AddItem(database.GetLanguageName(i), i);
     m_languages.Select(m_languages.FindText(database.GetCurrentLanguageName()));
 }
 
@@ -217,9 +204,7 @@ void CDLG_Connect::FillUnits() {
 void CDLG_Connect::FillPrinters() {
     m_printers.DeleteAllItems();
     const QStringList names = ListPrintQueues().names;
-    for (const QString& name : names) {
-        m_printers.AddItem(name);
-    }
+    for (const QString& name : names) m_printers.AddItem(name);
     // A chosen printer that is gone may come back: only the operator puts another in its place.
     const ReportPrinter printer = FindReportPrinter();
     m_printers.EnableWindow(names.size() > (printer.missing.isEmpty() ? 1 : 0));
@@ -267,24 +252,19 @@ void CDLG_Connect::ShowInstruments() {
     const InstrumentEntry* last = FindLast();
     const bool lastArrived = last && last->id > m_newestId;
     m_newestId = m_shown.empty() ? m_newestId : m_shown.back().id;
-    if (lastArrived && !m_operatorHasChosen) {
+    if (lastArrived && !m_operatorHasChosen)
         Choose(last);
-    } else if (m_chosen) {
+    else if (m_chosen)
         Choose(FindChosen(m_shown));
-    } else if (m_lastInstrument.isEmpty()) {
+    else if (m_lastInstrument.isEmpty())
         ChooseFirst();
-    }
 }
 
 void CDLG_Connect::FillRows() {
     const QScopedValueRollback filling(m_filling, true);
     const int count = static_cast<int>(m_shown.size());
-    while (m_instruments.GetCount() > count) {
-        m_instruments.DeleteItem(m_instruments.GetCount() - 1);
-    }
-    while (m_instruments.GetCount() < count) {
-        m_instruments.AddItem({});
-    }
+    while (m_instruments.GetCount() > count) m_instruments.DeleteItem(m_instruments.GetCount() - 1);
+    while (m_instruments.GetCount() < count) m_instruments.AddItem({});
     for (int row = 0; row < count; ++row) {
         const InstrumentEntry& entry = m_shown[static_cast<size_t>(row)];
         m_instruments.SetItemText(row, 0, GetUniqueName(entry, m_shown));
@@ -295,9 +275,7 @@ void CDLG_Connect::FillRows() {
 
 // Who answers first is chosen, but not in place of another that has vanished: nobody would notice.
 void CDLG_Connect::ChooseFirst() {
-    if (!m_hasChosen && !m_shown.empty()) {
-        Choose(&m_shown.front());
-    }
+    if (!m_hasChosen && !m_shown.empty()) Choose(&m_shown.front());
 }
 
 void CDLG_Connect::Choose(const InstrumentEntry* shown) {
@@ -315,9 +293,7 @@ void CDLG_Connect::OperatorChooses(int row) {
 
 void CDLG_Connect::TellPortTaken() {
     static bool told = false;  // the operator comes back to this screen again and again
-    if (!std::exchange(told, true)) {
-        ShowMessage(this, Text::SearchPortTaken, BoxIcon::Warning);
-    }
+    if (!std::exchange(told, true)) ShowMessage(this, Text::SearchPortTaken, BoxIcon::Warning);
 }
 
 void CDLG_Connect::SearchAgain() {
@@ -357,9 +333,7 @@ void CDLG_Connect::UpdateConnectButton() {
 
 void CDLG_Connect::Connect() {
     const InstrumentEntry* selected = GetChosenEntry();
-    if (!selected || m_connecting) {
-        return;
-    }
+    if (!selected || m_connecting) return;
     const InstrumentEntry entry = *selected;
     InstrumentSession* session = InstrumentSession::Get();
     session->ChooseInstrument(entry);
@@ -380,9 +354,7 @@ void CDLG_Connect::ConnectionEnded() {
 }
 
 void CDLG_Connect::OnLinkState(bool up) {
-    if (!m_connecting) {
-        return;
-    }
+    if (!m_connecting) return;
     if (up) {
         m_waitsForInstrument = true;
         InstrumentSession::Get()->RequestInstrumentMode(InstrumentMode::Live);
@@ -393,9 +365,7 @@ void CDLG_Connect::OnLinkState(bool up) {
 }
 
 void CDLG_Connect::OnAcknowledged() {
-    if (!m_waitsForInstrument) {
-        return;
-    }
+    if (!m_waitsForInstrument) return;
     m_waitsForInstrument = false;
     KillTimer(TimeOutTimer);
     InstrumentSession* session = InstrumentSession::Get();
@@ -420,9 +390,7 @@ void CDLG_Connect::OnCommand(int id, int code, CWnd* control) {
     } else if (id == IdPrinters && code == CmdSelectionChanged) {
         ChooseReportPrinter(m_printers.GetSelectedText());  // what the list shows untouched is nobody's choice
     } else if (id == IdInstruments && code == CmdDoubleClicked) {
-        if (m_connect.IsEnabledSelf()) {
-            Connect();
-        }
+        if (m_connect.IsEnabledSelf()) Connect();
     } else if (code == CmdClicked && id == IdConnect) {
         Connect();
     } else if (code == CmdClicked && id == IdPostprocessing) {
@@ -457,9 +425,7 @@ LResult CDLG_Connect::OnMessage(int message, WParam wParam, LParam lParam) {
         return 0;
     }
     if (message == WMU_KEY && wParam == ConnectKey) {
-        if (m_connect.IsEnabledSelf() && IsInputAllowed()) {
-            Connect();
-        }
+        if (m_connect.IsEnabledSelf() && IsInputAllowed()) Connect();
         return 0;
     }
     return CChildDialog::OnMessage(message, wParam, lParam);

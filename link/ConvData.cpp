@@ -49,31 +49,24 @@ class Fields {
 
 void ConvData::TakeLayout(std::span<const uint8_t> payload) {
     std::array<Place, MostChannels> layout;
-    if (payload.size() != sizeof(layout)) {
-        return;
-    }
+    if (payload.size() != sizeof(layout)) return;
     std::memcpy(layout.data(), payload.data(), sizeof(layout));
     int32_t total = 0;
     for (const Place& place : layout) {
-        if (place.count < -1 || place.count > MostPoints) {
-            return;
-        }
+        if (place.count < -1 || place.count > MostPoints) return;
         total += std::max(place.count, 0);
     }
     if (std::any_of(layout.begin(), layout.end(), [=](const Place& place) {
             return place.offset < 0 || place.offset > total - std::max(place.count, 0);
-        })) {
+        }))
         return;
-    }
     m_layout = layout;
     m_block.samples.assign(size_t(total), 0);
 }
 
 size_t ConvData::GetTotal() const {
     size_t total = 0;
-    for (const Place& place : m_layout) {
-        total += size_t(std::max(place.count, 0));
-    }
+    for (const Place& place : m_layout) total += size_t(std::max(place.count, 0));
     return total;
 }
 
@@ -89,30 +82,22 @@ bool ConvData::ParseSingle(std::span<const uint8_t> payload, const Channels& cha
     Fields fields(payload.subspan(3));
     const int display = fields.Take<int16_t>();
     const size_t count = fields.Take<uint16_t>();
-    if (fields.IsShort() || channels.firstDisplay != display) {
-        return false;
-    }
+    if (fields.IsShort() || channels.firstDisplay != display) return false;
     INCOMING_DATA record;
     fields.TakeSamples(record.samples, count);
-    if (m_formatFlags & ConvHasValue) {
-        record.encoderAvailable = fields.Take<int32_t>();
-    }
+    if (m_formatFlags & ConvHasValue) record.encoderAvailable = fields.Take<int32_t>();
     if (m_formatFlags & ConvHasPosition) {
         record.encoderPosition = fields.Take<float>();
         record.encoderCount = fields.Take<int32_t>();
     }
-    if (fields.IsShort()) {
-        return false;
-    }
+    if (fields.IsShort()) return false;
     to = std::move(record);
     return true;
 }
 
 // Flags, channel, three values in any case, then the samples of all channels. `values` are the flags of those to take.
 bool ConvData::ParseCombined(std::span<const uint8_t> payload, int values, INCOMING_DATA& to) const {
-    if (payload.size() < CombinedHeadSize) {
-        return false;
-    }
+    if (payload.size() < CombinedHeadSize) return false;
     Fields fields(payload.subspan(3));
     const auto value = fields.Take<int32_t>();
     const auto position = fields.Take<float>();
@@ -122,55 +107,40 @@ bool ConvData::ParseCombined(std::span<const uint8_t> payload, int values, INCOM
         to.encoderPosition = position;
         to.encoderCount = ticks;
     }
-    if (m_singleChannel >= 0 || !(m_formatFlags & ConvHasSamples)) {
-        return true;
-    }
+    if (m_singleChannel >= 0 || !(m_formatFlags & ConvHasSamples)) return true;
     const size_t total = GetTotal();
-    if (total == 0 || fields.GetLeft() != total * sizeof(int16_t)) {
+    if (total == 0 || fields.GetLeft() != total * sizeof(int16_t))
         return false;  // zeros in their place would pass for a weld without flaws
-    }
     fields.TakeSamples(to.samples, total);
     return true;
 }
 
 void ConvData::TakeFrame(std::span<const uint8_t> payload, const Channels& channels) {
-    if (!Fits(payload, channels)) {
-        return;
-    }
-    if (m_singleChannel >= 0 && (m_formatFlags & ConvHasSamples)) {
+    if (!Fits(payload, channels)) return;
+    if (m_singleChannel >= 0 && (m_formatFlags & ConvHasSamples))
         ParseSingle(payload, channels, m_block);
-    } else {
+    else
         ParseCombined(payload, m_formatFlags, m_block);
-    }
 }
 
 IncomingRecord ConvData::MakeRecord(std::span<const uint8_t> payload, const Channels& channels) {
-    if (!Fits(payload, channels)) {
-        return nullptr;
-    }
+    if (!Fits(payload, channels)) return nullptr;
     if (m_singleChannel >= 0 && !(m_formatFlags & ConvHasSamples)) {
         ParseCombined(payload, m_formatFlags, m_block);  // only values: they need no turn in the queue
         return nullptr;
     }
     auto record = std::make_shared<INCOMING_DATA>();
-    if (m_singleChannel >= 0) {
+    if (m_singleChannel >= 0)
         return ParseSingle(payload, channels, *record) && !record->samples.empty() ? record : nullptr;
-    }
     return ParseCombined(payload, ConvHasValue | ConvHasPosition, *record) ? record : nullptr;
 }
 
 std::vector<int16_t> ConvData::CopySamples(int channel, bool isOnlyChannel) const {
-    if (channel < 0 || channel >= MostChannels) {
-        return {};
-    }
-    if (isOnlyChannel) {
-        return m_block.samples;  // the frame holds nothing else, whatever the layout says
-    }
+    if (channel < 0 || channel >= MostChannels) return {};
+    if (isOnlyChannel) return m_block.samples;  // the frame holds nothing else, whatever the layout says
     const Place& place = m_layout[size_t(channel)];
     const auto count = size_t(std::max(place.count, 0));
-    if (size_t(place.offset) + count > m_block.samples.size()) {
-        return {};
-    }
+    if (size_t(place.offset) + count > m_block.samples.size()) return {};
     const auto first = m_block.samples.begin() + place.offset;
     return {first, first + ptrdiff_t(count)};
 }

@@ -23,9 +23,7 @@ void CConvPulrec::Initialize(int channel) {
 }
 
 void CConvPulrec::SetMetric(bool metric) {
-    if (m_inch == !metric) {
-        return;
-    }
+    if (m_inch == !metric) return;
     m_inch = !metric;
     DefineItems();
 }
@@ -39,9 +37,7 @@ void CConvPulrec::Notify(int index) const {
 }
 
 void CConvPulrec::AnnounceAll() const {
-    for (const int item : {PulserMode, AlarmSwitchA, AlarmSwitchB, DacMode, Display, MeasValue}) {
-        Notify(item);
-    }
+    for (const int item : {PulserMode, AlarmSwitchA, AlarmSwitchB, DacMode, Display, MeasValue}) Notify(item);
 }
 
 void CConvPulrec::SetNotifyWindow(WindowHandle window) {
@@ -55,9 +51,8 @@ std::optional<SoundProjection> CConvPulrec::GetProjection() const {
     if (GetIntValue(Angle) == 0) return std::nullopt;
     constexpr int EveryLeg = 1'000'000;
     const float thickness = GetIntValue(UseThickness) != 0 ? GetValue(Thickness) : 0;
-    if (GetIntValue(UseDiameter) != 0) {
+    if (GetIntValue(UseDiameter) != 0)
         return SoundProjection::OnPipe(GetValue(Angle), 0, thickness, GetValue(Diameter), EveryLeg);
-    }
     return SoundProjection::OnPlate(GetValue(Angle), 0, thickness, EveryLeg);
 }
 
@@ -89,20 +84,14 @@ std::span<const DAC_POINT> CConvPulrec::GetDacPoints() const {
 
 std::optional<int> CConvPulrec::GetDacReference() const {
     const std::span points = GetDacPoints();
-    if (points.size() < 2) {
-        return std::nullopt;
-    }
+    if (points.size() < 2) return std::nullopt;
     int highest = 0;
-    for (const DAC_POINT& point : points) {
-        highest = std::max<int>(highest, point.amplitude);
-    }
+    for (const DAC_POINT& point : points) highest = std::max<int>(highest, point.amplitude);
     return UsesDbPerMm() ? FullHeight : highest;
 }
 
 void CConvPulrec::BuildDacCurve() {
-    if (GetIntValue(DacPoints) < 2) {
-        return;
-    }
+    if (GetIntValue(DacPoints) < 2) return;
     const DacWindow window{GetValue(DisplayDelay), GetWindowTime()};
     if (UsesDbPerMm()) {
         GenerateDacPoints(std::span(m_dacPoints).first(MaxRecordedPoints), window, GetValue(ProbeDelay), GetSpeed(),
@@ -113,9 +102,7 @@ void CConvPulrec::BuildDacCurve() {
     std::transform(m_dacCurve.begin(), m_dacCurve.end(), m_curveTable.begin(),
                    [reference](int16_t sample) { return reference / float(sample); });
     SendCurveTable();
-    if (m_view) {
-        m_view->SetAScan(0, m_dacCurve, true);
-    }
+    if (m_view) m_view->SetAScan(0, m_dacCurve, true);
 }
 
 void CConvPulrec::SaveCurveOffsets() {
@@ -127,10 +114,6 @@ void CConvPulrec::SaveCurveOffsets() {
 
 // Offsets that are there, from a file for instance, were never taken away.
 void CConvPulrec::RestoreCurveOffsets() {
-    if (GetIntValue(Curve1) != 0 || GetIntValue(Curve2) != 0 || GetIntValue(Curve3) != 0) {
-        return;
-    }
-    for (int curve = 0; curve < 3; ++curve) {
-        SetItemValue(Curve1 + curve, float(m_savedCurves[size_t(curve)]));
-    }
+    if (GetIntValue(Curve1) != 0 || GetIntValue(Curve2) != 0 || GetIntValue(Curve3) != 0) return;
+    for (int curve = 0; curve < 3; ++curve) SetItemValue(Curve1 + curve, float(m_savedCurves[size_t(curve)]));
 }

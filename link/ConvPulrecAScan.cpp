@@ -40,9 +40,7 @@ GateRecord CConvPulrec::MakeGate(int gate) const {
 }
 
 GateEvaluation CConvPulrec::Evaluate(std::span<const int16_t> samples, int gate, const GateRecord& record) const {
-    if (GetDisplayMode() == DisplayFft) {
-        return {};
-    }
+    if (GetDisplayMode() == DisplayFft) return {};
     const SampleScale& scale = IsRf() ? RfScale : RectifiedScale;
     GateEvaluation result = EvaluateGate(samples, record, scale, gate == 0 ? SaturatedInGateA : 0);
     result.measured = ChooseEcho(result, gate, GetIntValue(MeasValue), GetIntValue(MeasMode));
@@ -52,9 +50,7 @@ GateEvaluation CConvPulrec::Evaluate(std::span<const int16_t> samples, int gate,
 std::optional<CConvPulrec::GateEcho> CConvPulrec::FindGateAEcho(std::span<const int16_t> samples) const {
     const GateRecord gate = MakeGate(0);
     const GateEvaluation result = Evaluate(samples, 0, gate);
-    if (!result.inRange || !result.crossing.Exists() || !(gate.width > 0)) {
-        return std::nullopt;
-    }
+    if (!result.inRange || !result.crossing.Exists() || !(gate.width > 0)) return std::nullopt;
     // Whichever readout the operator has chosen.
     constexpr int TimeOfA = 1, HeightOfA = 6;
     const auto echo = [&](int readout) { return ChooseEcho(result, 0, readout, GetIntValue(MeasMode)); };
@@ -63,13 +59,9 @@ std::optional<CConvPulrec::GateEcho> CConvPulrec::FindGateAEcho(std::span<const 
 
 void CConvPulrec::UpdateGateMarkers(int gates) {
     for (int i = 0; i < 2; ++i) {
-        if (!(gates & (i == 0 ? GateA : GateB))) {
-            continue;
-        }
+        if (!(gates & (i == 0 ? GateA : GateB))) continue;
         const GateRecord& gate = m_gates[size_t(i)] = MakeGate(i);
-        if (m_view) {
-            m_view->SetGate(i, gate.on, gate.start, gate.width, gate.level, false);
-        }
+        if (m_view) m_view->SetGate(i, gate.on, gate.start, gate.width, gate.level, false);
     }
     ShowStored();
 }
@@ -79,9 +71,7 @@ const GateRecord* CConvPulrec::GetGateResult(int gate) const {
 }
 
 bool CConvPulrec::IsGateInView(int gate) const {
-    if ((gate != 0 && gate != 1) || GetIntValue(Gates[gate].isOn) == 0) {
-        return false;
-    }
+    if ((gate != 0 && gate != 1) || GetIntValue(Gates[gate].isOn) == 0) return false;
     const float first = GetAxis().PathAt(0);
     const float last = GetAxis().PathAt(1);
     const float start = GetValue(Gates[gate].start);
@@ -98,9 +88,8 @@ void CConvPulrec::ProcessAScan(std::span<const int16_t> samples) {
 }
 
 void CConvPulrec::EvaluateStored() {
-    for (int gate = 0; gate < 2; ++gate) {
+    for (int gate = 0; gate < 2; ++gate)
         m_results[size_t(gate)] = Evaluate(m_stored.Get(), gate, m_gates[size_t(gate)]);
-    }
     if (m_view) {
         for (int gate = 0; gate < 2; ++gate) {
             const EchoPoint& echo = m_results[size_t(gate)].measured;
@@ -111,9 +100,7 @@ void CConvPulrec::EvaluateStored() {
 
 // A frozen A-scan is evaluated again after a change; otherwise the next one comes soon.
 void CConvPulrec::ShowStored() {
-    if (!m_frozen) {
-        return;
-    }
+    if (!m_frozen) return;
     EvaluateStored();
     if (m_view) {
         const bool isTrace = GetDisplayMode() != DisplayFft;  // a spectrum is never stored
@@ -122,16 +109,12 @@ void CConvPulrec::ShowStored() {
 }
 
 void CConvPulrec::ShowLiveAScan() {
-    if (m_view) {
-        m_view->ShowRawAScan(m_live.samples.data(), m_live.count);
-    }
+    if (m_view) m_view->ShowRawAScan(m_live.samples.data(), m_live.count);
 }
 
 void CConvPulrec::AttachView(CAScanView2* view) {
     // The next channel in that window must not be taken for this one.
-    if (m_view && !view) {
-        m_view->ShowRawAScan(nullptr, 0);
-    }
+    if (m_view && !view) m_view->ShowRawAScan(nullptr, 0);
     m_view = view;
     ShowAll();
 }
@@ -147,9 +130,7 @@ void CConvPulrec::ShowAll() {
 }
 
 void CConvPulrec::ShowCurves() {
-    if (!m_view) {
-        return;
-    }
+    if (!m_view) return;
     for (int curve = 1; curve <= 3; ++curve) {
         const int dB = IsCurveMode() ? GetIntValue(Curve1 + curve - 1) : 0;
         m_view->SetCurveGain(curve, int16_t(dB), false);
@@ -160,9 +141,7 @@ void CConvPulrec::ShowCurves() {
 // --- Freeze and gain
 
 void CConvPulrec::SetFreezeMode(bool frozen, bool keepReference) {
-    if (!frozen && !m_frozen) {
-        return;
-    }
+    if (!frozen && !m_frozen) return;
     m_frozen = frozen;
     if (!frozen) {
         LimitGain(false);
@@ -172,9 +151,7 @@ void CConvPulrec::SetFreezeMode(bool frozen, bool keepReference) {
         LimitGain(true);
     }
     Notify(FreezeChanged);
-    if (m_view) {
-        m_view->SetRawState(frozen);
-    }
+    if (m_view) m_view->SetRawState(frozen);
 }
 
 void CConvPulrec::ScaleStored(float dB) {
@@ -185,26 +162,22 @@ void CConvPulrec::ScaleStored(float dB) {
         // Saturated samples stay saturated: nobody knows how high the echo was.
         const int sample = m_reference.samples[size_t(i)];
         int scaled = sample;
-        if (sample < Saturated && (sample > 0 || centre == 0)) {
+        if (sample < Saturated && (sample > 0 || centre == 0))
             scaled = std::clamp(RoundHalfAway((sample - centre) * factor) + centre, 0, Saturated + 1);
-        }
         m_stored.samples[size_t(i)] = int16_t(scaled);
     }
 }
 
 void CConvPulrec::ScaleSamples(const int16_t* from, int16_t* to, int count, float dB, bool rf) {
-    if (!from || !to) {
-        return;
-    }
+    if (!from || !to) return;
     const double factor = FactorOf(dB);
     for (int i = 0; i < count; ++i) {
         const int sample = from[i];
         int scaled = sample;
-        if (rf && sample > 0 && sample < Saturated) {
+        if (rf && sample > 0 && sample < Saturated)
             scaled = std::clamp(RoundHalfAway((sample - Centre) * factor) + Centre, 0, Saturated);
-        } else if (!rf && sample < Saturated) {
+        else if (!rf && sample < Saturated)
             scaled = std::min<int>(RoundHalfAway(sample * factor), std::numeric_limits<int16_t>::max());
-        }
         to[i] = int16_t(scaled);
     }
 }
@@ -213,11 +186,9 @@ void CConvPulrec::ScaleSamples(const int16_t* from, int16_t* to, int count, floa
 
 Readout CConvPulrec::FormatReadouts(int kind) const {
     const int code = CodeOfChoice(kind, false);
-    for (int gate = 0; gate < 2; ++gate) {
-        if (ReadoutNeedsGate(kind, gate) && !m_results[size_t(gate)].inRange) {
+    for (int gate = 0; gate < 2; ++gate)
+        if (ReadoutNeedsGate(kind, gate) && !m_results[size_t(gate)].inRange)
             return IsAmplitudeReadout(code) ? TooHighReadout(Rules) : NoEchoReadout();
-        }
-    }
     return FormatReadout(code, {.rules = Rules,
                                 .gates = m_gates,
                                 .results = m_results,

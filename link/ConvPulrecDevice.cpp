@@ -9,9 +9,7 @@ namespace {
 int updatesOffCount = 0;
 
 void Send(ConvCommandIndex command, std::span<const uint8_t> payload) {
-    if (updatesOffCount == 0) {
-        SendConvCommand(ConvParamWireCode(command), payload);
-    }
+    if (updatesOffCount == 0) SendConvCommand(ConvParamWireCode(command), payload);
 }
 
 std::span<const uint8_t> AsSpan(const QByteArray& bytes) {
@@ -22,21 +20,15 @@ std::span<const uint8_t> AsSpan(const QByteArray& bytes) {
 
 ConvWindow ConvWindow::Standard(int ticks) {
     constexpr int Cells = 200;  // of two points each
-    if (ticks <= 2 * Cells) {
-        return {.points = ticks};
-    }
-    if (ticks < 3 * Cells) {
-        return {.points = 2 * Cells, .span = ticks, .mode = 1};
-    }
+    if (ticks <= 2 * Cells) return {.points = ticks};
+    if (ticks < 3 * Cells) return {.points = 2 * Cells, .span = ticks, .mode = 1};
     return {.points = 2 * Cells, .span = ticks / Cells - 1, .remainder = ticks % Cells, .mode = 2};
 }
 
 ConvWindow ConvWindow::Fine(int ticks, bool isRf) {
     ConvWindow window{.points = ticks, .mode = isRf ? 4 : 7};
     int factor = 1;
-    for (; window.points > CConvPulrec::MaxSamples; window.points /= 2) {
-        factor *= 2;
-    }
+    for (; window.points > CConvPulrec::MaxSamples; window.points /= 2) factor *= 2;
     window.span = factor > 1 ? 2 * factor - 1 : 0;
     return window;
 }
@@ -92,9 +84,8 @@ void CConvPulrec::SendFullSetup() const {
     data.Write<float>(GetGain());
     data.Write<int32_t>(GetIntValue(PulserMode) == 0);  // one probe sends and receives
     data.Write<int16_t>(word(Display));
-    for (const int part : {m_window.mode, m_window.span, m_window.remainder, m_window.delayTicks, m_window.points}) {
+    for (const int part : {m_window.mode, m_window.span, m_window.remainder, m_window.delayTicks, m_window.points})
         data.Write<int16_t>(int16_t(part));
-    }
     data.Write<int16_t>(word(DacMode));
     data.Write<int16_t>(int16_t(1 << GetIntValue(Averaging)));  // pulses
     data.WriteArray(std::span(m_curveTable));

@@ -15,18 +15,12 @@ ConvRecord CConvPulrec::MakeRecord(const Trace* samples) const {
     record.unitFactor = float(GetUnitLength());
     for (int item = 0; item < GetCount(); ++item) {
         const CPulrecParam& param = *GetItem(item);
-        if (param.IsDefined()) {
-            record.values[size_t(item)] = {param.GetValue(), param.GetStepIndexWord()};
-        }
+        if (param.IsDefined()) record.values[size_t(item)] = {param.GetValue(), param.GetStepIndexWord()};
     }
     record.savedCurves = m_savedCurves;
     record.points.assign(GetDacPoints().begin(), GetDacPoints().end());
-    if (!samples) {
-        return record;
-    }
-    if (m_frozen) {
-        record.gainOffset = 0;
-    }
+    if (!samples) return record;
+    if (m_frozen) record.gainOffset = 0;
     // A frozen A-scan is stored as it was recorded, with its own gain and the way from there to the present one.
     if (m_frozen && m_referenceGain && samples == &m_stored) {
         samples = &m_reference;
@@ -65,12 +59,8 @@ int CConvPulrec::ReadFromFile(FileReader& file, bool withSamples, bool gainWindo
 }
 
 int CConvPulrec::Take(const std::optional<ConvRecord>& record, bool withSamples, bool gainWindow) {
-    if (!record) {
-        return Unreadable;
-    }
-    if (std::abs(double(record->unitFactor) - GetUnitLength()) > 0.1) {
-        return OtherUnit;
-    }
+    if (!record) return Unreadable;
+    if (std::abs(double(record->unitFactor) - GetUnitLength()) > 0.1) return OtherUnit;
     SetFreezeMode(false);
     TakeValues(*record);
     TakeCurve(*record);
@@ -80,9 +70,7 @@ int CConvPulrec::Take(const std::optional<ConvRecord>& record, bool withSamples,
     SendWindow();
     SendFilterBand();
     BuildDacCurve();
-    if (withSamples) {
-        TakeSamples(*record, gainWindow);
-    }
+    if (withSamples) TakeSamples(*record, gainWindow);
     ShowAll();
     AnnounceAll();
     return ReadDone;
@@ -95,9 +83,7 @@ void CConvPulrec::TakeValues(const ConvRecord& record) {
         const auto& stored = record.values[size_t(item)];
         param.Enable(true);
         param.SetValue(stored ? stored->value : param.GetDefault());
-        if (stored) {
-            param.SetStepIndex(stored->step);
-        }
+        if (stored) param.SetStepIndex(stored->step);
     };
     for (int item = 0; item < ItemCount; ++item) {
         GetItem(item)->SetMin(GetItem(item)->GetDefinedMin(), false);
@@ -120,11 +106,10 @@ void CConvPulrec::TakeCurve(const ConvRecord& record) {
     std::copy(record.points.begin(), record.points.end(), m_dacPoints.begin());
     GetItem(DacPoints)->SetMax(std::max<float>(MaxRecordedPoints, count), false);
     SetItemValue(DacPoints, count);
-    if (record.points.empty()) {
+    if (record.points.empty())
         SetItemValue(DacMode, DacOff);
-    } else if (record.points[0].gain < 0) {
+    else if (record.points[0].gain < 0)
         SetItemValue(DbPerMm, -record.points[0].gain);
-    }
     m_dacCurve = {};
     m_curveTable.fill(1);
     for (int curve = 0; curve < 3; ++curve) {
@@ -138,12 +123,8 @@ void CConvPulrec::TakeSamples(const ConvRecord& record, bool gainWindow) {
     m_reference = m_stored;
     const float gain = GetGain();
     m_referenceGain = gain;
-    if (!m_gainTouched) {
-        m_recordedGain = gain;
-    }
-    if (record.gainOffset || gainWindow) {
-        LimitGain(true);
-    }
+    if (!m_gainTouched) m_recordedGain = gain;
+    if (record.gainOffset || gainWindow) LimitGain(true);
     if (record.gainOffset) {
         ForceItemValue(Gain, gain + *record.gainOffset);
         ScaleStored(GetGain() - gain);

@@ -29,16 +29,12 @@ bool CConvPulrec::StepDisplay(bool up) {
 // DGS comes from a file and stays.
 bool CConvPulrec::StepDacMode(bool up) {
     const int mode = GetIntValue(DacMode);
-    if (mode == DacOn) {
-        SaveCurveOffsets();
-    }
+    if (mode == DacOn) SaveCurveOffsets();
     return mode == DacDgs || JumpTo(DacMode, JumpToDacMode(mode, up, GetDacPoints().size() >= 2, true));
 }
 
 bool CConvPulrec::OnBeforeStep(int index, bool up) {
-    if (CParamCollection::OnBeforeStep(index, up)) {
-        return true;
-    }
+    if (CParamCollection::OnBeforeStep(index, up)) return true;
     switch (index) {
         case Display:
             return StepDisplay(up);
@@ -62,9 +58,8 @@ bool CConvPulrec::StepReadout(bool up) {
 
 bool CConvPulrec::RecordDacPoint() {
     const int count = GetIntValue(DacPoints);
-    if (count >= MaxRecordedPoints || GetIntValue(DacMode) != DacUpdate || UsesDbPerMm() || GetIntValue(aSwitch) == 0) {
+    if (count >= MaxRecordedPoints || GetIntValue(DacMode) != DacUpdate || UsesDbPerMm() || GetIntValue(aSwitch) == 0)
         return false;
-    }
     const DacWindow window{GetValue(DisplayDelay), GetWindowTime()};
     return InsertDacPoint(m_dacPoints, count, window, m_results[0].maximum, GetGain());
 }
@@ -131,21 +126,13 @@ std::span<const CConvPulrec::StepRule> CConvPulrec::GetStepRules() {
 }
 
 void CConvPulrec::OnAfterStep(int index, float oldValue, bool up) {
-    if ((index == aThreshold || index == bThreshold) && IsRf()) {
-        KeepClearOfCentre(*GetItem(index), up);
-    }
+    if ((index == aThreshold || index == bThreshold) && IsRf()) KeepClearOfCentre(*GetItem(index), up);
     const std::span rules = GetStepRules();
     const auto rule = std::find_if(rules.begin(), rules.end(), [=](const StepRule& r) { return r.item == index; });
-    if (rule == rules.end()) {
-        return;
-    }
+    if (rule == rules.end()) return;
     rule->follow(*this, oldValue);
-    if (rule->unfreezes) {
-        SetFreezeMode(false);
-    }
-    if (rule->notifies) {
-        Notify(index);
-    }
+    if (rule->unfreezes) SetFreezeMode(false);
+    if (rule->notifies) Notify(index);
 }
 
 void CConvPulrec::OnFilterBandChanged() {
@@ -170,9 +157,7 @@ void CConvPulrec::OnReadoutChanged() {
 }
 
 void CConvPulrec::OnThicknessSwitched() {
-    if (GetIntValue(UseThickness) == 0) {
-        SetItemValue(UseDiameter, 0);
-    }
+    if (GetIntValue(UseThickness) == 0) SetItemValue(UseDiameter, 0);
     FollowGeometry();
 }
 // Reject has cut the small samples out of the frozen A-scan: it can't be scaled.
@@ -207,39 +192,30 @@ void CConvPulrec::OnDisplayChanged(int oldDisplay) {
     }
     LimitThresholds();
     FollowModes();
-    if (!IsRf() && wasRf) {
-        SetItemValue(Reject, float(m_savedReject));
-    }
+    if (!IsRf() && wasRf) SetItemValue(Reject, float(m_savedReject));
     SetFreezeMode(false);
     UpdateGateMarkers(BothGates);
-    if (m_view) {
-        m_view->SetDisplayMode(GetDisplayMode());
-    }
+    if (m_view) m_view->SetDisplayMode(GetDisplayMode());
     ShowCurves();
 }
 
 void CConvPulrec::OnDacModeChanged() {
-    if (GetIntValue(DacMode) == DacOn) {
-        RestoreCurveOffsets();
-    }
+    if (GetIntValue(DacMode) == DacOn) RestoreCurveOffsets();
     FollowModes();
     SetFreezeMode(false);
     ShowCurves();
 }
 
 void CConvPulrec::OnDacPointsChanged(int oldCount) {
-    if (GetIntValue(DacPoints) > oldCount + 1) {  // only one was recorded
+    if (GetIntValue(DacPoints) > oldCount + 1)  // only one was recorded
         SetItemValue(DacPoints, float(oldCount + 1));
-    }
     SetFreezeMode(false);
     BuildDacCurve();
     ShowCurves();
 }
 
 void CConvPulrec::OnDbPerMmChanged(bool wasUsed) {
-    if (UsesDbPerMm() != wasUsed) {
-        SetGeneratedPoints(wasUsed ? 0 : MaxRecordedPoints);
-    }
+    if (UsesDbPerMm() != wasUsed) SetGeneratedPoints(wasUsed ? 0 : MaxRecordedPoints);
     FollowModes();
     BuildDacCurve();
     ShowCurves();
@@ -250,9 +226,7 @@ void CConvPulrec::SetGeneratedPoints(int count) {
     ForceItemValue(DacPoints, float(count));
     GetItem(DacCurve)->SetMin(0, true);
     ForceItemValue(DacCurve, count > 0 ? 1 : 0);
-    for (const int curve : {Curve1, Curve2, Curve3}) {
-        SetItemValue(curve, 0);
-    }
+    for (const int curve : {Curve1, Curve2, Curve3}) SetItemValue(curve, 0);
     if (count == 0 && (GetIntValue(DacMode) == DacOn || GetIntValue(DacMode) == DacTcg)) {
         SetItemValue(DacMode, DacOff);
         Notify(DacMode);
@@ -281,9 +255,7 @@ void CConvPulrec::LimitFilterBand() {
 }
 
 void CConvPulrec::LimitThresholds() {
-    for (const int threshold : {aThreshold, bThreshold}) {
-        LimitGateLevel(*GetItem(threshold), IsRf(), LeastThreshold);
-    }
+    for (const int threshold : {aThreshold, bThreshold}) LimitGateLevel(*GetItem(threshold), IsRf(), LeastThreshold);
 }
 
 // A frozen A-scan can be scaled only so far before its saturated samples would lie.
@@ -295,9 +267,7 @@ void CConvPulrec::LimitGain(bool toRecorded) {
 // A pipe needs its wall, and the wall ends at the pipe's centre.
 void CConvPulrec::FollowGeometry() {
     const bool isPipe = GetIntValue(UseDiameter) != 0;
-    if (isPipe) {
-        SetItemValue(UseThickness, 1);
-    }
+    if (isPipe) SetItemValue(UseThickness, 1);
     GetItem(Diameter)->Enable(isPipe);
     GetItem(Thickness)->Enable(GetIntValue(UseThickness) != 0);
     GetItem(Thickness)->SetMax(isPipe ? GetValue(Diameter) / 2 : GetItem(Thickness)->GetDefinedMax(), false);
@@ -316,17 +286,13 @@ void CConvPulrec::FollowModes() {
 
     // Points are recorded from the echo in gate A; without it they can only be taken away.
     GetItem(DacPoints)->Enable(GetIntValue(DacMode) == DacUpdate && !UsesDbPerMm());
-    if (GetItem(DacPoints)->IsEnabled()) {
-        GetItem(DacPoints)->SetMax(a ? MaxRecordedPoints : GetValue(DacPoints), false);
-    }
+    if (GetItem(DacPoints)->IsEnabled()) GetItem(DacPoints)->SetMax(a ? MaxRecordedPoints : GetValue(DacPoints), false);
     GetItem(DacCurve)->SetMin(IsCurveMode() ? 1 : 0, true);  // a curve that is shown isn't "OFF"
     GetItem(DacCurve)->Enable(IsCurveMode() && !IsRf());
     GetItem(Reject)->Enable(!IsRf());
 
-    if (GetIntValue(DacMode) == DacDgs) {  // the curve holds for the set-up that it was made with
+    if (GetIntValue(DacMode) == DacDgs)  // the curve holds for the set-up that it was made with
         for (const int item : {DacMode, PulseWidth, DacPoints, Display, DisplayDelay, ProbeDelay, UsVelocity, Gain,
-                               Filter, HighCut, LowCut, PulserMode, Angle}) {
+                               Filter, HighCut, LowCut, PulserMode, Angle})
             GetItem(item)->Enable(false);
-        }
-    }
 }

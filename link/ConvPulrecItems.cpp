@@ -21,18 +21,15 @@ ParamRow Choice(int item, ParamLabel label, std::vector<QString> texts, unsigned
 
 std::vector<QString> PulseWidths() {
     std::vector<QString> texts{LangText(Text::Off)};
-    for (int ns = 50; ns <= 600; ns += 10) {
-        texts.push_back(QString::number(ns) + ' ' + LangText(Text::Nanoseconds));
-    }
+    for (int ns = 50; ns <= 600; ns += 10) texts.push_back(QString::number(ns) + ' ' + LangText(Text::Nanoseconds));
     return texts;
 }
 
 }  // namespace
 
 void CConvPulrec::DefineItems() {
-    if (GetCount() == 0) {  // later on controls may point at the items
+    if (GetCount() == 0)  // later on controls may point at the items
         CreateItems(ItemCount);
-    }
     DefineChoices();
     DefineLengths();
     LimitRange();

@@ -62,17 +62,13 @@ class Writer {
     }
 
     void Curves() {
-        for (const int dB : m_record.savedCurves) {
-            m_file.Write<int16_t>(int16_t(dB));
-        }
+        for (const int dB : m_record.savedCurves) m_file.Write<int16_t>(int16_t(dB));
         Items({{Curve1, Curve2, Curve3}});
         Items(InterfaceEcho);
         m_file.Write<int32_t>(Whole(DacMode));
         m_file.Write<int32_t>(int32_t(m_record.points.size()));
         Points();
-        if (IsDgs()) {
-            Points();  // such a curve is read from a second table
-        }
+        if (IsDgs()) Points();  // such a curve is read from a second table
     }
 
     void Measure() {
@@ -85,9 +81,7 @@ class Writer {
             m_file.Write<uint8_t>(uint8_t(Whole(use)));
             m_file.Write<float>(At(size).value);
         }
-        if (IsFrozen()) {
-            m_file.Write<float>(*m_record.gainOffset);
-        }
+        if (IsFrozen()) m_file.Write<float>(*m_record.gainOffset);
     }
 
  private:
@@ -106,15 +100,11 @@ class Writer {
 
     void Item(int item) {
         m_file.Write<float>(At(item).value);
-        if (!IsChoice(item)) {
-            m_file.Write<int16_t>(At(item).step);
-        }
+        if (!IsChoice(item)) m_file.Write<int16_t>(At(item).step);
     }
 
     void Items(std::span<const int> items) {
-        for (const int item : items) {
-            Item(item);
-        }
+        for (const int item : items) Item(item);
     }
 
     const ConvRecord& m_record;
@@ -127,11 +117,10 @@ class Reader {
 
     bool Head() {
         const qint64 start = m_file.Position();
-        if (m_file.Read<char>() == '-') {
+        if (m_file.Read<char>() == '-')
             m_schema = m_file.Read<int32_t>();
-        } else {
+        else
             m_file.Seek(start);  // the oldest form begins with the model
-        }
         char model[sizeof(Model)] = {};
         m_file.ReadRaw(model, sizeof(model));
         m_record.unitFactor = Number();
@@ -168,9 +157,7 @@ class Reader {
 
     void Curves() {
         if (m_schema >= 4) {
-            for (int& dB : m_record.savedCurves) {
-                dB = m_file.Read<int16_t>();
-            }
+            for (int& dB : m_record.savedCurves) dB = m_file.Read<int16_t>();
             Items({{Curve1, Curve2, Curve3}});
         } else {
             const int saved = LevelOfCode(m_file.Read<int16_t>());
@@ -180,9 +167,7 @@ class Reader {
             Set(Curve2, float(-shown));
             Set(Curve3, 0);
         }
-        if (m_schema >= 5) {
-            Items(InterfaceEcho);
-        }
+        if (m_schema >= 5) Items(InterfaceEcho);
     }
 
     void Points() {
@@ -213,9 +198,7 @@ class Reader {
             Dimension(UseDiameter, Diameter);
             Dimension(UseThickness, Thickness);
         }
-        if (m_isFrozen && m_file.Ok() && m_file.Left() > 0) {
-            m_record.gainOffset = Number();
-        }
+        if (m_isFrozen && m_file.Ok() && m_file.Left() > 0) m_record.gainOffset = Number();
     }
 
     std::optional<ConvRecord> Take() {
@@ -225,9 +208,7 @@ class Reader {
  private:
     // Older curve codes: 2 to 8 are an even number of dB, 9 to 15 an odd one.
     static int LevelOfCode(int code) {
-        if (code <= 1 || code > 15) {
-            return 0;
-        }
+        if (code <= 1 || code > 15) return 0;
         return code <= 8 ? 2 * code - 2 : 2 * code - 17;
     }
 
@@ -246,9 +227,7 @@ class Reader {
     }
 
     void Items(std::span<const int> items) {
-        for (const int item : items) {
-            Item(item);
-        }
+        for (const int item : items) Item(item);
     }
 
     void Alarm(int isOn, int logic) {
@@ -260,9 +239,7 @@ class Reader {
 
     void Dimension(int use, int size) {
         Set(use, m_file.Read<uint8_t>() != 0 ? 1.0F : 0.0F);
-        if (const float value = Number(); value > 0) {
-            Set(size, value);
-        }
+        if (const float value = Number(); value > 0) Set(size, value);
     }
 
     void ReadPoints(int count) {
@@ -299,9 +276,7 @@ void ConvRecord::Write(FileWriter& file) const {
 
 std::optional<ConvRecord> ConvRecord::Read(FileReader& file, std::optional<bool> hasSamples) {
     Reader reader(file);
-    if (!reader.Head()) {
-        return std::nullopt;
-    }
+    if (!reader.Head()) return std::nullopt;
     reader.Pulser();
     reader.Curves();
     reader.Points();

@@ -33,9 +33,7 @@ void CCoupling::TakeFrom(const ScanSetup& tuned) {
         .rcvAperture = int16_t(law.GetAperture(Receiving)),
         .rcvStart = int16_t(law.GetStart(Receiving)),
     };
-    if (const auto& ray = law.GetCentreRay(Emitting); ray.size() > 1) {
-        m_settings.entryPoint = {ray[1].x, ray[1].y, 0};
-    }
+    if (const auto& ray = law.GetCentreRay(Emitting); ray.size() > 1) m_settings.entryPoint = {ray[1].x, ray[1].y, 0};
     SetSampleCount(pulrec.GetSamplesPerAScan());
     const std::span records = tuned.GetShotTable().GetBeamRecords();
     SetBeamRecord(records.empty() ? pulrec.GetBeamRecord() : records[0]);
@@ -65,9 +63,7 @@ int CCoupling::FindCrossing(std::span<const int16_t> samples, const Window& wind
     for (int i = std::max(window.first, 0); i < end; ++i) {
         const int sample = samples[size_t(i)];
         // RF samples lie around 0 and have half the height.
-        if ((m_settings.display == Rf ? 2 * std::abs(sample) : sample) >= window.threshold) {
-            return i;
-        }
+        if ((m_settings.display == Rf ? 2 * std::abs(sample) : sample) >= window.threshold) return i;
     }
     return -1;
 }
@@ -78,13 +74,9 @@ bool CCoupling::Check(std::span<const int16_t> samples) {
 }
 
 float CCoupling::FindGateBEcho(std::span<const int16_t> samples) const {
-    if (!m_enabled) {
-        return 0;
-    }
+    if (!m_enabled) return 0;
     const int crossing = m_settings.gateBOn ? FindCrossing(samples, m_windows[1]) : -1;
-    if (crossing < 0 || GetSampleCount() < 2) {
-        return -1;
-    }
+    if (crossing < 0 || GetSampleCount() < 2) return -1;
     const TraceAxis axis{m_settings.range, m_settings.velocity, m_settings.displayDelay, m_settings.probeDelay};
     return axis.PathAt(float(crossing) / float(GetSampleCount() - 1));
 }
@@ -94,24 +86,18 @@ float CCoupling::FindGateBEcho(std::span<const int16_t> samples) const {
 void CCoupling::Save(FileWriter& file) const {
     file.Write<int16_t>(Schema);
     SaveBody(file);
-    if (m_enabled) {
-        file.Write<float>(m_settings.gain);
-    }
+    if (m_enabled) file.Write<float>(m_settings.gain);
 }
 
 void CCoupling::Load(FileReader& file) {
     file.Read<int16_t>();
     LoadBody(file);
-    if (m_enabled) {
-        m_settings.gain = file.Read<float>();
-    }
+    if (m_enabled) m_settings.gain = file.Read<float>();
 }
 
 void CCoupling::SaveBody(FileWriter& file) const {
     file.Write<int32_t>(m_enabled);
-    if (!m_enabled) {
-        return;
-    }
+    if (!m_enabled) return;
     WriteBeam(file);
     WriteSettings(file);
     file.Write<int16_t>(int16_t(GetSampleCount()));
@@ -120,9 +106,7 @@ void CCoupling::SaveBody(FileWriter& file) const {
 
 void CCoupling::LoadBody(FileReader& file) {
     m_enabled = file.Read<int32_t>() != 0;
-    if (!m_enabled) {
-        return;
-    }
+    if (!m_enabled) return;
     ReadBeam(file);
     ReadSettings(file);
     SetSampleCount(file.Read<int16_t>());
@@ -161,42 +145,33 @@ void CCoupling::ReadBeam(FileReader& file) {
 
 void CCoupling::WriteSettings(FileWriter& file) const {
     const auto& [a, b] = m_settings.gates;
-    for (const float value : {a.start, b.start, a.width, b.width}) {
-        file.Write<float>(value);
-    }
+    for (const float value : {a.start, b.start, a.width, b.width}) file.Write<float>(value);
     file.Write<int16_t>(a.level);
     file.Write<int16_t>(b.level);
-    for (const float value : {m_settings.range, m_settings.velocity, m_settings.probeDelay, m_settings.displayDelay}) {
+    for (const float value : {m_settings.range, m_settings.velocity, m_settings.probeDelay, m_settings.displayDelay})
         file.Write<float>(value);
-    }
 }
 
 void CCoupling::ReadSettings(FileReader& file) {
     auto& [a, b] = m_settings.gates;
-    for (float* value : {&a.start, &b.start, &a.width, &b.width}) {
-        *value = file.Read<float>();
-    }
+    for (float* value : {&a.start, &b.start, &a.width, &b.width}) *value = file.Read<float>();
     a.level = file.Read<int16_t>();
     b.level = file.Read<int16_t>();
-    for (float* value : {&m_settings.range, &m_settings.velocity, &m_settings.probeDelay, &m_settings.displayDelay}) {
+    for (float* value : {&m_settings.range, &m_settings.velocity, &m_settings.probeDelay, &m_settings.displayDelay})
         *value = file.Read<float>();
-    }
 }
 
 void CCoupling::WriteWindows(FileWriter& file) const {
     const auto& [a, b] = m_windows;
-    for (const int32_t value : {a.first, b.first, a.end, b.end, a.threshold, b.threshold}) {
-        file.Write<int32_t>(value);
-    }
+    for (const int32_t value : {a.first, b.first, a.end, b.end, a.threshold, b.threshold}) file.Write<int32_t>(value);
     file.Write<int32_t>(m_settings.gateBOn);
     file.WriteArray(std::span(m_settings.entryPoint));
 }
 
 void CCoupling::ReadWindows(FileReader& file) {
     auto& [a, b] = m_windows;
-    for (int32_t* value : {&a.first, &b.first, &a.end, &b.end, &a.threshold, &b.threshold}) {
+    for (int32_t* value : {&a.first, &b.first, &a.end, &b.end, &a.threshold, &b.threshold})
         *value = file.Read<int32_t>();
-    }
     m_settings.gateBOn = file.Read<int32_t>() != 0;
     file.ReadArray(std::span(m_settings.entryPoint));
 }

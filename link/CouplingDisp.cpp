@@ -8,14 +8,11 @@
 
 void CCTL_CouplingDisp::ShowState(bool coupled, const ScanSetup* setup) {
     const State before = std::exchange(m_state, coupled ? State::Coupled : State::Lost);
-    if (m_state == before) {  // comes with every frame
+    if (m_state == before)  // comes with every frame
         return;
-    }
     Invalidate();
     CDeviceLink* link = CDeviceLink::Get();
-    if (before == State::Coupled && setup && !setup->IsReviewCopy() && link) {
-        link->Send(CmdCouplingLost, {});
-    }
+    if (before == State::Coupled && setup && !setup->IsReviewCopy() && link) link->Send(CmdCouplingLost, {});
 }
 
 void CCTL_CouplingDisp::OnPaint(QPainter& painter) {
@@ -24,9 +21,7 @@ void CCTL_CouplingDisp::OnPaint(QPainter& painter) {
     const QRect area = ClientRect();
     const bool isLost = m_state == State::Lost;
     painter.fillRect(area, ToQColor(isLost ? Red : TouchStyle::DialogBackground));
-    if (m_state == State::Unknown) {
-        return;
-    }
+    if (m_state == State::Unknown) return;
     painter.setPen(Qt::black);
     painter.drawRect(area.adjusted(0, 0, -1, -1));
     painter.setPen(ToQColor(isLost ? TouchStyle::Yellow : Green));

@@ -11,7 +11,6 @@ DataTarget::DataTarget(const WindowHandle& window) : m_window(window) {
 
 DataTarget::~DataTarget() {
     InstrumentSession* session = InstrumentSession::Get();
-    if (session && session->GetDataTargetWindow() == m_window) {
+    if (session && session->GetDataTargetWindow() == m_window)
         session->SetDataTargetWindow(m_before.IsWindow() ? m_before : WindowHandle());
-    }
 }

@@ -14,11 +14,9 @@ constexpr IndexRange CommandRanges[] = {{0, 15, false}, {24, 39, false}, {48, 50
 
 int WireCode(int index, std::span<const IndexRange> ranges, int queuedBase) {
     constexpr int DirectBase = 0x1000;
-    for (const IndexRange& range : ranges) {
-        if (index >= range.first && index <= range.last && (IsQueuedDelivery() || !range.queuedOnly)) {
+    for (const IndexRange& range : ranges)
+        if (index >= range.first && index <= range.last && (IsQueuedDelivery() || !range.queuedOnly))
             return (IsQueuedDelivery() ? queuedBase : DirectBase) + index;
-        }
-    }
     return -1;
 }
 

@@ -6,9 +6,7 @@ namespace {
 
 std::vector<EncoderEntry> ReadEntries(std::span<const uint8_t> payload, bool withRatio) {
     auto take = [&payload](auto& value) {
-        if (payload.size() < sizeof(value)) {
-            return false;
-        }
+        if (payload.size() < sizeof(value)) return false;
         std::memcpy(&value, payload.data(), sizeof(value));
         payload = payload.subspan(sizeof(value));
         return true;
@@ -18,17 +16,11 @@ std::vector<EncoderEntry> ReadEntries(std::span<const uint8_t> payload, bool wit
     take(count);
     while (int(entries.size()) < count) {
         EncoderEntry entry;
-        if (withRatio && !take(entry.mmPerTick)) {
-            break;
-        }
+        if (withRatio && !take(entry.mmPerTick)) break;
         char16_t unit = 0;
         bool complete = false;
-        while (take(unit) && !(complete = unit == 0)) {
-            entry.name.append(QChar(unit));
-        }
-        if (!complete) {
-            break;
-        }
+        while (take(unit) && !(complete = unit == 0)) entry.name.append(QChar(unit));
+        if (!complete) break;
         entries.push_back(std::move(entry));
     }
     return entries;
@@ -38,9 +30,7 @@ std::vector<EncoderEntry> ReadEntries(std::span<const uint8_t> payload, bool wit
 
 std::vector<QString> ReadEncoderNames(std::span<const uint8_t> payload) {
     std::vector<QString> names;
-    for (EncoderEntry& entry : ReadEntries(payload, false)) {
-        names.push_back(std::move(entry.name));
-    }
+    for (EncoderEntry& entry : ReadEntries(payload, false)) names.push_back(std::move(entry.name));
     return names;
 }
 

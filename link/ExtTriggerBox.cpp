@@ -28,9 +28,7 @@ CExtTriggerBox::CExtTriggerBox(LiveData& live, std::unique_ptr<CUsbDriver> drive
 
 CExtTriggerBox::~CExtTriggerBox() {
     StopPoller();
-    if (m_worker && m_worker->thread.joinable()) {
-        m_worker->thread.join();
-    }
+    if (m_worker && m_worker->thread.joinable()) m_worker->thread.join();
 }
 
 void CExtTriggerBox::LoadSettings() {
@@ -40,18 +38,14 @@ void CExtTriggerBox::LoadSettings() {
 }
 
 void CExtTriggerBox::StartPoller() {
-    if (std::exchange(m_running, true)) {
-        return;
-    }
+    if (std::exchange(m_running, true)) return;
     auto worker = std::make_shared<Worker>();
     worker->thread = std::thread([this, worker = worker.get(), before = m_worker] { Run(*worker, before); });
     m_worker = std::move(worker);
 }
 
 void CExtTriggerBox::StopPoller() {
-    if (!std::exchange(m_running, false)) {
-        return;
-    }
+    if (!std::exchange(m_running, false)) return;
     std::unique_lock lock(m_worker->mutex);
     m_worker->stop = true;
     m_worker->changed.notify_all();
@@ -59,9 +53,7 @@ void CExtTriggerBox::StopPoller() {
 }
 
 void CExtTriggerBox::Run(Worker& worker, const std::shared_ptr<Worker>& before) {
-    if (before) {
-        before->thread.join();  // two workers would count the same pulses twice
-    }
+    if (before) before->thread.join();  // two workers would count the same pulses twice
     auto nextCheck = Clock::now() + ConnectionPeriod;
     auto nextPoll = Clock::now() + PollPeriod;
     auto nextMessage = Clock::now() + MessagePeriod;
@@ -103,9 +95,8 @@ void CExtTriggerBox::CheckConnection() {
 
 int CExtTriggerBox::PollCounter() {
     std::array<uint8_t, 5> reply{};  // level of the input, then the counters of both inputs
-    if (m_link.Transact(std::array<uint8_t, 1>{ReadCounters}, reply, PollMs) == MCUSB::Result::Lost) {
+    if (m_link.Transact(std::array<uint8_t, 1>{ReadCounters}, reply, PollMs) == MCUSB::Result::Lost)
         m_connection = UsbState::Missing;  // so that it is greeted when it is open again
-    }
     m_inputLevel = reply[0] & 1;
     return reply[1] | reply[2] << 8;
 }

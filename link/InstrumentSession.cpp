@@ -58,9 +58,8 @@ InstrumentSession::InstrumentSession() : m_hub(*this, m_live), m_triggerBox(m_li
     m_ackTimer.setSingleShot(true);
     m_ackTimer.setInterval(AckLimit);
     QObject::connect(&m_ackTimer, &QTimer::timeout, &m_ackTimer, [this] {
-        if (!m_screen) {  // the connect screen has a limit of its own
+        if (!m_screen)  // the connect screen has a limit of its own
             OnLost(LinkLoss::NoAnswer);
-        }
     });
     m_superviseTimer.setInterval(SupervisePeriod);
     QObject::connect(&m_superviseTimer, &QTimer::timeout, &m_superviseTimer, [this] { Supervise(); });
@@ -119,9 +118,7 @@ void InstrumentSession::OnDataStatus(LinkStatus status) {
     }
     m_up = true;
     m_hub.ForgetSentBeams();
-    if (m_screen) {
-        m_screen->OnLinkState(true);
-    }
+    if (m_screen) m_screen->OnLinkState(true);
     Send(CmdConnectedSwitch, Payload().Add<int32_t>(1).Bytes());
 }
 
@@ -167,16 +164,11 @@ void InstrumentSession::CloseLinks() {
 }
 
 void InstrumentSession::Send(uint32_t code, std::span<const uint8_t> payload) {
-    if (!m_up || m_command->IsSendBlocked()) {
-        return;
-    }
+    if (!m_up || m_command->IsSendBlocked()) return;
     // A second request would leave two frames under way for good.
-    if (code == CmdNextFrame && (m_sinceRepeat.isValid() || std::exchange(m_frameRequested, true))) {
-        return;
-    }
-    if (code == uint32_t(PulserCommand::Prf) && payload.size() == sizeof(int16_t)) {
+    if (code == CmdNextFrame && (m_sinceRepeat.isValid() || std::exchange(m_frameRequested, true))) return;
+    if (code == uint32_t(PulserCommand::Prf) && payload.size() == sizeof(int16_t))
         m_prf = qFromLittleEndian<int16_t>(payload.data());
-    }
     m_command->SendCommand(code, payload);
 }
 
@@ -201,36 +193,26 @@ void InstrumentSession::RequestInstrumentMode(InstrumentMode mode) {
     }
     m_ackTimer.start();
     Send(CmdInstrumentMode, Payload().Add<int16_t>(int16_t(mode)).Bytes());
-    if (mode == InstrumentMode::None && IsQueuedDelivery()) {
-        m_hub.DrainQueues(DrainMs);
-    }
+    if (mode == InstrumentMode::None && IsQueuedDelivery()) m_hub.DrainQueues(DrainMs);
 }
 
 // A screen that asked for a mode is disabled until the answer comes; without a link it gets one all the same.
 void InstrumentSession::ReleaseScreen() {
-    if (std::exchange(m_waitsForAck, false)) {
-        m_live.target.load().Post(WMU_DEVICE_STOPPED);
-    }
+    if (std::exchange(m_waitsForAck, false)) m_live.target.load().Post(WMU_DEVICE_STOPPED);
 }
 
 void InstrumentSession::StartAcquisition(Acquisition acquisition) {
     Send(CmdAcquisition, Payload().Add<uint16_t>(uint16_t(acquisition)).Bytes());
-    if (!m_superviseTimer.isActive()) {
-        m_frameRequested = false;  // an instrument that stood still may have ignored it
-    }
+    if (!m_superviseTimer.isActive()) m_frameRequested = false;  // an instrument that stood still may have ignored it
     m_acquisition = acquisition;
     m_live.takesSamples = true;
     m_startedFor = m_live.target;
     m_sinceFrame.start();
     m_silence.Restart();
     m_convSilence.Restart();
-    if (!m_superviseTimer.isActive()) {
-        m_live.standstill.Restart();
-    }
+    if (!m_superviseTimer.isActive()) m_live.standstill.Restart();
     m_superviseTimer.start();
-    if (!m_live.paused) {
-        Send(CmdNextFrame, {});
-    }
+    if (!m_live.paused) Send(CmdNextFrame, {});
     WatchSilence();
 }
 
@@ -240,13 +222,9 @@ void InstrumentSession::StopAcquisition() {
     m_frameRequested = false;
     m_hub.EndRun();
     EndSupervision();
-    if (!m_up) {
-        return;
-    }
+    if (!m_up) return;
     Send(CmdAcquisition, Payload().Add<uint16_t>(0).Bytes());
-    if (IsQueuedDelivery()) {
-        m_hub.DrainQueues(DrainMs);
-    }
+    if (IsQueuedDelivery()) m_hub.DrainQueues(DrainMs);
     m_data->DiscardFrames(IsSamples, StopTime);
 }
 
@@ -255,13 +233,10 @@ void InstrumentSession::SetDataFlow(bool on) {
         m_silence.Restart();
         WatchSilence();
     }
-    if (!on) {
-        return;
-    }
+    if (!on) return;
     Send(CmdNextFrame, {});
-    if (m_hub.GetPulseEchoChannelCount() + m_hub.CountDiffractionChannels() > 0) {
+    if (m_hub.GetPulseEchoChannelCount() + m_hub.CountDiffractionChannels() > 0)
         SendConvCommand(ConvParamWireCode(ConvNextFrame));
-    }
 }
 
 bool InstrumentSession::HasWaited(const INCOMING_DATA& record) {
@@ -275,9 +250,7 @@ bool InstrumentSession::IsCatchingUp() {
 void InstrumentSession::SetConvAcquisition(int flags) {
     m_hub.SetConvFormatFlags(flags);
     SendConvCommand(ConvParamWireCode(ConvDataFormat), Payload().Add<int16_t>(int16_t(flags)).Bytes());
-    if (flags == 0 && IsQueuedDelivery() && m_hub.IsConvThreadRunning()) {
-        m_hub.DrainQueues(DrainMs);
-    }
+    if (flags == 0 && IsQueuedDelivery() && m_hub.IsConvThreadRunning()) m_hub.DrainQueues(DrainMs);
 }
 
 void InstrumentSession::SetDataRate(float recordsPerSecond) {
@@ -303,24 +276,18 @@ void InstrumentSession::DataSocketCallback(uint32_t code, std::span<const uint8_
         NoteData();
         m_frameRequested = false;
         m_sinceFrame.start();
-        if (m_live.paused) {
-            return;
-        }
+        if (m_live.paused) return;
     }
     if (code == FrameAcknowledge && !payload.empty()) {
         // Two requests in a row get two answers; the second one would look to the next screen like an answer to it.
-        if (!std::exchange(m_waitsForAck, false)) {
-            return;
-        }
+        if (!std::exchange(m_waitsForAck, false)) return;
         m_ackTimer.stop();
     }
     m_hub.OnPaFrame(code, payload);
 }
 
 void InstrumentSession::ConvDataCallback(uint32_t code, std::span<const uint8_t> payload) {
-    if (code == FrameConvData) {
-        NoteData();
-    }
+    if (code == FrameConvData) NoteData();
     if (code == FrameConvChannelCount && payload.size() == sizeof(int16_t)) {
         int16_t count = 0;
         std::memcpy(&count, payload.data(), sizeof(count));
@@ -334,18 +301,14 @@ void InstrumentSession::ConvDataCallback(uint32_t code, std::span<const uint8_t>
 
 void InstrumentSession::SetSilenceHandler(std::function<void(bool)> onSilence) {
     const auto tell = [this, onSilence = std::move(onSilence)](bool) {
-        if (onSilence) {
-            onSilence(m_silence.IsSilent() || m_convSilence.IsSilent());
-        }
+        if (onSilence) onSilence(m_silence.IsSilent() || m_convSilence.IsSilent());
     };
     m_silence.SetHandler(tell);
     m_convSilence.SetHandler(tell);
 }
 
 void InstrumentSession::NoteData() {
-    if (m_confirming != m_live.target.load()) {
-        m_silence.Restart();
-    }
+    if (m_confirming != m_live.target.load()) m_silence.Restart();
 }
 
 void InstrumentSession::ConfirmFrame() {
@@ -355,9 +318,7 @@ void InstrumentSession::ConfirmFrame() {
 
 void InstrumentSession::Supervise() {
     m_live.standstill.Check();
-    if (m_up && !m_live.paused && m_live.target.load().IsWindow()) {
-        KeepFramesComing();
-    }
+    if (m_up && !m_live.paused && m_live.target.load().IsWindow()) KeepFramesComing();
     WatchSilence();
 }
 
@@ -381,18 +342,15 @@ void InstrumentSession::KeepFramesComing() {
 }
 
 void InstrumentSession::WatchSilence() {
-    if (!m_superviseTimer.isActive()) {
-        return;
-    }
-    if (!m_up && !m_startedFor.IsWindow()) {
+    if (!m_superviseTimer.isActive()) return;
+    if (!m_up && !m_startedFor.IsWindow())
         EndSupervision();  // the last picture has gone with its screen
-    } else if (m_live.paused || !m_live.target.load().IsWindow()) {
+    else if (m_live.paused || !m_live.target.load().IsWindow())
         m_silence.Restart();
-    } else if (m_up) {
+    else if (m_up)
         m_silence.Check(GetFrameTime());
-    } else {
+    else
         m_silence.GiveUp();
-    }
     WatchConvSilence();
 }
 
@@ -401,11 +359,10 @@ void InstrumentSession::WatchConvSilence() {
     const WindowHandle target = m_live.target;
     const auto blockTime = GetConvBlockTime();
     const bool isShown = m_up && !m_live.paused && target.IsWindow() && target == m_confirming;
-    if (isShown && m_hub.GetConvFormatFlags() != 0 && blockTime > 0s) {
+    if (isShown && m_hub.GetConvFormatFlags() != 0 && blockTime > 0s)
         m_convSilence.Check(blockTime + GetFrameTime());
-    } else {
+    else
         m_convSilence.Restart();
-    }
 }
 
 void InstrumentSession::EndSupervision() {

@@ -18,8 +18,7 @@ void TellLinkLoss(CWnd* owner) {
     if (beingTold) return;
     const QScopedValueRollback telling(beingTold, true);
     QString text = LangText(Text::ConnectionFailed);
-    if (const InstrumentSession* session = InstrumentSession::Get(); session && session->GetLoss()) {
+    if (const InstrumentSession* session = InstrumentSession::Get(); session && session->GetLoss())
         text += u'\n' + DescribeLinkLoss(*session->GetLoss());
-    }
     ShowMessage(owner, text, BoxIcon::Error);
 }

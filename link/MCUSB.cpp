@@ -11,17 +11,11 @@ UsbState MCUSB::EnsureOpen() {
 
 MCUSB::Result MCUSB::Transact(std::span<const uint8_t> request, std::span<uint8_t> reply, int timeoutMs) {
     std::lock_guard lock(m_mutex);
-    if (Open() != UsbState::Open) {
-        return Result::Failed;
-    }
+    if (Open() != UsbState::Open) return Result::Failed;
     std::optional<int> received;
-    if (m_pipe->Write(request, timeoutMs)) {
-        received = m_pipe->Read(reply, timeoutMs);
-    }
+    if (m_pipe->Write(request, timeoutMs)) received = m_pipe->Read(reply, timeoutMs);
     if (!received || *received > int(reply.size())) {
-        if (!m_pipe->IsGone()) {
-            return Result::Failed;
-        }
+        if (!m_pipe->IsGone()) return Result::Failed;
         m_pipe.reset();
         return Result::Lost;
     }

@@ -29,9 +29,7 @@ void QueuedDelivery::Stop() {
 // What has waited in the socket comes all at once, faster than the screen takes it.
 bool QueuedDelivery::Push(Queue& queue, IncomingRecord record, bool keepsWaiting) {
     const bool catchesUp = m_arrivals.IsCatchingUp();
-    if (queue.GetSize() > QueueLimit && !(keepsWaiting && catchesUp)) {
-        return false;
-    }
+    if (queue.GetSize() > QueueLimit && !(keepsWaiting && catchesUp)) return false;
     record->receivedAt = m_live.standstill.Check();
     queue.Push(std::move(record));
     { std::lock_guard lock(m_mutex); }  // the thread is either before its check or already waiting
@@ -54,9 +52,7 @@ void QueuedDelivery::Run(std::stop_token stop) {
         }
         const bool pa = DeliverPa(stop);
         const bool conv = DeliverConv(stop);
-        if (!pa && !conv) {
-            std::this_thread::sleep_for(CheckPeriod);  // conventional records without a screen: they stay
-        }
+        if (!pa && !conv) std::this_thread::sleep_for(CheckPeriod);  // conventional records without a screen: they stay
     }
     std::lock_guard lock(m_mutex);
     m_delivering = false;
@@ -65,13 +61,9 @@ void QueuedDelivery::Run(std::stop_token stop) {
 
 bool QueuedDelivery::DeliverPa(const std::stop_token& stop) {
     const IncomingRecord record = m_pa.TryPop().value_or(nullptr);
-    if (!record) {
-        return false;
-    }
+    if (!record) return false;
     const WindowHandle target = m_live.target;
-    if (m_draining || !target.IsWindow()) {
-        return true;
-    }
+    if (m_draining || !target.IsWindow()) return true;
     m_live.dataProcessed.Reset();
     PaAScanSync::PostTo(target, record);
     if (!WaitForScreen(target, m_live.dataProcessed, stop)) {
@@ -84,9 +76,7 @@ bool QueuedDelivery::DeliverPa(const std::stop_token& stop) {
 bool QueuedDelivery::DeliverConv(const std::stop_token& stop) {
     const IncomingRecord record = m_conv.Peek().value_or(nullptr);
     const WindowHandle target = m_live.target;
-    if (!record || m_draining || !target.IsWindow()) {
-        return false;
-    }
+    if (!record || m_draining || !target.IsWindow()) return false;
     if (IsDeafToConv(target)) {
         m_conv.Clear();
         return true;
@@ -103,9 +93,7 @@ bool QueuedDelivery::DeliverConv(const std::stop_token& stop) {
 
 // Waiting for such a screen again and again would starve it of the phased-array records.
 bool QueuedDelivery::IsDeafToConv(const WindowHandle& screen) {
-    if (m_deafToConv != screen || m_live.convDataProcessed.IsSet()) {
-        m_deafToConv = {};
-    }
+    if (m_deafToConv != screen || m_live.convDataProcessed.IsSet()) m_deafToConv = {};
     return m_deafToConv == screen;
 }
 
@@ -113,12 +101,8 @@ bool QueuedDelivery::IsDeafToConv(const WindowHandle& screen) {
 bool QueuedDelivery::WaitForScreen(const WindowHandle& screen, Event& processed, const std::stop_token& stop) const {
     const auto end = std::chrono::steady_clock::now() + ScreenLimit;
     while (std::chrono::steady_clock::now() < end) {
-        if (processed.Wait(CheckPeriod)) {
-            return true;
-        }
-        if (stop.stop_requested() || m_draining || !screen.IsWindow() || m_live.target != screen) {
-            return false;
-        }
+        if (processed.Wait(CheckPeriod)) return true;
+        if (stop.stop_requested() || m_draining || !screen.IsWindow() || m_live.target != screen) return false;
     }
     return false;
 }

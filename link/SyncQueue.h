@@ -21,9 +21,7 @@ class CSyncQueue {
     // Takes the first value out when it is this one.
     void Remove(const T& value) {
         std::lock_guard lock(m_mutex);
-        if (!m_queue.empty() && m_queue.front() == value) {
-            m_queue.pop_front();
-        }
+        if (!m_queue.empty() && m_queue.front() == value) m_queue.pop_front();
     }
 
     std::optional<T> Peek() const {

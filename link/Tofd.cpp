@@ -55,34 +55,24 @@ bool CTofd::ReadFromSet(FileReader& file, int setVersion) {
 }
 
 void CTofd::WriteTimeBaseAndTexts(FileWriter& file, size_t textCount) const {
-    for (const float value : {displayDelay, range, probeDelay, velocity}) {
-        file.Write<float>(value);
-    }
-    for (const QString& text : std::span(texts).first(textCount)) {
-        WriteCountedString(file, text);
-    }
+    for (const float value : {displayDelay, range, probeDelay, velocity}) file.Write<float>(value);
+    for (const QString& text : std::span(texts).first(textCount)) WriteCountedString(file, text);
 }
 
 // Cut to the limit, the count would let all A-scans behind it be read from the wrong place.
 void CTofd::ReadSampleCount(FileReader& file) {
     const int count = file.Read<uint16_t>();
-    if (count > MostSamples) {
-        file.Fail();
-    }
+    if (count > MostSamples) file.Fail();
     SetSampleCount(count);
 }
 
 void CTofd::ReadTimeBase(FileReader& file) {
-    for (float* value : {&displayDelay, &range, &probeDelay, &velocity}) {
-        *value = file.Read<float>();
-    }
+    for (float* value : {&displayDelay, &range, &probeDelay, &velocity}) *value = file.Read<float>();
 }
 
 void CTofd::ReadTexts(FileReader& file, size_t count) {
     texts = {};
-    for (QString& text : std::span(texts).first(count)) {
-        text = ReadCountedString(file);
-    }
+    for (QString& text : std::span(texts).first(count)) text = ReadCountedString(file);
     gain = ParseValueAfterEquals(texts[GainText]);
 }
 
@@ -94,10 +84,7 @@ void CTofd::TakeTimeBaseFromTexts() {
 }
 
 bool CTofd::CheckNumbers(FileReader& file) const {
-    for (const float value : {base, displayDelay, range, probeDelay, velocity, gain}) {
-        if (!IsSoundNumber(value)) {
-            file.Fail();
-        }
-    }
+    for (const float value : {base, displayDelay, range, probeDelay, velocity, gain})
+        if (!IsSoundNumber(value)) file.Fail();
     return file.Ok();
 }

@@ -30,30 +30,23 @@ void CUDPSocket::Read() {
         quint16 port = 0;
         const qint64 size =
             m_socket.readDatagram(reinterpret_cast<char*>(buffer.data()), qint64(buffer.size()), &address, &port);
-        if (size > 0) {
-            TakeDatagram({address.toString(), port}, std::span(buffer).first(size_t(size)));
-        }
+        if (size > 0) TakeDatagram({address.toString(), port}, std::span(buffer).first(size_t(size)));
     }
 }
 
 void CUDPSocket::TakeDatagram(const Sender& from, std::span<const uint8_t> datagram) {
     std::erase_if(m_partials, [&](const Partial& p) { return m_clock.elapsed() - p.startedAt > PartialLifeMs; });
-    if (Append(from, datagram) || datagram.size() < HeadSize) {
-        return;
-    }
+    if (Append(from, datagram) || datagram.size() < HeadSize) return;
     int32_t type = 0;
     int32_t length = 0;
     std::memcpy(&type, datagram.data(), sizeof(type));
     std::memcpy(&length, datagram.data() + sizeof(type), sizeof(length));
     const auto payload = datagram.subspan(HeadSize);
-    if (length < 0 || length > MostPayload || size_t(length) < payload.size()) {
-        return;
-    }
-    if (size_t(length) == payload.size()) {
+    if (length < 0 || length > MostPayload || size_t(length) < payload.size()) return;
+    if (size_t(length) == payload.size())
         m_onMessage(from, type, payload);
-    } else if (m_partials.size() < MostPartials) {
+    else if (m_partials.size() < MostPartials)
         m_partials.push_back({from, type, size_t(length), {payload.begin(), payload.end()}, m_clock.elapsed()});
-    }
 }
 
 // Answers whether the datagram belonged to a message that had begun.
@@ -61,9 +54,7 @@ bool CUDPSocket::Append(const Sender& from, std::span<const uint8_t> piece) {
     const auto partial = std::find_if(m_partials.begin(), m_partials.end(), [&](const Partial& p) {
         return p.from == from && p.payload.size() + piece.size() <= p.length;
     });
-    if (partial == m_partials.end()) {
-        return false;
-    }
+    if (partial == m_partials.end()) return false;
     partial->payload.insert(partial->payload.end(), piece.begin(), piece.end());
     if (partial->payload.size() == partial->length) {
         const Partial complete = std::move(*partial);
@@ -79,9 +70,7 @@ void CUDPSocket::QueueMessage(int32_t type, std::span<const uint8_t> payload, co
     QByteArray bytes(reinterpret_cast<const char*>(head), HeadSize);
     bytes.append(reinterpret_cast<const char*>(payload.data()), qsizetype(payload.size()));
     m_outgoing.push_back({address, port, bytes});
-    if (m_outgoing.size() == 1) {
-        Send();
-    }
+    if (m_outgoing.size() == 1) Send();
 }
 
 void CUDPSocket::Send() {
@@ -96,8 +85,6 @@ void CUDPSocket::Send() {
         } else {
             message.sent = message.bytes.size();  // this target can't be reached; the others still can
         }
-        if (message.sent == message.bytes.size()) {
-            m_outgoing.pop_front();
-        }
+        if (message.sent == message.bytes.size()) m_outgoing.pop_front();
     }
 }

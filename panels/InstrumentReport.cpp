@@ -25,9 +25,8 @@ constexpr ApertureIds Apertures[] = {
 
 QStringList AtIndexes(const CParamCollection& values, std::initializer_list<int> indexes) {
     QStringList lines;
-    for (const int index : indexes) {
+    for (const int index : indexes)
         if (const CPulrecParam* item = values.GetItem(index)) lines << item->GetCaptionText(true);
-    }
     return lines;
 }
 

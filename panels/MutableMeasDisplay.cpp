@@ -106,9 +106,8 @@ void CDLG_MutableMeasDisplay::ShowTrace() {
 
 void CDLG_MutableMeasDisplay::TakeValue(int item) {
     if (!m_loan) return;
-    for (const CPulrecParam& value : m_values) {
+    for (const CPulrecParam& value : m_values)
         if (value.GetIndex() == item) GetSetup().GetMeasure()->ForceItemValue(item, value.GetValue());
-    }
     ShowTrace();
     TellOwner(WMU_MEAS_REFRESH);
 }

@@ -103,9 +103,8 @@ void CDLG_OffsetSettings::LayOut() {
 }
 
 void CDLG_OffsetSettings::OnOK() {
-    for (const Place& place : m_places) {
+    for (const Place& place : m_places)
         if (place.channel) place.channel->SetOffset(place.offset.GetValue());
-    }
     CDialogNC::OnOK();
 }
 

@@ -15,9 +15,8 @@ std::vector<QPointF> ElementPlaces(const CProbeInc& probe) {
     const int grouping = probe.GetElementGrouping();
     const QPointF pitch = probe.GetNumOfElem() > 1 ? (channel(1) - channel(0)) / grouping : QPointF();
     std::vector<QPointF> places;
-    for (int i = 0; i < probe.GetNumOfElem(); ++i) {
+    for (int i = 0; i < probe.GetNumOfElem(); ++i)
         for (int k = 0; k < grouping; ++k) places.push_back(channel(i) + k * pitch);
-    }
     return places;
 }
 }  // namespace

@@ -6,9 +6,8 @@
 
 QStringList ValueLines(const CParamCollection& values, std::span<const int> ids, bool spaced) {
     QStringList lines;
-    for (const int id : ids) {
+    for (const int id : ids)
         if (const CPulrecParam* item = values.FindById(id)) lines << item->GetCaptionText(spaced);
-    }
     return lines;
 }
 

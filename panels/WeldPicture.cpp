@@ -93,9 +93,8 @@ WeldShape JointShape(const CGeometryColl& weld) {
     for (const Plate plate : BothPlates) {
         const auto cap = static_cast<size_t>(plate);
         QPolygonF side({PointOf(corners[cap + 2])});
-        if (weld.IsBevelOn()) {
+        if (weld.IsBevelOn())
             for (const Vector3D& point : weld.GetBevelProfile(plate)) side << PointOf(point);
-        }
         shape.lines.push_back(side << PointOf(corners[cap]));
     }
     if (const auto extent = weld.GetTwoSidedViewExtent())

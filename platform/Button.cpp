@@ -22,9 +22,7 @@ void CButton::Click() {
         if (CWnd* parent = GetParentWindow()) {
             for (CWnd* child : parent->GetChildren()) {
                 auto* other = dynamic_cast<CButton*>(child);
-                if (other != nullptr && other != this && other->m_kind == m_kind) {
-                    other->SetCheck(false);
-                }
+                if (other != nullptr && other != this && other->m_kind == m_kind) other->SetCheck(false);
             }
         }
         SetCheck(true);
@@ -89,11 +87,10 @@ bool CButton::OnKeyUp(int key) {
 }
 
 void CButton::OnPaint(QPainter& painter) {
-    if (m_kind == ButtonKind::Push) {
+    if (m_kind == ButtonKind::Push)
         PaintPush(painter);
-    } else {
+    else
         PaintMark(painter);
-    }
 }
 
 QStyleOptionButton CButton::MakeStyleOption() const {

@@ -11,9 +11,8 @@ namespace {
 // Without an owner a dialog may lie behind the main window, which fills the screen.
 CWnd* OwnerOfModal(CWnd* given) {
     const WindowManager& manager = WindowManager::Instance();
-    for (CWnd* window : {given, manager.ActiveWindow(), WindowManager::ModalWindow()}) {
+    for (CWnd* window : {given, manager.ActiveWindow(), WindowManager::ModalWindow()})
         if (window && window->IsWindow()) return window;
-    }
     return manager.MainWindow();
 }
 

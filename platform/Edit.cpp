@@ -41,9 +41,8 @@ void CEdit::SetLimit(int characters) {
 
 void CEdit::ApplyLimit() {
     constexpr int Unlimited = 32767;
-    if (m_line != nullptr) {
+    if (m_line != nullptr)
         m_line->setMaxLength(m_limit == 0 ? Unlimited : std::max(m_limit, static_cast<int>(GetText().size())));
-    }
 }
 
 void CEdit::OnSetText() {

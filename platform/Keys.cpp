@@ -46,20 +46,17 @@ constexpr SignKey SignKeys[] = {
 
 int QtKeyOf(int key) {
     if (key >= KeyF1 && key <= KeyF12) return Qt::Key_F1 + key - KeyF1;
-    for (const NamedKey& named : NamedKeys) {
+    for (const NamedKey& named : NamedKeys)
         if (named.key == key) return named.qt;
-    }
-    for (const SignKey& sign : SignKeys) {
+    for (const SignKey& sign : SignKeys)
         if (sign.key == key) return static_cast<unsigned char>(sign.plain);
-    }
     return key;
 }
 
 QString TextOf(int key, bool shift, bool caps) {
     if (key >= 'A' && key <= 'Z') return QChar(shift != caps ? key : key + 'a' - 'A');
-    for (const SignKey& sign : SignKeys) {
+    for (const SignKey& sign : SignKeys)
         if (sign.key == key) return QChar::fromLatin1(shift ? sign.shifted : sign.plain);
-    }
     switch (key) {
         case KeySpace:
             return QStringLiteral(" ");
@@ -80,14 +77,11 @@ int VirtualKeyOf(const QKeyEvent& event) {
     const int key = event.key();
     if (key >= Qt::Key_A && key <= Qt::Key_Z) return key;
     if (key >= Qt::Key_F1 && key <= Qt::Key_F12) return KeyF1 + key - Qt::Key_F1;
-    for (const NamedKey& named : NamedKeys) {
+    for (const NamedKey& named : NamedKeys)
         if (named.qt == key) return named.key;
-    }
-    for (const SignKey& sign : SignKeys) {
-        if (key == static_cast<unsigned char>(sign.plain) || key == static_cast<unsigned char>(sign.shifted)) {
+    for (const SignKey& sign : SignKeys)
+        if (key == static_cast<unsigned char>(sign.plain) || key == static_cast<unsigned char>(sign.shifted))
             return sign.key;
-        }
-    }
     return 0;
 }
 

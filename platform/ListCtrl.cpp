@@ -152,9 +152,8 @@ int CListCtrl::InsertItem(int row, const QString& text, qintptr data) {
         item->setFlags(item->flags() | Qt::ItemIsUserCheckable);
         item->setCheckState(0, Qt::Unchecked);
     }
-    for (int column = 0; column < GetColumnCount(); ++column) {
+    for (int column = 0; column < GetColumnCount(); ++column)
         item->setTextAlignment(column, m_tree->headerItem()->textAlignment(column));
-    }
     const QScopedValueRollback changing(m_changing, true);
     m_tree->insertTopLevelItem(row, item);
     return row;
@@ -193,16 +192,14 @@ qintptr CListCtrl::GetItemData(int row) const {
 }
 
 std::optional<int> CListCtrl::FindText(const QString& text) const {
-    for (int row = 0; row < GetCount(); ++row) {
+    for (int row = 0; row < GetCount(); ++row)
         if (GetItemText(row, 0).compare(text, Qt::CaseInsensitive) == 0) return row;
-    }
     return std::nullopt;
 }
 
 std::optional<int> CListCtrl::FindData(qintptr data) const {
-    for (int row = 0; row < GetCount(); ++row) {
+    for (int row = 0; row < GetCount(); ++row)
         if (GetItemData(row) == data) return row;
-    }
     return std::nullopt;
 }
 

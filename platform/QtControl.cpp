@@ -64,13 +64,10 @@ void CQtControl::ApplyColors() {
     const QColor text = ToQColor(colors.text), base = ToQColor(colors.background.value_or(Rgb(255, 255, 255)));
     QPalette palette = m_inner->palette();
     if (palette.color(QPalette::Active, QPalette::Text) == text &&
-        palette.color(QPalette::Active, QPalette::Base) == base) {
+        palette.color(QPalette::Active, QPalette::Base) == base)
         return;
-    }
     for (QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive}) {
-        for (QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText}) {
-            palette.setColor(group, role, text);
-        }
+        for (QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText}) palette.setColor(group, role, text);
         palette.setColor(group, QPalette::Base, base);
         if (colors.background) palette.setColor(group, QPalette::Button, base);
     }

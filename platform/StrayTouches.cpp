@@ -8,9 +8,8 @@
 namespace {
 
 QWindow* FindWindow(uint32_t id) {
-    for (QWindow* window : QGuiApplication::topLevelWindows()) {
+    for (QWindow* window : QGuiApplication::topLevelWindows())
         if (window->handle() && window->winId() == id) return window;
-    }
     return nullptr;
 }
 

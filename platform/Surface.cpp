@@ -61,11 +61,10 @@ class LineDrawer {
             const bool drawn = m_pen.style == PenStyle::Solid || IsDrawn(m_pattern, m_step + i);
             if (!drawn && !m_pen.opaqueGaps) continue;
             const QRgb color = drawn ? m_color : ToQRgb(Rgb(0, 0, 0));
-            if (steep) {
+            if (steep)
                 Put(across, along, m_thickness, 1, color);
-            } else {
+            else
                 Put(along, across, 1, m_thickness, color);
-            }
         }
         m_step += length;
     }
@@ -83,9 +82,8 @@ class LineDrawer {
     void Stamp(QPoint at, int width, int height, QRgb color) {
         const QRect rect =
             QRect(at.x() - width / 2, at.y() - height / 2, width, height) & QRect(0, 0, m_width, m_height);
-        for (int y = rect.top(); y <= rect.bottom(); ++y) {
+        for (int y = rect.top(); y <= rect.bottom(); ++y)
             std::fill_n(m_bits + y * m_stride + rect.left(), rect.width(), color);
-        }
     }
 
     QRgb* m_bits;
@@ -135,9 +133,8 @@ QPen ShapePen(const Pen& pen) {
     if (pen.style == PenStyle::Solid) return result;
     const DashPattern& pattern = Patterns[static_cast<int>(pen.style)];
     QList<qreal> dashes;
-    for (int length : pattern.lengths) {
+    for (int length : pattern.lengths)
         if (length > 0) dashes.append(static_cast<qreal>(length) / result.widthF());
-    }
     result.setDashPattern(dashes);
     return result;
 }
@@ -202,19 +199,17 @@ void Surface::SetPixel(int x, int y, ColorRef color) {
 void Surface::FillRect(const QRect& rect, ColorRef color) {
     const QRect inside = rect & Rect();
     const QRgb pixel = ToQRgb(color);
-    for (int y = inside.top(); y <= inside.bottom(); ++y) {
+    for (int y = inside.top(); y <= inside.bottom(); ++y)
         std::fill_n(reinterpret_cast<QRgb*>(m_image.scanLine(y)) + inside.left(), inside.width(), pixel);
-    }
 }
 
 void Surface::FrameRect(const QRect& rect, const Pen& pen) {
     if (rect.isEmpty()) return;
     const QPoint corners[] = {rect.topLeft(), rect.topRight(), rect.bottomRight(), rect.bottomLeft(), rect.topLeft()};
-    if (rect.width() == 1 || rect.height() == 1) {
+    if (rect.width() == 1 || rect.height() == 1)
         FillRect(rect, pen.color);
-    } else {
+    else
         Polyline(corners, pen);
-    }
 }
 
 void Surface::FillHatch(const QRect& rect, ColorRef color, bool falling) {
@@ -222,9 +217,8 @@ void Surface::FillHatch(const QRect& rect, ColorRef color, bool falling) {
     for (int y = inside.top(); y <= inside.bottom(); ++y) {
         auto* row = reinterpret_cast<QRgb*>(m_image.scanLine(y));
         for (int x = inside.left() + ((falling ? y - inside.left() : -y - inside.left()) & 7); x <= inside.right();
-             x += 8) {
+             x += 8)
             row[x] = ToQRgb(color);
-        }
     }
 }
 

@@ -27,9 +27,8 @@ namespace {
 // The installed program brings its fonts along: the computer may have none, or only wider ones.
 void LoadOwnFonts() {
     const QString folder = Paths::Join(Paths::Known(KnownFolder::Program), QStringLiteral("fonts"));
-    for (const QString& name : Paths::FindFiles(folder, QStringLiteral("ttf"))) {
+    for (const QString& name : Paths::FindFiles(folder, QStringLiteral("ttf")))
         QFontDatabase::addApplicationFont(Paths::ToNative(Paths::Join(folder, name)));
-    }
 }
 
 }  // namespace
@@ -41,9 +40,8 @@ void UiHost::Prepare() {
     qunsetenv("QT_SCREEN_SCALE_FACTORS");
     qunsetenv("QT_FONT_DPI");
     // The program places its windows and holds the pointer. Wayland allows neither; the X server beside it does.
-    if (qEnvironmentVariableIsSet("DISPLAY") && !qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
+    if (qEnvironmentVariableIsSet("DISPLAY") && !qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "xcb");
-    }
     QCoreApplication::setAttribute(Qt::AA_Use96Dpi);
     QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
 }
@@ -113,9 +111,8 @@ int UiHost::RegisterMessage(const QString& name) {
 }
 
 void UiHost::PostToAllWindows(int message, WParam wParam, LParam lParam) {
-    for (CWnd* window : WindowTable::Instance().AllWindows()) {
+    for (CWnd* window : WindowTable::Instance().AllWindows())
         if (window->IsTopLevel()) window->Post(message, wParam, lParam);
-    }
 }
 
 namespace {
@@ -178,9 +175,8 @@ int RunMessageBox(CWnd* owner, const QString& text, const QString& caption, BoxI
     int result = buttons.empty() ? BoxOk : buttons.back().first;
     {
         FramedBox box(owner && owner->IsWindow() ? owner->GetTopWindow() : nullptr);
-        for (const auto& [ours, theirs] : BoxIcons) {
+        for (const auto& [ours, theirs] : BoxIcons)
             if (ours == icon) box.setIcon(theirs);
-        }
         box.setWindowTitle(caption);
         box.setTextFormat(Qt::PlainText);
         box.setText(text);

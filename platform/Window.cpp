@@ -127,11 +127,10 @@ void CWnd::Release() {
 void CWnd::Delete(CWnd* window) {
     if (!window) return;
     window->DestroyWindow();
-    if (window->MayDelete()) {
+    if (window->MayDelete())
         delete window;
-    } else {
+    else
         WindowTable::Instance().Bury(window);
-    }
 }
 
 bool CWnd::MayDelete() const {
@@ -178,9 +177,8 @@ CWnd* CWnd::GetChild(int id) const {
 }
 
 bool CWnd::IsOrOwns(const CWnd* other) const {
-    for (; other; other = other->m_owner) {
+    for (; other; other = other->m_owner)
         if (other == this) return true;
-    }
     return false;
 }
 
@@ -279,11 +277,10 @@ void CWnd::SetText(const QString& text) {
 }
 
 void CWnd::BringToTop() {
-    if (m_topLevel) {
+    if (m_topLevel)
         WindowManager::Instance().Raise(this);
-    } else {
+    else
         raise();
-    }
 }
 
 void CWnd::Invalidate(const QRect& clientRect) {

@@ -54,9 +54,8 @@ CWnd* WindowManager::WindowOf(QWidget* widget) {
 // --- Activation and focus
 
 bool WindowManager::Contains(const CWnd* outer, const CWnd* inner) {
-    for (; inner; inner = inner->m_topLevel ? nullptr : inner->m_owner) {
+    for (; inner; inner = inner->m_topLevel ? nullptr : inner->m_owner)
         if (inner == outer) return true;
-    }
     return false;
 }
 
@@ -204,9 +203,7 @@ void WindowManager::LayAbove(QWidget& window, const CWnd* below) const {
 
 void WindowManager::WindowHides(CWnd* window) {
     const WindowHandle handle = window->Handle();
-    if (Contains(window, m_focus.Get())) {
-        SetFocus(nullptr);
-    }
+    if (Contains(window, m_focus.Get())) SetFocus(nullptr);
     Forget(m_history, handle);
     std::erase_if(m_expected, [&](const Expected& e) { return e.window == handle; });
     if (m_active == handle) SetActive(nullptr);
@@ -221,9 +218,8 @@ void WindowManager::ActivateNext(const WindowHandle& owner) {
         Activate(w);
     };
     if (fits(owner.Get())) return activate(owner.Get());
-    for (auto window = m_history.rbegin(); window != m_history.rend(); ++window) {
+    for (auto window = m_history.rbegin(); window != m_history.rend(); ++window)
         if (fits(window->Get())) return activate(window->Get());
-    }
     if (QApplication::activeModalWidget()) ActivateModal();
 }
 
@@ -264,9 +260,8 @@ bool WindowManager::FilterKey(QWidget* receiver, QKeyEvent& event) {
         QWidget* target = receiver;
         if (CWnd* window = WindowOf(receiver)) {
             CWnd* lowest = window;
-            for (CWnd* w = window; w; w = w->m_topLevel ? nullptr : w->m_owner) {
+            for (CWnd* w = window; w; w = w->m_topLevel ? nullptr : w->m_owner)
                 if (!w->m_enabled) lowest = w->m_topLevel ? nullptr : w->m_owner;
-            }
             if (lowest && IsBlocked(lowest)) lowest = nullptr;
             if (lowest != window) target = lowest;
         }
@@ -302,9 +297,8 @@ bool WindowManager::eventFilter(QObject* receiver, QEvent* event) {
             m_popupKey = QApplication::activePopupWidget() || (m_popupKey && receiver->isWidgetType());
             return false;
         case QEvent::Leave:
-            if (const auto* const window = dynamic_cast<CWnd*>(receiver); window && window->m_topLevel) {
+            if (const auto* const window = dynamic_cast<CWnd*>(receiver); window && window->m_topLevel)
                 m_pointerKnown = false;
-            }
             return false;
         case QEvent::TouchBegin:
         case QEvent::TouchUpdate:
@@ -349,9 +343,8 @@ void WindowManager::ShowWait() {
     const bool show = m_waits > 0 && m_waitSuspended == 0;
     if (show == m_waitShown) return;
     m_waitShown = show;
-    if (show) {
+    if (show)
         QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    } else {
+    else
         QGuiApplication::restoreOverrideCursor();
-    }
 }

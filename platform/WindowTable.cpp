@@ -182,9 +182,8 @@ void WindowTable::Close() {
     {
         std::lock_guard lock(m_mutex);
         m_open = false;
-        for (Message& message : m_queue) {
+        for (Message& message : m_queue)
             if (message.call) message.call->state = CallState::Done;
-        }
         m_answered.notify_all();
         m_woken = false;
     }

@@ -59,12 +59,11 @@ int ChooseListedKind(const QString& folder, const ScanSetup* reference) {
 
 QStringList ListPaths(const AcquisitionHub& hub, std::optional<WeldSide> side) {
     QStringList paths;
-    if (side) {
+    if (side)
         for (const ScanSetup* scan : ListScans(hub, *side)) paths << scan->GetName(true);
-    } else {
+    else
         for (int slot = 0; slot < hub.GetPulseEchoChannelCount(); ++slot)
             paths << hub.GetPulseEchoChannelName(slot, true);
-    }
     return paths;
 }
 

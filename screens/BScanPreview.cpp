@@ -75,10 +75,9 @@ void CDLG_BScanPreview::DoDataExchange() {
 
 bool CDLG_BScanPreview::OnInitDialog() {
     CChildDialog::OnInitDialog();
-    if (m_fromSet) {
+    if (m_fromSet)
         for (const StoredScan& scan : FindOpenedScans())
             LiveScans::Get().Add(MakeLiveScan(scan.path, scan.kind, scan.side));
-    }
     m_hub.ClearCouplingList();  // the live screen's; START lists them again
     StartProgress(m_fromSet ? ProgressLoading : ProgressProcessing, m_hub.GetSetupCount() + 1);
     const std::vector<ScanSetup*> setups = ListScansWestFirst(m_hub);

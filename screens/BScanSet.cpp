@@ -45,10 +45,9 @@ QStringList ListWorkFiles(const BScanSetData& data, bool withTofd) {
 
 std::vector<StoredScan> FindAllScans() {
     std::vector<StoredScan> scans;
-    for (const int kind : WeldKinds) {
+    for (const int kind : WeldKinds)
         for (const QString& name : Paths::FindFiles(CWorkFolders::GetLoadedFolder(), GetScanFileKind(kind).extension))
             scans.push_back({InLoadedFolder(name), kind, name.mid(1, 4).toUpper() == u"WEST" ? SideWest : SideEast});
-    }
     std::ranges::sort(scans, {}, &StoredScan::path);  // the number has one digit
     return scans;
 }

@@ -144,9 +144,8 @@ void CDLG_FilterSet::OnPaint(QPainter& painter) {
 }
 
 ControlColors CDLG_FilterSet::OnCtlColor(const CWnd& control) {
-    for (const Marker marker : FilterMarkers::All) {
+    for (const Marker marker : FilterMarkers::All)
         if (&control == &m_values[marker]) return {Looks[marker].color, Rgb(0, 0, 0)};
-    }
     return CDialogNC::OnCtlColor(control);
 }
 
@@ -154,9 +153,8 @@ void CDLG_FilterSet::ShowMarkers() {
     const MapFilter filter = GetFilter();
     const QString texts[] = {FormatNumber(DecibelAt(double(filter.level) / FilterOff), 1) + LangText(Text::Decibel),
                              FormatDepth(filter.top) + GetDepthUnit(), FormatDepth(filter.bottom) + GetDepthUnit()};
-    for (const Marker marker : FilterMarkers::All) {
+    for (const Marker marker : FilterMarkers::All)
         if (m_values[marker].GetText() != texts[marker]) m_values[marker].SetText(texts[marker]);
-    }
     Invalidate((UpperGrips | LowerGrips).translated(Origin));
 }
 
@@ -223,9 +221,8 @@ void CDLG_FilterSet::OnCommand(int id, int code, CWnd* control) {
     if (code != CmdClicked) return;
     if (id == IdApply) return OnOK();
     if (id == IdCancel) return OnCancel();
-    for (const Marker marker : FilterMarkers::All) {
+    for (const Marker marker : FilterMarkers::All)
         if (id == Looks[marker].buttonId) return TakeUp(marker);
-    }
     CDialogNC::OnCommand(id, code, control);
 }
 

@@ -167,11 +167,10 @@ void CParamControl::Step(bool up) {
     ReportSelected();
     const CSmallButton& button = up ? m_increase : m_decrease;
     if (!watch.IsAlive() || !m_item || !button.IsEnabledSelf() || !button.IsShownSelf()) return;
-    if (m_directStep) {
+    if (m_directStep)
         up ? m_item->StepUp() : m_item->StepDown();
-    } else if (m_owner) {
+    else if (m_owner)
         up ? m_owner->Increase(m_item->GetIndex()) : m_owner->Decrease(m_item->GetIndex());
-    }
 }
 
 void CParamControl::ClickStep() {

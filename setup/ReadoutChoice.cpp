@@ -32,9 +32,8 @@ std::optional<int> JumpToReadout(int choice, bool up, bool gateA, bool gateB, bo
     const int neighbour = next(choice);
     choice = neighbour;
     while ((ReadoutNeedsGate(choice, 0) && !gateA) || (ReadoutNeedsGate(choice, 1) && !gateB) ||
-           (choice >= AboveCurveA && !curve)) {
+           (choice >= AboveCurveA && !curve))
         choice = next(choice);
-    }
     return choice == neighbour ? std::nullopt : std::optional(choice);
 }
 

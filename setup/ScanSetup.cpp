@@ -285,13 +285,12 @@ QString ScanSetup::GetOwnRegistryKey() const {
 void ScanSetup::LoadFromRegistry() {
     // Screens make the base key for view settings alone: only a marked one holds values.
     std::optional<RegistryKey> key = Registry::Open(GetOwnRegistryKey());
-    if (key) {
+    if (key)
         m_registryKey = GetOwnRegistryKey();
-    } else if (key = Registry::Open(GetBaseRegistryKey()); key && key->Dword(UpdatedData) == 1) {
+    else if (key = Registry::Open(GetBaseRegistryKey()); key && key->Dword(UpdatedData) == 1)
         m_registryKey = GetBaseRegistryKey();
-    } else {
+    else
         key.reset();
-    }
 
     m_colors->LoadFromRegistry(GetBaseRegistryKey());
     m_probe->LoadStored();

@@ -52,9 +52,8 @@ const std::vector<int16_t> FlatTrace(100, 200);
 
 int CountColor(const QImage& picture, QRgb color) {
     int count = 0;
-    for (int y = 0; y < picture.height(); ++y) {
+    for (int y = 0; y < picture.height(); ++y)
         for (int x = 0; x < picture.width(); ++x) count += picture.pixel(x, y) == color;
-    }
     return count;
 }
 

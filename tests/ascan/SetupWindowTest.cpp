@@ -33,9 +33,8 @@ CPulrec::Trace TwoEchoes() {
 
 int Count(const QImage& picture, QRgb color) {
     int count = 0;
-    for (int y = 1; y < 198; ++y) {
+    for (int y = 1; y < 198; ++y)
         for (int x = 1; x < 399; ++x) count += picture.pixel(x, y) == color;
-    }
     return count;
 }
 

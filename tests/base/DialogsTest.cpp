@@ -241,9 +241,8 @@ TEST(Progress, ShowsAtOnceAndLetsNothingElseThrough) {
     main.Post(1);
     StepProgress(3);  // none runs
     const auto find = [] {
-        for (QWidget* widget : QApplication::topLevelWidgets()) {
+        for (QWidget* widget : QApplication::topLevelWidgets())
             if (widget->isVisible() && widget->size() == QSize(300, 80)) return widget;
-        }
         return static_cast<QWidget*>(nullptr);
     };
     EXPECT_FALSE(find());

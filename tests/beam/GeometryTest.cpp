@@ -92,9 +92,8 @@ TEST_F(GeometryTest, LoadedBevelHeightsAreBroughtInOrder) {
         g.Update(true);
         EXPECT_EQ(std::tuple(*g.Get(WeldValue::BevelC), *g.Get(WeldValue::BevelT), *g.Get(WeldValue::BevelN)),
                   std::tuple(c.cAfter, c.tAfter, c.nAfter));
-        for (const int item : {CGeoMavron::BevelC, CGeoMavron::BevelT, CGeoMavron::BevelN}) {
+        for (const int item : {CGeoMavron::BevelC, CGeoMavron::BevelT, CGeoMavron::BevelN})
             EXPECT_LE(g.GetItem(item)->GetMin(), g.GetItem(item)->GetMax()) << item;
-        }
     }
 }
 
@@ -105,9 +104,8 @@ TEST_F(GeometryTest, LoadedSizesAreBroughtBetweenTheirLimits) {
             CGeometryColl& g = *setup->GetGeometry();
             for (int i = 0; i < g.GetCount(); ++i) g.GetItem(i)->SetLoadedValue(damaged);
             g.Update(true);
-            for (int i = 0; i < g.GetCount(); ++i) {
+            for (int i = 0; i < g.GetCount(); ++i)
                 EXPECT_LE(std::abs(g.GetValue(i)), 750) << "kind " << kind << " item " << i;
-            }
         }
     }
 }
@@ -141,9 +139,8 @@ TEST_F(GeometryTest, SymmetricProfileAndPipeOutline) {
     // Bent to the wall, every point keeps its depth.
     const auto flat = bent.GetFlatProfilePoints();
     const auto points = bent.GetProfilePoints();
-    for (size_t i = 0; i < flat.size(); ++i) {
+    for (size_t i = 0; i < flat.size(); ++i)
         EXPECT_NEAR(std::hypot(points[i].x, 200 - points[i].y), 200 - flat[i].y, 1e-3) << i;
-    }
 
     const WeldExtent alone = bent.GetViewExtent(-1).value();
     EXPECT_NEAR(alone.leftTop.x, -alone.rightBottom.x, 1.1);  // only the cap's top stands out further

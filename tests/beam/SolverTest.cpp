@@ -126,9 +126,8 @@ TEST(PipeSolver, EveryBeamTakesTheQuickestWays) {
                                     const PlanePoint entry = At(law.ray[1]);
                                     ASSERT_NEAR(Distance(entry, c), radius, 1e-3);
                                     double length = 0;
-                                    for (size_t i = 2; i < law.ray.size(); ++i) {
+                                    for (size_t i = 2; i < law.ray.size(); ++i)
                                         length += Distance(At(law.ray[i - 1]), At(law.ray[i]));
-                                    }
                                     ASSERT_NEAR(length, law.materialPath, 1e-3);
                                     const double inward = std::atan2(c.y - entry.y, c.x - entry.x) - ToRadians(angle);
                                     const PlanePoint focus{entry.x + length * std::cos(inward),
@@ -197,9 +196,8 @@ TEST(PipeSolver, WithoutCapAndRootTheWeldChangesNothing) {
             EXPECT_EQ(plain.delays, placed.delays);
             const PipePlacement place(pipe.radius, probe.wedgeLength, weld);
             ASSERT_EQ(plain.ray.size(), placed.ray.size());
-            for (size_t i = 0; i < plain.ray.size(); ++i) {
+            for (size_t i = 0; i < plain.ray.size(); ++i)
                 EXPECT_LT(Distance(place(At(plain.ray[i])), At(placed.ray[i])), 1e-3) << i;
-            }
         }
     }
 }

@@ -230,9 +230,7 @@ TEST(Techniques, EchoesFillTheWeldAndStayInsideIt) {
         bench.view->StoreViewCentre();
         bench.view->SetZoom(scene.zoom, true);
         bench.Keep(scene.name);
-        if (scene.zoom == 1) {
-            EXPECT_GT(CountPixels(bench.view->CreateViewBitmap(), Blue), 50) << "lettering";
-        }
+        if (scene.zoom == 1) EXPECT_GT(CountPixels(bench.view->CreateViewBitmap(), Blue), 50) << "lettering";
 
         // How far a point lies outside of the part.
         const auto outside = [&](QPointF p, double slack) {
@@ -366,10 +364,9 @@ TEST(Techniques, TheRulerOfASmallTileHasTwoLabelsAndNoCutOne) {
                 const int surface = bench.At({0, 0}).y();
                 const auto inked = [&](int x) { return CountPixels(picture.copy(x, 0, 1, surface), Blue) > 0; };
                 int labels = 0, lastInk = -100;
-                for (int x = 0; x < picture.width(); ++x) {
+                for (int x = 0; x < picture.width(); ++x)
                     if (x > 0 && inked(x) && inked(x - 1))  // a tick alone is one column
                         labels += x - std::exchange(lastInk, x) > 10;
-                }
                 EXPECT_GE(labels, 2);
                 EXPECT_LT(lastInk, picture.width() - 1);
             }

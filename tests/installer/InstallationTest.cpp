@@ -31,12 +31,10 @@ TEST_F(Installation, InstallsReplacesAndRemovesOnlyItsOwn) {
     EXPECT_EQ(steps, CountSteps(first));
     EXPECT_EQ(Listing(target),
               QStringList({"KUInst=1", "Probe=1", "lib/", "lib/notes=mine", "old/", "old/one.so=1", "setup.log"}));
-    for (const QString& path : {target, target + "/old", target + "/Probe", target + "/KUInst", menu, desktop}) {
+    for (const QString& path : {target, target + "/old", target + "/Probe", target + "/KUInst", menu, desktop})
         EXPECT_EQ(ModeOf(path), 0755) << qPrintable(path);
-    }
-    for (const QString& path : {target + "/old/one.so", target + "/setup.log", entry, autostart}) {
+    for (const QString& path : {target + "/old/one.so", target + "/setup.log", entry, autostart})
         EXPECT_EQ(ModeOf(path), 0644) << qPrintable(path);
-    }
     EXPECT_EQ(TextOf(target + "/setup.log"),
               QString("Title=The Probe\nExe=Probe\n0,0,Probe\n0,0,old/one.so\n0,0,KUInst\n3,%1\n3,%2\n3,%3\n")
                   .arg(entry, desktop, autostart));
@@ -135,9 +133,8 @@ TEST_F(Installation, APowerCutLosesNothing) {
     Put(target + "/notes", "mine");
     const QStringList whole = Listing(programs);
     const auto leaveNewVersion = [&](const QString& folder) {
-        for (const char* name : {"/setup.log", "/Probe", "/KUInst", "/lib/one.so"}) {
+        for (const char* name : {"/setup.log", "/Probe", "/KUInst", "/lib/one.so"})
             ASSERT_EQ(CopyInto(target + name, folder + name), "");
-        }
     };
 
     leaveNewVersion(target + ".new");  // between two renames

@@ -22,9 +22,8 @@ class SetupDialog : public SetupWorld {
     // The first line of the status, and the buttons that can be used.
     std::string Shown() const {
         QString shown = dialog->GetItemText(SetupDlg::IdStatus).section('\n', 0, 0);
-        for (const int id : {SetupDlg::IdInstall, SetupDlg::IdExit}) {
+        for (const int id : {SetupDlg::IdInstall, SetupDlg::IdExit})
             if (dialog->GetChild(id)->IsEnabledSelf()) shown += " [" + dialog->GetItemText(id) + ']';
-        }
         return shown.toStdString();
     }
 

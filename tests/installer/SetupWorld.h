@@ -17,9 +17,8 @@ class SetupWorld : public testing::Test {
     void SetUp() override {
         if (getuid() != 0) return;
         constexpr uid_t Nobody = 65534;
-        for (const QString& folder : {ParentFolder(home), home, payload}) {
+        for (const QString& folder : {ParentFolder(home), home, payload})
             ASSERT_EQ(chown(qPrintable(folder), Nobody, Nobody), 0);
-        }
         ASSERT_EQ(seteuid(Nobody), 0);
     }
     void TearDown() override {
@@ -30,9 +29,8 @@ class SetupWorld : public testing::Test {
     // Each file holds `version`. `keys` replace those of the script.
     SetupScript MakePayload(const QString& version, const QString& library = "lib/one.so", const QString& keys = {}) {
         for (const QString& name : {QString("Probe"), library, QString("setup")}) Put(payload + '/' + name, version);
-        for (const char* program : {"/Probe", "/setup"}) {
+        for (const char* program : {"/Probe", "/setup"})
             QFile::setPermissions(payload + program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-        }
         Put(payload + "/setup.lst",
             QString("[Global]\nTitle=The Probe\nExeName=Probe\nTarget=$(ProgramFiles)\\The Probe\n%1\n"
                     "[Files]\nProbe,,0,0,0,0\n%2,,0,0,0,0\nsetup,KUInst,0,0,0,0\n")

@@ -200,9 +200,8 @@ TEST_F(AcquisitionHubTest, TakesNoise) {
     m_hub.SetDiffractionChannel(MakeChannel(0, 0), 0, {});
     int64_t sum = 0;
     m_target->onMessage = [&](const TestTarget::Message& message) {
-        if (message.message == WMU_PA_ASCAN) {
+        if (message.message == WMU_PA_ASCAN)
             for (const int16_t sample : PaAScan::From(message.wParam).samples) sum += sample;
-        }
     };
     std::minstd_rand random(7);
     const uint32_t codes[] = {0x1000, 0x1002, 0x1003, 0x1005, 0x1008, 0x2002, 0x2003,

@@ -28,9 +28,8 @@ class KeptNetwork {
 
 void Ip(const QStringList& commands) {
     const QString ip = QStandardPaths::findExecutable("ip", {"/usr/sbin", "/sbin", "/usr/bin", "/bin"});
-    for (const QString& command : commands) {
+    for (const QString& command : commands)
         EXPECT_EQ(QProcess::execute(ip, command.split(' ')), 0) << command.toStdString();
-    }
 }
 
 struct Case {

@@ -124,9 +124,7 @@ TEST_F(ClnSocketTest, SendsInOrderToAReaderThatStalls) {
         expected += Frame(code, payload);
     };
     send(CmdBeamRecords, QByteArray(12'000'000, 'r'));  // more than the system's buffers take
-    for (int i = 0; i < 1000; ++i) {
-        send(CmdAcquisition, QByteArray::number(i));
-    }
+    for (int i = 0; i < 1000; ++i) send(CmdAcquisition, QByteArray::number(i));
     EXPECT_LT(m_peer->bytesAvailable(), 10);
 
     m_peer->setReadBufferSize(0);

@@ -96,9 +96,8 @@ TEST(InstrumentFinder, ListsAnotherModelAtTheSameAddressAsThatModel) {
 TEST(InstrumentFinder, IgnoresDamagedReplies) {
     InstrumentFinder finder({}, [] {});
     for (const Bytes& reply : {Bytes{}, Bytes{0}, Reply(u"X", 0, -1), Reply(u"X", 0, 0), Reply(u"X", 0, 3),
-                               Reply(u"X", 0, 5000), Reply(u"XY", 0, 6)}) {
+                               Reply(u"X", 0, 5000), Reply(u"XY", 0, 6)})
         finder.OnMessage({"10.0.0.1", 11026}, 0x2000, reply);
-    }
     EXPECT_TRUE(finder.GetEntries().empty());
 }
 

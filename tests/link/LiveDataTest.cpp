@@ -151,9 +151,8 @@ TEST_F(LiveDataTest, EachSetupGetsTheSamplesOfItsOwnDisplay) {
         std::string seen;
         m_screen->onFrame = [&](const INCOMING_DATA& record) {
             seen.clear();
-            for (size_t setup = 0; setup < 3; ++setup) {
+            for (size_t setup = 0; setup < 3; ++setup)
                 if (m_screen->GetSetups()[setup]->GetHub()) seen += IsSigned(record, setup) ? 'R' : 'F';
-            }
         };
         GoLive();
         EXPECT_TRUE(QTest::qWaitFor([&] { return !seen.empty(); }));

@@ -41,17 +41,14 @@ class LiveScreen : public CLinkScreen {
         EXPECT_TRUE(
             QTest::qWaitFor([&] { return linkFailures > 0 || m_window->Count(WMU_DEVICE_STOPPED) > answers; }, 9000));
         m_session.SetLinkScreen(nullptr);
-        if (linkFailures == 0) {
-            m_hub.StartDelivery();
-        }
+        if (linkFailures == 0) m_hub.StartDelivery();
         return linkFailures == 0;
     }
     void OnLinkState(bool up) override {
-        if (up) {
+        if (up)
             m_session.RequestInstrumentMode(InstrumentMode::Live);
-        } else {
+        else
             ++linkFailures;
-        }
     }
 
     // One set-up for each list of cells, one beam for each cell count, then one more beam at the end.
@@ -138,17 +135,15 @@ class LiveScreen : public CLinkScreen {
         int beam = 0;
         bool good = true;
         auto check = [&](int offset, int count) {
-            for (int i = 0; i < count; ++i) {
+            for (int i = 0; i < count; ++i)
                 good = good && record.samples[size_t(offset + i)] == (first + 7 * beam + i) % 512;
-            }
             ++beam;
         };
         for (const auto& setup : m_setups) {
             if (!setup->GetHub()) continue;
             const ShotTable& shots = setup->GetShotTable();
-            for (int shot = 0; shot < shots.GetCount(); ++shot) {
+            for (int shot = 0; shot < shots.GetCount(); ++shot)
                 check(m_hub.GetSetupSampleOffset(setup.get()) + shots.GetShotOffset(shot), shots.GetShotSamples(shot));
-            }
         }
         if (m_extra) check(m_hub.GetEntrySampleOffset(m_hub.GetSetupCount()), m_extra->GetSampleCount());
         ++(good ? frames : badFrames);
@@ -160,9 +155,8 @@ class LiveScreen : public CLinkScreen {
         const auto one = m_hub.CopyConvSamples(0);
         const auto two = m_hub.CopyConvSamples(1);
         bool good = one.size() == 400 && two.size() == 400;
-        for (size_t i = 0; good && i < one.size(); ++i) {
+        for (size_t i = 0; good && i < one.size(); ++i)
             good = one[i] == (one[0] + int(i)) % 512 && two[i] == (one[i] + 31) % 512;
-        }
         convFrames += good;
     }
 

@@ -58,9 +58,7 @@ TEST_F(QueuedDeliveryTest, HandsOverEveryRecordInTurn) {
 
 TEST_F(QueuedDeliveryTest, DropsWhatTheScreenIsTooSlowFor) {
     int taken = 0;
-    for (int i = 0; i < 20; ++i) {
-        taken += m_delivery.PushPa(Record(1));
-    }
+    for (int i = 0; i < 20; ++i) taken += m_delivery.PushPa(Record(1));
     EXPECT_GE(taken, 4);  // four wait, one may be in delivery
     EXPECT_LE(taken, 5);
 }

@@ -27,9 +27,7 @@ class TestTarget : public CWnd {
  protected:
     LResult OnMessage(int message, WParam wParam, LParam lParam) override {
         received.push_back({message, wParam, lParam});
-        if (onMessage) {
-            onMessage(received.back());
-        }
+        if (onMessage) onMessage(received.back());
         return 0;
     }
 };

@@ -11,9 +11,8 @@
 
 namespace {
 QStringList LinesOf(const InstrumentReport& report, const QString& title) {
-    for (const ReportSection& section : report.sections) {
+    for (const ReportSection& section : report.sections)
         if (section.title == title) return section.lines;
-    }
     return {};
 }
 

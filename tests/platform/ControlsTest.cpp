@@ -128,9 +128,8 @@ TEST(Controls, AllKindsShowThemselves) {
         const QRect place = control->RectInParent().translated(0, dialog.GetClientMargins().top());
         const QImage part = picture.copy(place);
         bool empty = true;
-        for (int y = 0; y < part.height() && empty; ++y) {
+        for (int y = 0; y < part.height() && empty; ++y)
             for (int x = 0; x < part.width() && empty; ++x) empty = part.pixel(x, y) == part.pixel(0, 0);
-        }
         EXPECT_FALSE(empty) << "control " << control->GetId();
     }
     EXPECT_TRUE(dialog.Take().isEmpty()) << "setting values by code is silent";

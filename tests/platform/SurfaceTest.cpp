@@ -27,9 +27,8 @@ ByteImage RandomImage(int width, int height) {
 
 Palette TestPalette() {
     Palette palette;
-    for (size_t i = 0; i < palette.size(); ++i) {
+    for (size_t i = 0; i < palette.size(); ++i)
         palette[i] = qRgb(static_cast<int>(i), 255 - static_cast<int>(i), static_cast<int>(i * 7 % 256));
-    }
     return palette;
 }
 
@@ -105,9 +104,7 @@ TEST(Surface, CopiesAgreeWithPlainVersion) {
                     }
                 }
                 EXPECT_EQ(surface.Image(), expected.Image()) << "turn " << turn;
-                if (turn == 0) {
-                    EXPECT_EQ(copy.Image(), expected.Image());
-                }
+                if (turn == 0) EXPECT_EQ(copy.Image(), expected.Image());
             }
         }
     }
@@ -124,9 +121,8 @@ TEST(Surface, StretchTakesNearestPixelAlsoWhenCut) {
                 for (int x = 0; x < to.width(); ++x) {
                     const int sx = from.x() + x * from.width() / to.width();
                     const int sy = from.y() + y * from.height() / to.height();
-                    if (source.Rect().contains(sx, sy)) {
+                    if (source.Rect().contains(sx, sy))
                         expected.SetPixel(to.x() + x, to.y() + y, source.GetPixel(sx, sy));
-                    }
                 }
             }
             EXPECT_EQ(surface.Image(), expected.Image());

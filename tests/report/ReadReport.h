@@ -14,11 +14,10 @@ void ForEachBlock(const Blocks& blocks, const Take& take) {
     for (const auto& block : blocks) {
         std::visit(
             [&]<class Found>(const Found& found) {
-                if constexpr (std::is_same_v<Found, Kind>) {
+                if constexpr (std::is_same_v<Found, Kind>)
                     take(found);
-                } else if constexpr (std::is_same_v<Found, report::Table>) {
+                else if constexpr (std::is_same_v<Found, report::Table>)
                     for (const report::Cell& cell : found.cells) ForEachBlock<Kind>(cell.blocks, take);
-                }
             },
             block);
     }

@@ -66,9 +66,8 @@ Step Lists(const QStringList& names) {
 Step Offers(const QStringList& buttons) {
     return {"offers " + buttons.join(',').toStdString(), [=](CDialog& dialog) {
                 QStringList enabled;
-                for (const char* text : {"Add...", "Rename", "Test...", "Calibrate...", "Remove", "Close"}) {
+                for (const char* text : {"Add...", "Rename", "Test...", "Calibrate...", "Remove", "Close"})
                     if (FindByText(dialog, text)) enabled << text;
-                }
                 return enabled == buttons;
             }};
 }

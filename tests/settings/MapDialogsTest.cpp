@@ -182,9 +182,8 @@ TEST_F(MapDialogs, ElementsOfOneChannelShareItsCorrection) {
         const auto lines = ListGainCorrections(shots);
         ASSERT_EQ(lines.size(), 64U);
         QStringList corrected;
-        for (const GainCorrLine& line : lines) {
+        for (const GainCorrLine& line : lines)
             if (line.gain == "3.00 dB") corrected << line.place;
-        }
         EXPECT_EQ(corrected, extender ? (QStringList{"5", "6"}) : QStringList{"3"});
 
         CPrinter printer({});

@@ -64,10 +64,9 @@ class Dialog {
             return testing::AssertionFailure() << "another beam is fired";
         if (fresh.GetFocalLaw()->GetProbeDelay() != setup.GetFocalLaw()->GetProbeDelay())
             return testing::AssertionFailure() << "another probe delay is shown";
-        for (int column = 0; column < CPulrec::TraceSize; ++column) {
+        for (int column = 0; column < CPulrec::TraceSize; ++column)
             if (pulrec.GetCurveSample(column) != setup.GetPulrec()->GetCurveSample(column))
                 return testing::AssertionFailure() << "the DAC curve differs in column " << column;
-        }
         return testing::AssertionSuccess();
     }
 

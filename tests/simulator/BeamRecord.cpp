@@ -53,9 +53,7 @@ const GainBand* FindGainBand(int stage, int range) {
 void CheckAperture(Check& check, const QString& side, const BeamRecord::Delays& delays, const Model& model) {
     std::vector<uint16_t> used;
     std::copy_if(delays.begin(), delays.end(), std::back_inserter(used), [](uint16_t code) { return code != 0; });
-    if (used.empty()) {
-        return;
-    }
+    if (used.empty()) return;
     // Two sockets, each for a probe with as many elements as the model fires.
     const bool onSockets =
         std::all_of(delays.begin() + 2 * model.elements, delays.end(), [](uint16_t code) { return code == 0; });
@@ -78,9 +76,7 @@ bool BeamRecord::HasReceiver() const {
 }
 
 void BeamRecord::CheckFields(Check& check, const Model& model) const {
-    if (HasTiming()) {
-        CheckTiming(check, model);
-    }
+    if (HasTiming()) CheckTiming(check, model);
     if (HasReceiver()) {
         check.That(IsZero(ReceiverAt, 2), "reserved bytes of the receiver not 0");
         CheckGain(check);
@@ -100,11 +96,10 @@ void BeamRecord::CheckTiming(Check& check, const Model& model) const {
 }
 
 void BeamRecord::CheckGain(Check& check) const {
-    if (const GainBand* band = FindGainBand(Byte(GainStageAt), Byte(GainRangeAt))) {
+    if (const GainBand* band = FindGainBand(Byte(GainStageAt), Byte(GainRangeAt)))
         check.Within("fine gain", Byte(GainFineAt), band->leastFine, band->mostFine);
-    } else {
+    else
         check.That(false, QStringLiteral("gain stage %1 with range %2").arg(Byte(GainStageAt)).arg(Byte(GainRangeAt)));
-    }
 }
 
 // A short window has cells of two raw samples, a long one has 200 larger ones; the remainder is what doesn't fill them.
@@ -119,11 +114,9 @@ void BeamRecord::CheckWindow(Check& check) const {
 BeamRecord::Delays BeamRecord::GetDelays(int offsetInSlot) const {
     Delays delays{};
     auto delay = delays.rbegin();
-    for (int slot = 0; slot < Slots; ++slot) {
-        for (int place = 0; place < SlotChannels; ++place) {
+    for (int slot = 0; slot < Slots; ++slot)
+        for (int place = 0; place < SlotChannels; ++place)
             *delay++ = uint16_t(Word(slot * SlotSize + offsetInSlot + 2 * place));
-        }
-    }
     return delays;
 }
 
@@ -137,9 +130,7 @@ BeamRecord::Delays BeamRecord::GetReceiveDelays() const {
 
 BeamRecord::Receiver BeamRecord::GetReceiver() const {
     const GainBand* band = FindGainBand(Byte(GainStageAt), Byte(GainRangeAt));
-    if (!band) {
-        return {};
-    }
+    if (!band) return {};
     // The remainder is spread over the cells, so the samples fill the whole window.
     const int window = Byte(CellsAt) * (Word(CellSizeAt) + 1) + Byte(RemainderAt);
     return {band->base + (Byte(GainFineAt) - 1) / FineStepsPerDb, Word(DelayAt), double(window) / GetSampleCount()};

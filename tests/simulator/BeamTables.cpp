@@ -37,9 +37,7 @@ void BeamTables::TakeRecords(const QByteArray& payload) {
         records.emplace_back(payload.mid(qsizetype(beam) * BeamRecord::Size, BeamRecord::Size));
         Check check(m_log, QStringLiteral("record of beam %1").arg(beam));
         records.back().CheckFields(check, m_model);
-        if (!check) {
-            return;
-        }
+        if (!check) return;
     }
     m_records = std::move(records);
     m_unverified = true;
@@ -63,9 +61,7 @@ void BeamTables::TakeSampleCounts(const QByteArray& payload) {
 }
 
 void BeamTables::Verify() {
-    if (!IsReady() || !std::exchange(m_unverified, false)) {
-        return;
-    }
+    if (!IsReady() || !std::exchange(m_unverified, false)) return;
     Check check(m_log, "fired beams");
     for (size_t beam = 0; beam < m_records.size() && check; ++beam) {
         const int window = m_records[beam].GetSampleCount();
@@ -79,9 +75,7 @@ void BeamTables::Verify() {
 void BeamTables::TakeBeamFormat(const QByteArray& payload) {
     const auto beam = ValueAt<int16_t>(payload, 0);
     const auto flag = ValueAt<int32_t>(payload, 2);
-    if (!Check(m_log, "sample format").Within("beam", beam, -1, GetCount() - 1).Within("flag", flag, 0, 1)) {
-        return;
-    }
+    if (!Check(m_log, "sample format").Within("beam", beam, -1, GetCount() - 1).Within("flag", flag, 0, 1)) return;
     if (beam == -1) {
         m_allSigned = flag == 1;
         m_signed.assign(m_signed.size(), m_allSigned);
@@ -100,25 +94,21 @@ void BeamTables::TakeRunFormat(const QByteArray& payload) {
     const auto beams = ValueAt<int16_t>(payload, 8);
     Check check(m_log, "sample format of a set-up");
     check.Within("flag", flag, 0, 1);
-    if (const auto first = FindRun(check, ValueAt<int32_t>(payload, 0), beams)) {
+    if (const auto first = FindRun(check, ValueAt<int32_t>(payload, 0), beams))
         std::fill_n(m_signed.begin() + *first, beams, flag == 1);
-    }
 }
 
 void BeamTables::TakeRunDisplay(const QByteArray& payload) {
     Check check(m_log, "display of a set-up");
-    if (const auto first = FindRun(check, ValueAt<int32_t>(payload, 2), ValueAt<int16_t>(payload, 6))) {
+    if (const auto first = FindRun(check, ValueAt<int32_t>(payload, 2), ValueAt<int16_t>(payload, 6)))
         CheckDisplay(check, ValueAt<int16_t>(payload, 0), m_signed[size_t(*first)]);
-    }
 }
 
 std::optional<int> BeamTables::FindRun(Check& check, int32_t offset, int beams) const {
     const int known = int(m_samples.size());
     int first = 0;
     int32_t reached = 0;
-    for (; first < known && reached < offset; ++first) {
-        reached += m_samples[size_t(first)];
-    }
+    for (; first < known && reached < offset; ++first) reached += m_samples[size_t(first)];
     check.That(first < known && reached == offset, QStringLiteral("no beam begins at sample %1").arg(offset))
         .Within("number of beams", beams, 1, known - first);
     return check ? std::optional(first) : std::nullopt;

@@ -34,9 +34,7 @@ class ByteReader {
         QString name;
         for (;;) {
             const auto unit = Take<uint16_t>();
-            if (m_failed || unit == 0) {
-                return name;
-            }
+            if (m_failed || unit == 0) return name;
             name.append(QChar(unit));
         }
     }

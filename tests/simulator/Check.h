@@ -22,9 +22,7 @@ class Check {
     }
     // What isn't a number lies within nothing.
     Check& Within(const char* name, double value, double least, double most) {
-        if (value >= least && value <= most) {
-            return *this;
-        }
+        if (value >= least && value <= most) return *this;
         return That(false, QStringLiteral("%1 %2 outside %3..%4").arg(name).arg(value).arg(least).arg(most));
     }
 

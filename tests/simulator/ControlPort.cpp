@@ -34,9 +34,7 @@ void ControlPort::OnConnection() {
     while (QTcpSocket* client = m_server.nextPendingConnection()) {
         QObject::connect(client, &QTcpSocket::disconnected, client, &QObject::deleteLater);
         QObject::connect(client, &QTcpSocket::readyRead, client, [this, client] {
-            while (client->canReadLine()) {
-                OnLine(client, QString::fromUtf8(client->readLine()).trimmed());
-            }
+            while (client->canReadLine()) OnLine(client, QString::fromUtf8(client->readLine()).trimmed());
         });
     }
 }
@@ -48,9 +46,7 @@ void ControlPort::OnLine(QTcpSocket* client, const QString& line) {
         return;
     }
     Answer(client, Execute(verb, line.section(' ', 1)));
-    if (verb == QLatin1String("quit")) {
-        QTimer::singleShot(0, client, [] { QCoreApplication::quit(); });
-    }
+    if (verb == QLatin1String("quit")) QTimer::singleShot(0, client, [] { QCoreApplication::quit(); });
 }
 
 QString ControlPort::Execute(const QString& verb, const QString& rest) {
@@ -75,9 +71,7 @@ QString ControlPort::Execute(const QString& verb, const QString& rest) {
         error = m_settings.Set(verb, rest);
     }
     m_log.SetQuiet(m_settings.quiet);
-    if (error.isEmpty() && !m_session.Listen()) {
-        error = QStringLiteral("the port is taken");
-    }
+    if (error.isEmpty() && !m_session.Listen()) error = QStringLiteral("the port is taken");
     return error.isEmpty() ? QStringLiteral("ok") : QStringLiteral("error ") + error;
 }
 

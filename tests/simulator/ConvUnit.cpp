@@ -50,15 +50,12 @@ void CheckBand(Check& check, const QByteArray& payload, qsizetype at) {
     const auto low = ValueAt<float>(payload, at);
     const auto high = ValueAt<float>(payload, at + 4);
     const bool isOff = low == -1 && high == 20;
-    if (!isOff) {
-        check.Within("low cut", low, 0, 25).Within("high cut", high, 0, 25);
-    }
+    if (!isOff) check.Within("low cut", low, 0, 25).Within("high cut", high, 0, 25);
 }
 
 void CheckCurve(Check& check, const QByteArray& payload, qsizetype at) {
-    for (qsizetype point = 0; point < CurvePoints; ++point) {
+    for (qsizetype point = 0; point < CurvePoints; ++point)
         check.Within("gain factor", ValueAt<float>(payload, at + 4 * point), 0, Largest);
-    }
 }
 
 void CheckPulser(Check& check, const QByteArray& setup) {
@@ -109,14 +106,11 @@ std::span<const ConvUnit::Rule> ConvUnit::GetRules() {
 bool ConvUnit::Take(int number, const QByteArray& payload) {
     const std::span rules = GetRules();
     const auto rule = std::find_if(rules.begin(), rules.end(), [=](const Rule& r) { return r.number == number; });
-    if (rule == rules.end()) {
-        return false;
-    }
-    if (rule->length >= 0 && payload.size() != rule->length) {
+    if (rule == rules.end()) return false;
+    if (rule->length >= 0 && payload.size() != rule->length)
         m_log.Violation(QStringLiteral("conventional command %1 with %2 bytes").arg(number).arg(payload.size()));
-    } else if (rule->take) {
+    else if (rule->take)
         (this->*rule->take)(payload);
-    }
     return true;
 }
 
@@ -145,9 +139,8 @@ void ConvUnit::TakeStart(const QByteArray&) {
 
 void ConvUnit::TakeFormat(const QByteArray& payload) {
     const auto format = ValueAt<int16_t>(payload, 0);
-    if (Check(m_log, "conventional data").Within("format", format, 0, HasSamples | HasAvailability | HasPosition)) {
+    if (Check(m_log, "conventional data").Within("format", format, 0, HasSamples | HasAvailability | HasPosition))
         m_format = format;
-    }
 }
 
 void ConvUnit::TakeCurveTable(const QByteArray& payload) {
@@ -161,9 +154,7 @@ void ConvUnit::TakeFullSetup(const QByteArray& payload) {
     const bool plain = payload.size() == PlainSize && ValueAt<int32_t>(payload, 1644) == 0;
     const bool echo = payload.size() == EchoSize && ValueAt<int32_t>(payload, 1644) == 1;
     Check check(m_log, "conventional set-up");
-    if (!check.That(plain || echo, QStringLiteral("%1 bytes").arg(payload.size()))) {
-        return;
-    }
+    if (!check.That(plain || echo, QStringLiteral("%1 bytes").arg(payload.size()))) return;
     const auto word = [&](int at) { return ValueAt<int16_t>(payload, at); };
     const Window window = {word(34), word(28), word(30), uint16_t(word(32)), word(26)};
     check.Within("channel", word(0), 0, MostChannels - 1)
@@ -188,25 +179,19 @@ void ConvUnit::TakeWindow(const QByteArray& payload) {
     const auto window = ValueAt<Window>(payload, 0);
     Check check(m_log, "conventional window");
     CheckWindow(check, window);
-    if (check && m_single >= 0) {  // with several channels the command doesn't tell which one is meant
+    if (check && m_single >= 0)  // with several channels the command doesn't tell which one is meant
         m_channels[size_t(m_single)].points = window.points;
-    }
 }
 
 void ConvUnit::TakeActiveChannel(const QByteArray& payload) {
     const auto number = ValueAt<int16_t>(payload, 0);
-    if (Check(m_log, "active conventional channel").Within("number", number, -1, MostChannels - 1)) {
-        m_single = number;
-    }
+    if (Check(m_log, "active conventional channel").Within("number", number, -1, MostChannels - 1)) m_single = number;
 }
 
 void ConvUnit::TakeMask(const QByteArray& payload) {
-    if (!Check(m_log, "channel mask").That(payload.count('\0') + payload.count('\1') == MostChannels, "not 0 or 1")) {
+    if (!Check(m_log, "channel mask").That(payload.count('\0') + payload.count('\1') == MostChannels, "not 0 or 1"))
         return;
-    }
-    for (int channel = 0; channel < MostChannels; ++channel) {
-        m_channels[size_t(channel)].active = payload[channel] != 0;
-    }
+    for (int channel = 0; channel < MostChannels; ++channel) m_channels[size_t(channel)].active = payload[channel] != 0;
 }
 
 QByteArray ConvUnit::GetLayout() const {
@@ -230,9 +215,7 @@ QByteArray ConvUnit::MakeFrame(int frame, const Encoders::Reading& reading) cons
         Put(payload, channel.display);
         Put(payload, uint16_t(channel.points));
         PutSamples(payload, m_single, frame);
-        if (m_format & HasAvailability) {
-            Put(payload, availability);
-        }
+        if (m_format & HasAvailability) Put(payload, availability);
         if (m_format & HasPosition) {
             Put(payload, reading.position);
             Put(payload, reading.ticks);
@@ -243,11 +226,8 @@ QByteArray ConvUnit::MakeFrame(int frame, const Encoders::Reading& reading) cons
     Put(payload, reading.position);
     Put(payload, reading.ticks);
     if (m_format & HasSamples) {
-        for (int channel = 0; channel < MostChannels; ++channel) {
-            if (m_channels[size_t(channel)].active) {
-                PutSamples(payload, channel, frame);
-            }
-        }
+        for (int channel = 0; channel < MostChannels; ++channel)
+            if (m_channels[size_t(channel)].active) PutSamples(payload, channel, frame);
     }
     return payload;
 }

@@ -70,10 +70,9 @@ void Discovery::SendBadReplies(const QHostAddress& address, uint16_t port) {
         payload += name + tail;
         return Frame(ReplyType, int32_t(payload.size()), payload);
     };
-    for (const QByteArray& datagram : {MakeReply().left(6), named(-1), named(5000), Frame(ReplyType, 0x7FFFFFFF, name),
-                                       named(int16_t(name.size()))}) {
+    for (const QByteArray& datagram :
+         {MakeReply().left(6), named(-1), named(5000), Frame(ReplyType, 0x7FFFFFFF, name), named(int16_t(name.size()))})
         m_socket.writeDatagram(datagram, address, port);
-    }
 }
 
 }  // namespace sim

@@ -26,9 +26,7 @@ constexpr double Inaudible = 1e-4;
 
 double GetPeak(const std::vector<std::complex<double>>& values) {
     double peak = 0;
-    for (const auto value : values) {
-        peak = std::max(peak, std::norm(value));
-    }
+    for (const auto value : values) peak = std::max(peak, std::norm(value));
     return std::sqrt(peak);
 }
 
@@ -48,9 +46,7 @@ const std::vector<int16_t>& EchoSource::Listen(size_t index, const BeamRecord& r
         changed = true;
         beam.record = record;
         const Law law{ReadAperture(record.GetEmitDelays()), ReadAperture(record.GetReceiveDelays())};
-        if (std::exchange(beam.law, law) != law) {
-            beam.echoes = FindEchoes(law);
-        }
+        if (std::exchange(beam.law, law) != law) beam.echoes = FindEchoes(law);
     }
     const std::vector<Reflector>& reflectors = m_scene.GetReflectors();
     beam.heard.resize(reflectors.size());
@@ -59,9 +55,7 @@ const std::vector<int16_t>& EchoSource::Listen(size_t index, const BeamRecord& r
         changed = changed || beam.heard[i] != heard;
         beam.heard[i] = heard;
     }
-    if (changed) {
-        Sample(beam);
-    }
+    if (changed) Sample(beam);
     return beam.samples;
 }
 
@@ -76,9 +70,7 @@ EchoSource::Aperture EchoSource::ReadAperture(const BeamRecord::Delays& codes) c
                 aperture.delays.push_back((code - 1) * DelayStep);
             }
         }
-        if (!aperture.elements.empty()) {
-            break;
-        }
+        if (!aperture.elements.empty()) break;
     }
     return aperture;
 }
@@ -95,9 +87,7 @@ bool EchoSource::IsLongitudinal(const Law& law) const {
 
 std::vector<EchoSource::Echo> EchoSource::FindEchoes(const Law& law) {
     std::vector<Echo> echoes;
-    if (law.send.elements.empty() || law.receive.elements.empty()) {
-        return echoes;
-    }
+    if (law.send.elements.empty() || law.receive.elements.empty()) return echoes;
     const bool isLongitudinal = IsLongitudinal(law);
     const double velocity = isLongitudinal ? Longitudinal : Shear;
     for (size_t i = 0; i < m_scene.GetReflectors().size(); ++i) {
@@ -114,9 +104,7 @@ std::vector<EchoSource::Echo> EchoSource::FindEchoes(const Law& law) {
             }
         }
     }
-    if (isLongitudinal) {
-        AddEchoesOfPart(echoes, law);
-    }
+    if (isLongitudinal) AddEchoesOfPart(echoes, law);
     std::erase_if(echoes, [](const Echo& echo) { return echo.wave.values.empty(); });
     return echoes;
 }
@@ -155,17 +143,13 @@ EchoSource::Wave EchoSource::Send(const Aperture& aperture, Point to, int legs, 
     double length = 0;
     for (size_t i = 0; i < aperture.elements.size(); ++i) {
         const auto [way, isNew] = m_ways.try_emplace({aperture.side, aperture.elements[i], to, legs, velocity});
-        if (isNew) {
-            way->second = m_flights[aperture.side].Find(aperture.elements[i], to, legs, velocity);
-        }
+        if (isNew) way->second = m_flights[aperture.side].Find(aperture.elements[i], to, legs, velocity);
         if (way->second.open) {
             arrivals.push_back(aperture.delays[i] + way->second.time);
             length = way->second.length;
         }
     }
-    if (arrivals.empty()) {
-        return {};
-    }
+    if (arrivals.empty()) return {};
 
     constexpr int Reach = int(4 * PulseSpread / WaveStep);
     const auto [earliest, latest] = std::minmax_element(arrivals.begin(), arrivals.end());
@@ -188,17 +172,13 @@ EchoSource::Wave EchoSource::Send(const Aperture& aperture, Point to, int legs, 
 }
 
 EchoSource::Wave EchoSource::Join(const Wave& there, const Wave& back, double strength) {
-    if (GetPeak(there.values) * GetPeak(back.values) < Inaudible) {
-        return {};
-    }
+    if (GetPeak(there.values) * GetPeak(back.values) < Inaudible) return {};
     const double scale = strength * WaveStep / (PulseSpread * std::sqrt(pi));  // two full bells give `strength`
     Wave echo{there.first + back.first, {}};
     echo.values.resize(there.values.size() + back.values.size() - 1);
     for (size_t i = 0; i < there.values.size(); ++i) {
         const std::complex<double> value = scale * there.values[i];
-        for (size_t k = 0; k < back.values.size(); ++k) {
-            echo.values[i + k] += value * back.values[k];
-        }
+        for (size_t k = 0; k < back.values.size(); ++k) echo.values[i + k] += value * back.values[k];
     }
     return echo;
 }
@@ -209,24 +189,19 @@ void EchoSource::Sample(Beam& beam) {
     const int count = beam.record->GetSampleCount(), ticks = int(std::lround(count * receiver.step));
     std::vector<std::complex<double>> raw(static_cast<size_t>(ticks));
     for (const Echo& echo : beam.echoes) {
-        if (echo.reflector && !beam.heard[*echo.reflector]) {
-            continue;
-        }
+        if (echo.reflector && !beam.heard[*echo.reflector]) continue;
         static_assert(WaveStep == 2 * Tick);
         const auto& values = echo.wave.values;
         const int start = 2 * echo.wave.first - receiver.delay;
-        for (int i = std::max(0, -start); i < std::min(2 * int(values.size()) - 1, ticks - start); ++i) {
+        for (int i = std::max(0, -start); i < std::min(2 * int(values.size()) - 1, ticks - start); ++i)
             raw[size_t(start + i)] += (values[size_t(i / 2)] + values[size_t((i + 1) / 2)]) / 2.0;
-        }
     }
 
     const double height = PointHeight * std::pow(10, (receiver.gain - PointGain) / 20);
     beam.samples.assign(size_t(count), 0);
     for (int tick = 0; tick < ticks; ++tick) {
         const std::complex<double> value = raw[size_t(tick)];
-        if (value == 0.0) {
-            continue;
-        }
+        if (value == 0.0) continue;
         const double level = beam.isSigned ? (value * std::polar(0.5, Omega * Tick * (tick + receiver.delay))).real()
                                            : std::sqrt(std::norm(value));
         const auto sample =

@@ -27,9 +27,7 @@ Encoders::Encoders(Travel& travel, Log& log)
 QByteArray Encoders::GetNames() const {
     QByteArray payload;
     Put(payload, int16_t(m_list.size()));
-    for (const Encoder& encoder : m_list) {
-        PutName(payload, encoder.name);
-    }
+    for (const Encoder& encoder : m_list) PutName(payload, encoder.name);
     return payload;
 }
 
@@ -72,9 +70,7 @@ void Encoders::Add(const QByteArray& payload) {
     check.That(reader.IsComplete(), "bad payload");
     CheckNewName(check, name);
     CheckRatio(check, ratio);
-    if (check) {
-        m_list.push_back({name, ratio});
-    }
+    if (check) m_list.push_back({name, ratio});
 }
 
 void Encoders::StoreRatio(const QByteArray& payload) {
@@ -84,9 +80,7 @@ void Encoders::StoreRatio(const QByteArray& payload) {
     Check check(m_log, "encoder to calibrate");
     const auto encoder = Find(check.That(reader.IsComplete(), "bad payload"), name);
     CheckRatio(check, ratio);
-    if (check) {
-        encoder->ratio = ratio;
-    }
+    if (check) encoder->ratio = ratio;
 }
 
 void Encoders::Remove(const QByteArray& payload) {
@@ -94,9 +88,7 @@ void Encoders::Remove(const QByteArray& payload) {
     const QString name = reader.TakeName();
     Check check(m_log, "encoder to remove");
     const auto encoder = FindOwn(check.That(reader.IsComplete(), "bad payload"), name);
-    if (check) {
-        m_list.erase(encoder);
-    }
+    if (check) m_list.erase(encoder);
 }
 
 void Encoders::Rename(const QByteArray& payload) {
@@ -105,12 +97,8 @@ void Encoders::Rename(const QByteArray& payload) {
     const QString newName = reader.TakeName();
     Check check(m_log, "encoder to rename");
     const auto encoder = FindOwn(check.That(reader.IsComplete(), "bad payload"), oldName);
-    if (newName != oldName) {
-        CheckNewName(check, newName);
-    }
-    if (check) {
-        encoder->name = newName;
-    }
+    if (newName != oldName) CheckNewName(check, newName);
+    if (check) encoder->name = newName;
 }
 
 void Encoders::Select(const QByteArray& payload) {
@@ -118,18 +106,14 @@ void Encoders::Select(const QByteArray& payload) {
     const QString name = reader.TakeName();
     Check check(m_log, "encoder to select");
     const auto encoder = Find(check.That(reader.IsComplete(), "bad payload"), name);
-    if (check) {
-        m_workingRatio = encoder->ratio;
-    }
+    if (check) m_workingRatio = encoder->ratio;
 }
 
 void Encoders::SetRatio(const QByteArray& payload) {
     const auto ratio = ValueAt<float>(payload, 0);
     Check check(m_log, "working encoder");
     CheckRatio(check, ratio);
-    if (check) {
-        m_workingRatio = ratio;
-    }
+    if (check) m_workingRatio = ratio;
 }
 
 Encoders::Reading Encoders::Read() const {

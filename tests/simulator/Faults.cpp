@@ -27,22 +27,17 @@ bool FaultList::Add(const QString& spec) {
     const QString name = parts.takeFirst();
     const auto* kind = std::find_if(std::begin(Kinds), std::end(Kinds),
                                     [&](const FaultKind& k) { return name == QLatin1String(k.name); });
-    if (kind == std::end(Kinds)) {
-        return false;
-    }
+    if (kind == std::end(Kinds)) return false;
     Fault fault{name, {}, m_frame, kind->defaultFrames};
     for (const QString& part : parts) {
         bool ok = true;
-        if (part.startsWith(QLatin1String("after="))) {
+        if (part.startsWith(QLatin1String("after=")))
             fault.firstFrame = m_frame + part.mid(6).toInt(&ok);
-        } else if (part.startsWith(QLatin1String("for="))) {
+        else if (part.startsWith(QLatin1String("for=")))
             fault.left = part.mid(4).toInt(&ok);
-        } else {
+        else
             fault.argument = part;
-        }
-        if (!ok) {
-            return false;
-        }
+        if (!ok) return false;
     }
     std::erase_if(m_faults, [&](const Fault& other) { return other.name == name; });
     m_faults.push_back(fault);
@@ -51,22 +46,16 @@ bool FaultList::Add(const QString& spec) {
 }
 
 std::optional<QString> FaultList::Find(const char* name) const {
-    for (const Fault& fault : m_faults) {
-        if (fault.name == QLatin1String(name) && m_frame >= fault.firstFrame && fault.left != 0) {
-            return fault.argument;
-        }
-    }
+    for (const Fault& fault : m_faults)
+        if (fault.name == QLatin1String(name) && m_frame >= fault.firstFrame && fault.left != 0) return fault.argument;
     return std::nullopt;
 }
 
 std::optional<QString> FaultList::Take(const char* name) {
     auto argument = Find(name);
     if (argument) {
-        for (Fault& fault : m_faults) {
-            if (fault.name == QLatin1String(name) && fault.left > 0) {
-                --fault.left;
-            }
-        }
+        for (Fault& fault : m_faults)
+            if (fault.name == QLatin1String(name) && fault.left > 0) --fault.left;
     }
     return argument;
 }

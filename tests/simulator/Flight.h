@@ -13,11 +13,10 @@ template <typename Function>
 double FindLowest(double from, double to, const Function& function) {
     while (to - from > 1e-3) {
         const double left = from + (to - from) / 3, right = to - (to - from) / 3;
-        if (function(left) < function(right)) {
+        if (function(left) < function(right))
             to = right;
-        } else {
+        else
             from = left;
-        }
     }
     return (from + to) / 2;
 }

@@ -26,9 +26,7 @@ QByteArray FrameSource::MakeSamples(const BeamTables& tables, int frame, double 
     const std::vector<uint16_t>& counts = tables.GetSampleCounts();
     const std::vector<bool>& rf = tables.GetRfBeams();
     qsizetype total = 0;
-    for (const uint16_t count : counts) {
-        total += count;
-    }
+    for (const uint16_t count : counts) total += count;
     QByteArray payload(total * 2, Qt::Uninitialized);
     auto* sample = reinterpret_cast<int16_t*>(payload.data());
     if (m_settings.scene.GetPart() && !m_settings.plate) {
@@ -51,9 +49,8 @@ QByteArray FrameSource::MakeSamples(const BeamTables& tables, int frame, double 
 }
 
 void FrameSource::ListenToScene(const BeamTables& tables, double place, int16_t* sample) {
-    if (!m_echoes || m_echoes->GetRevision() != m_settings.scene.GetRevision()) {
+    if (!m_echoes || m_echoes->GetRevision() != m_settings.scene.GetRevision())
         m_echoes.emplace(m_settings.scene, m_settings.model->elements);
-    }
     for (size_t beam = 0; beam < tables.GetSampleCounts().size(); ++beam) {
         const bool isSigned = tables.GetRfBeams()[beam];
         const std::vector<int16_t>& echoes = m_echoes->Listen(beam, tables.GetRecords()[beam], isSigned, place);
@@ -68,9 +65,7 @@ void FrameSource::ListenToScene(const BeamTables& tables, double place, int16_t*
 int16_t FrameSource::GetWeldSample(int beam, int index, bool rf) {
     int value = int(m_random() % 16);
     value = std::max(value, Echo(index, 60 + beam % 200, 400, 9));
-    if (!m_settings.couplingLost) {
-        value = std::max(value, Echo(index, 300, 450, 9));
-    }
+    if (!m_settings.couplingLost) value = std::max(value, Echo(index, 300, 450, 9));
     // An RF trace swings about 0 with half the height.
     return int16_t(rf ? (index % 2 == 0 ? value / 2 : -value / 2) : value);
 }
@@ -83,9 +78,7 @@ int16_t FrameSource::GetPlateSample(const BeamRecord::Receiver& receiver, int in
     for (double time = receiver.delay + index * receiver.step, end = time + receiver.step; time < end; ++time) {
         const double echo = std::max(1.0, std::round(time / Period));
         const double away = time - echo * Period;
-        if (std::abs(away) > 4 * HalfWidth) {
-            continue;
-        }
+        if (std::abs(away) > 4 * HalfWidth) continue;
         const double height = 800 * std::pow(0.5, echo) * std::exp(-(away / HalfWidth) * (away / HalfWidth)) * factor;
         const double here = height * std::cos(away / Wave * 2 * 3.14159265);
         swing = std::abs(here) > std::abs(swing) ? here : swing;

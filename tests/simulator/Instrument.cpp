@@ -83,9 +83,7 @@ void Instrument::Take(uint32_t code, const QByteArray& payload) {
 
     Check check(m_log, QStringLiteral("command 0x%1").arg(code, 4, 16, QLatin1Char('0')));
     const bool opensOrLeaves = code == InstrumentMode || code == ConnectedSwitch || code == LinkSwitch;
-    if (!check.That(m_opened || opensOrLeaves, "before the link was declared open")) {
-        return;
-    }
+    if (!check.That(m_opened || opensOrLeaves, "before the link was declared open")) return;
     const auto found = Rules().find(code);
     if (found == Rules().end()) {
         TakeConv(int(code - ConvBase), payload);
@@ -94,12 +92,8 @@ void Instrument::Take(uint32_t code, const QByteArray& payload) {
     const Shape& shape = found->second.shape;
     check.That(shape.length == AnyLength || payload.size() == shape.length,
                QStringLiteral("%1 bytes").arg(payload.size()));
-    if (check && shape.read) {
-        check.Within("value", shape.read(payload), shape.least, shape.most);
-    }
-    if (check && found->second.act) {
-        found->second.act(*this, payload);
-    }
+    if (check && shape.read) check.Within("value", shape.read(payload), shape.least, shape.most);
+    if (check && found->second.act) found->second.act(*this, payload);
 }
 
 void Instrument::TakeMode(int mode) {
@@ -111,13 +105,12 @@ void Instrument::TakeMode(int mode) {
 }
 
 void Instrument::TakeAcquisition(int mode) {
-    if (mode == Stopped) {
+    if (mode == Stopped)
         VerifyFired();
-    } else if (!Check(m_log, "start")
-                    .That(m_beams.IsReady() || m_conv.IsSwitchedOn(), "the beams aren't there")
-                    .That(mode != PulserReceiverMode || !m_conv.IsSwitchedOn(), "conventional data were left on")) {
+    else if (!Check(m_log, "start")
+                  .That(m_beams.IsReady() || m_conv.IsSwitchedOn(), "the beams aren't there")
+                  .That(mode != PulserReceiverMode || !m_conv.IsSwitchedOn(), "conventional data were left on"))
         return;
-    }
     m_mode = mode;
     VerifyFired();
     m_outputs.acquisitionSet(mode);
@@ -131,9 +124,7 @@ void Instrument::TakeFrameRequest() {
 }
 
 void Instrument::VerifyFired() {
-    if (m_mode != Stopped) {
-        m_beams.Verify();
-    }
+    if (m_mode != Stopped) m_beams.Verify();
 }
 
 void Instrument::VerifyFarewell() {

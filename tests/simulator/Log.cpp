@@ -9,9 +9,7 @@ Log::Log() {
 }
 
 void Log::Frame(const char* socket, uint32_t code, const QByteArray& payload) {
-    if (m_quiet) {
-        return;
-    }
+    if (m_quiet) return;
     Write(QStringLiteral("%1 0x%2 %3 %4")
               .arg(QLatin1String(socket))
               .arg(code, 4, 16, QLatin1Char('0'))
@@ -25,9 +23,7 @@ void Log::Violation(const QString& text) {
 }
 
 void Log::Note(const QString& text) {
-    if (!m_quiet) {
-        Write(QStringLiteral("note ") + text);
-    }
+    if (!m_quiet) Write(QStringLiteral("note ") + text);
 }
 
 void Log::Write(const QString& line) {

@@ -22,9 +22,7 @@ std::vector<double> ReadNumbers(const QString& text, QChar separator) {
     for (const QString& word : text.split(separator)) {
         bool ok = false;
         numbers.push_back(word.toDouble(&ok));
-        if (!ok || !std::isfinite(numbers.back())) {
-            return {};
-        }
+        if (!ok || !std::isfinite(numbers.back())) return {};
     }
     return numbers;
 }
@@ -55,12 +53,9 @@ bool Scene::TakePart(const QString& text) {
     std::vector<double> sizes = ReadNumbers(text.chopped(inches ? 2 : 0).section(':', 1), isPipe ? 'x' : '/');
     const size_t count = kind == "plate" ? 1 : 2;
     if ((!isPipe && kind != "plate" && kind != "joint") || sizes.size() != count ||
-        *std::min_element(sizes.begin(), sizes.end()) <= 0 || (isPipe && sizes[0] <= 2 * sizes[1])) {
+        *std::min_element(sizes.begin(), sizes.end()) <= 0 || (isPipe && sizes[0] <= 2 * sizes[1]))
         return false;
-    }
-    for (double& size : sizes) {
-        size *= inches ? MmPerInch : 1;
-    }
+    for (double& size : sizes) size *= inches ? MmPerInch : 1;
     m_part = isPipe ? Part{{sizes[1], sizes[1]}, sizes[0] / 2, inches} : Part{{sizes[0], sizes.back()}, {}, inches};
     ++m_revision;
     return true;
@@ -68,21 +63,14 @@ bool Scene::TakePart(const QString& text) {
 
 bool Scene::TakeProbe(const QString& text) {
     const QString sides = text.section(':', 0, 0);
-    if (sides != "west" && sides != "east" && sides != "both") {
-        return false;
-    }
+    if (sides != "west" && sides != "east" && sides != "both") return false;
     auto values = m_probeValues;
     for (const QString& item : text.section(':', 1).split(',')) {
         const QString name = item.section('=', 0, 0);
         const std::vector<double> value = ReadNumbers(item.section('=', 1), ',');
-        if (!ProbeValues.contains(name) || value.empty() || (value[0] <= 0 && name != "distance")) {
-            return false;
-        }
-        for (const Side side : {West, East}) {
-            if (sides != (side == West ? "east" : "west")) {
-                values[side][name] = value[0];
-            }
-        }
+        if (!ProbeValues.contains(name) || value.empty() || (value[0] <= 0 && name != "distance")) return false;
+        for (const Side side : {West, East})
+            if (sides != (side == West ? "east" : "west")) values[side][name] = value[0];
     }
     m_probeValues = values;
     ++m_revision;
@@ -90,9 +78,7 @@ bool Scene::TakeProbe(const QString& text) {
 }
 
 bool Scene::TakeReflector(const QString& text) {
-    if (text != "off") {
-        return TakeFlaw(text, {-1});
-    }
+    if (text != "off") return TakeFlaw(text, {-1});
     m_reflectors.clear();
     ++m_revision;
     return true;
@@ -108,23 +94,18 @@ bool Scene::TakeFlaw(const QString& text, const std::vector<int>& signs) {
     const std::vector<double> numbers = ReadNumbers(text, ',');
     const size_t lengthAt = 1 + signs.size();
     const bool hasEnds = numbers.size() == lengthAt + 2 && numbers[lengthAt] > 0;
-    if (!hasEnds && numbers.size() != lengthAt) {
-        return false;
-    }
+    if (!hasEnds && numbers.size() != lengthAt) return false;
     constexpr double Endless = std::numeric_limits<double>::infinity();
     const double from = hasEnds ? numbers.back() : -Endless, to = hasEnds ? from + numbers[lengthAt] : Endless;
-    for (size_t i = 0; i < signs.size(); ++i) {
+    for (size_t i = 0; i < signs.size(); ++i)
         m_reflectors.push_back({{numbers[0], numbers[1 + i]}, signs[i], from, to});
-    }
     ++m_revision;
     return true;
 }
 
 Probe Scene::GetProbe(Side side) const {
     Probe probe = MakeStarterProbe(*m_part, side);
-    for (const auto& [name, value] : m_probeValues[side]) {
-        probe.*ProbeValues.at(name) = value;
-    }
+    for (const auto& [name, value] : m_probeValues[side]) probe.*ProbeValues.at(name) = value;
     return probe;
 }
 

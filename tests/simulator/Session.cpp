@@ -45,9 +45,7 @@ bool WasClosedByPeer(int socket) {
 QByteArray ReadRest(int socket) {
     QByteArray rest;
     char piece[4096];
-    for (ssize_t size = 0; (size = recv(socket, piece, sizeof(piece), MSG_DONTWAIT)) > 0;) {
-        rest.append(piece, size);
-    }
+    for (ssize_t size = 0; (size = recv(socket, piece, sizeof(piece), MSG_DONTWAIT)) > 0;) rest.append(piece, size);
     return rest;
 }
 
@@ -79,9 +77,7 @@ void Session::OnConnection() {
         if (m_command && m_data) {
             // The last client's end may be noticed only now.
             m_command->waitForReadyRead(0);
-            if (m_command && m_command->state() != QAbstractSocket::ConnectedState) {
-                OnClientGone();
-            }
+            if (m_command && m_command->state() != QAbstractSocket::ConnectedState) OnClientGone();
         }
         if (!m_command) {
             Start(socket);
@@ -143,29 +139,21 @@ void Session::Adopt(QTcpSocket* data) {
 
 // Either socket may tell of it first, while the last commands still wait in the other.
 void Session::OnClientGone() {
-    if (!m_command) {
-        return;
-    }
+    if (!m_command) return;
     const bool leftFreely = WasClosedByPeer(m_commandCopy) && !m_settings.faults.TakeWasAny();
     m_input += m_command->readAll();
     m_input += ReadRest(m_commandCopy);
-    if (m_data) {
-        m_data->disconnect();  // an answer to those commands would report the end again
-    }
+    if (m_data) m_data->disconnect();  // an answer to those commands would report the end again
     ReadCommands();
     if (leftFreely && m_command) {
-        if (!m_input.isEmpty()) {
-            m_log.Violation(QStringLiteral("the command socket closed inside a command"));
-        }
+        if (!m_input.isEmpty()) m_log.Violation(QStringLiteral("the command socket closed inside a command"));
         m_instrument->VerifyFarewell();
     }
     End();
 }
 
 void Session::End() {
-    if (!m_command) {
-        return;
-    }
+    if (!m_command) return;
     m_log.Note(QStringLiteral("client gone"));
     close(std::exchange(m_commandCopy, -1));
     for (QTcpSocket* socket : {std::exchange(m_command, nullptr), std::exchange(m_data, nullptr)}) {
@@ -184,9 +172,7 @@ void Session::End() {
 }
 
 void Session::ReadCommands() {
-    if (!m_command || !m_reading) {
-        return;
-    }
+    if (!m_command || !m_reading) return;
     if (const auto fault = m_settings.faults.Take("slow-reader")) {
         m_reading = false;
         m_command->setReadBufferSize(4096);
@@ -198,9 +184,7 @@ void Session::ReadCommands() {
         return;
     }
     m_input += m_command->readAll();
-    if (!m_data && !m_input.isEmpty()) {
-        m_log.Violation(QStringLiteral("commands before the data socket"));
-    }
+    if (!m_data && !m_input.isEmpty()) m_log.Violation(QStringLiteral("commands before the data socket"));
     while (m_input.size() >= HeadSize) {
         const auto code = ValueAt<uint32_t>(m_input, 0);
         const auto length = ValueAt<uint32_t>(m_input, 4);
@@ -210,9 +194,7 @@ void Session::ReadCommands() {
             End();
             return;
         }
-        if (m_input.size() < HeadSize + qsizetype(length)) {
-            return;
-        }
+        if (m_input.size() < HeadSize + qsizetype(length)) return;
         const QByteArray payload = m_input.mid(HeadSize, length);
         m_input.remove(0, HeadSize + length);
         TakeCommand(code, payload);
@@ -222,25 +204,19 @@ void Session::ReadCommands() {
 void Session::TakeCommand(uint32_t code, const QByteArray& payload) {
     m_log.Frame("cmd", code, payload);
     m_instrument->Take(code, payload);
-    if (code == BeamCount || code == BeamSampleCounts || code == BeamRecords) {
-        m_quietTimer.start(UploadSettledMs);
-    }
+    if (code == BeamCount || code == BeamSampleCounts || code == BeamRecords) m_quietTimer.start(UploadSettledMs);
     Schedule();
 }
 
 void Session::OnMode(int mode) {
-    if (m_settings.faults.Find("no-ack")) {
-        return;
-    }
+    if (m_settings.faults.Find("no-ack")) return;
     const QByteArray answer(1, char(mode));
     if (const auto delay = m_settings.faults.Take("late-ack")) {
         QTimer::singleShot(delay->toInt(), m_data, [this, answer] { Send(Acknowledge, answer); });
         return;
     }
     Send(Acknowledge, answer);
-    if (m_settings.faults.Take("double-ack")) {
-        Send(Acknowledge, answer);
-    }
+    if (m_settings.faults.Take("double-ack")) Send(Acknowledge, answer);
 }
 
 void Session::OnAcquisition(int mode) {
@@ -260,12 +236,8 @@ bool Session::IsFiring() const {
 }
 
 double Session::GetPeriod() const {
-    if (!m_settings.model->queued) {
-        return m_settings.frameMs;
-    }
-    if (m_settings.faults.Find("flood")) {
-        return 1.0;
-    }
+    if (!m_settings.model->queued) return m_settings.frameMs;
+    if (m_settings.faults.Find("flood")) return 1.0;
     return 1000.0 / double(m_rate);
 }
 
@@ -275,13 +247,9 @@ void Session::Schedule() {
     const bool queued = m_settings.model->queued;
     const double period = GetPeriod();
     const bool hasConv = m_instrument->GetConvUnit().IsFlowing();  // until they are switched off, beams or not
-    if (!m_data || m_frameTimer.isActive() || (!IsFiring() && !hasConv) || (!queued && !m_armed)) {
-        return;
-    }
+    if (!m_data || m_frameTimer.isActive() || (!IsFiring() && !hasConv) || (!queued && !m_armed)) return;
     const double now = double(m_clock.nsecsElapsed()) / 1e6;
-    if (queued) {
-        m_nextDue = m_nextDue + period < now - 100.0 ? now : m_nextDue + period;
-    }
+    if (queued) m_nextDue = m_nextDue + period < now - 100.0 ? now : m_nextDue + period;
     m_frameTimer.start(queued ? std::max(0, int(m_nextDue - now)) : int(period));
 }
 
@@ -291,9 +259,7 @@ void Session::OnFrameDue() {
             m_armed = false;
             SendPaFrame();
         }
-        if (m_data && m_settings.model->queued && m_instrument->GetConvUnit().IsFlowing()) {
-            SendConvFrame();
-        }
+        if (m_data && m_settings.model->queued && m_instrument->GetConvUnit().IsFlowing()) SendConvFrame();
         ++m_frame;
     }
     Schedule();
@@ -319,21 +285,15 @@ void Session::SendPaFrame() {
         Put(payload, reading.ticks);
     }
     ++m_sent;
-    if (!SendDamagedFrame(code, payload)) {
-        Send(code, payload);
-    }
+    if (!SendDamagedFrame(code, payload)) Send(code, payload);
     m_settings.faults.CountFrame();
 }
 
 // Answers whether the frame left, or was lost, in a damaged form; some faults only change the payload or come first.
 bool Session::SendDamagedFrame(uint32_t code, QByteArray& payload) {
     FaultList& faults = m_settings.faults;
-    if (faults.Take("unknown-code")) {
-        Send(0x7777, QByteArray(100, '\x55'));
-    }
-    if (faults.Take("odd")) {
-        payload.chop(1);
-    }
+    if (faults.Take("unknown-code")) Send(0x7777, QByteArray(100, '\x55'));
+    if (faults.Take("odd")) payload.chop(1);
     if (const auto more = faults.Take("wrong-size")) {
         const qsizetype beam = 2 * m_instrument->GetBeams().GetSampleCounts().back();
         payload = *more == QLatin1String("more") ? payload + QByteArray(beam, '\0') : payload.chopped(beam);
@@ -363,13 +323,9 @@ bool Session::SendDamagedFrame(uint32_t code, QByteArray& payload) {
 }
 
 void Session::SendConvFrame() {
-    if (m_settings.faults.Find("conv-silence")) {
-        return;
-    }
+    if (m_settings.faults.Find("conv-silence")) return;
     QByteArray payload = m_instrument->GetConvUnit().MakeFrame(m_frame, m_encoders.Read());
-    if (IsCongested(payload.size() + 400000)) {
-        return;
-    }
+    if (IsCongested(payload.size() + 400000)) return;
     if (const auto fault = m_settings.faults.Take("bad-conv")) {
         const bool channel = *fault == QLatin1String("channel");
         Overwrite(payload, channel ? 1 : 5, int16_t(channel ? 200 : 30000));
@@ -395,9 +351,7 @@ void Session::Push(const QByteArray& bytes) {
 }
 
 void Session::Write(const QByteArray& bytes) {
-    if (!m_data) {
-        return;
-    }
+    if (!m_data) return;
     if (m_pieces.isEmpty() && !m_settings.faults.Find("split")) {
         m_data->write(bytes);
         m_data->flush();
@@ -405,15 +359,11 @@ void Session::Write(const QByteArray& bytes) {
     }
     const bool idle = m_pieces.isEmpty();
     m_pieces += bytes;
-    if (idle) {
-        WritePiece();
-    }
+    if (idle) WritePiece();
 }
 
 void Session::WritePiece() {
-    if (m_pieces.isEmpty() || !m_data) {
-        return;
-    }
+    if (m_pieces.isEmpty() || !m_data) return;
     const auto fault = m_settings.faults.Find("split");
     const qsizetype size = fault ? std::max(1, fault->toInt()) : m_pieces.size();
     m_data->write(m_pieces.left(size));

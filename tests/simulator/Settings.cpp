@@ -113,12 +113,8 @@ Settings::Settings() : model(&Models[0]) {}
 
 QString Settings::Set(const QString& option, const QString& value) {
     const auto found = Options().find(option);
-    if (found == Options().end()) {
-        return QStringLiteral("unknown option ") + option;
-    }
-    if (!found->second.take(*this, value)) {
-        return QStringLiteral("bad value for %1: %2").arg(option, value);
-    }
+    if (found == Options().end()) return QStringLiteral("unknown option ") + option;
+    if (!found->second.take(*this, value)) return QStringLiteral("bad value for %1: %2").arg(option, value);
     return {};
 }
 
@@ -127,20 +123,12 @@ QString Settings::ParseArguments(const QStringList& arguments) {
         const QString option = arguments[i].startsWith(QLatin1String("--")) ? arguments[i].mid(2) : arguments[i];
         const auto found = Options().find(option);
         const bool takesValue = found != Options().end() && !found->second.isSwitch;
-        if (takesValue && i + 1 >= arguments.size()) {
-            return QStringLiteral("no value for ") + option;
-        }
+        if (takesValue && i + 1 >= arguments.size()) return QStringLiteral("no value for ") + option;
         const QString error = Set(option, takesValue ? arguments[++i] : QStringLiteral("1"));
-        if (!error.isEmpty()) {
-            return error;
-        }
+        if (!error.isEmpty()) return error;
     }
-    if (!scene.GetPart() && !scene.GetReflectors().empty()) {
-        return QStringLiteral("reflectors need a weld");
-    }
-    if (oldPort && model->oldUdpPort == 0) {
-        return QStringLiteral("this model has no old port");
-    }
+    if (!scene.GetPart() && !scene.GetReflectors().empty()) return QStringLiteral("reflectors need a weld");
+    if (oldPort && model->oldUdpPort == 0) return QStringLiteral("this model has no old port");
     return {};
 }
 

@@ -34,23 +34,18 @@ int main(int argc, char** argv) {
     QCoreApplication application(argc, argv);
     sim::Settings settings;
     const QString error = settings.ParseArguments(application.arguments().mid(1));
-    if (!error.isEmpty()) {
-        return Fail(error);
-    }
+    if (!error.isEmpty()) return Fail(error);
 
     sim::Log log;
     log.SetQuiet(settings.quiet);
     sim::Session session(settings, log);
     sim::Discovery discovery(settings, log, [&] { return session.IsConnected(); });
     sim::ControlPort control(settings, log, session);
-    if (!discovery.Open() || !session.Listen() || !control.Open()) {
+    if (!discovery.Open() || !session.Listen() || !control.Open())
         return Fail(QStringLiteral("a port is taken: is another simulator running?"));
-    }
 
     // A stop by signal still gives the exit code that tells about the protocol.
-    if (pipe(signalPipe) != 0) {
-        return Fail(QStringLiteral("no pipe"));
-    }
+    if (pipe(signalPipe) != 0) return Fail(QStringLiteral("no pipe"));
     QSocketNotifier stop(signalPipe[0], QSocketNotifier::Read);
     QObject::connect(&stop, &QSocketNotifier::activated, &application, &QCoreApplication::quit);
     std::signal(SIGTERM, OnSignal);

@@ -26,9 +26,8 @@ class BoxAnswers {
         for (const QLabel* label : box->findChildren<QLabel*>()) text += label->text();
         texts << text;
         const QString wanted = m_buttons.isEmpty() ? QString() : m_buttons.takeFirst();
-        for (QAbstractButton* button : box->findChildren<QAbstractButton*>()) {
+        for (QAbstractButton* button : box->findChildren<QAbstractButton*>())
             if (button->text() == wanted) return button->click();
-        }
         ADD_FAILURE() << "no answer for: " << text.toStdString();
         box->close();
     }

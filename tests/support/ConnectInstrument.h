@@ -18,11 +18,10 @@ inline bool ConnectFirstInstrument(InstrumentSession& session) {
             Create({}, WndTopLevel, QRect(0, 0, 10, 10), nullptr);
         }
         void OnLinkState(bool up) override {
-            if (up) {
+            if (up)
                 m_session.RequestInstrumentMode(InstrumentMode::Live);
-            } else {
+            else
                 agreed = false;
-            }
         }
         std::optional<bool> agreed;
 

@@ -21,9 +21,8 @@ inline testing::AssertionResult MatchesGolden(const QImage& picture, const QStri
     QPoint first;
     if (expected.size() == actual.size()) {
         for (int y = 0; y < actual.height(); ++y) {
-            for (int x = 0; x < actual.width(); ++x) {
+            for (int x = 0; x < actual.width(); ++x)
                 if (actual.pixel(x, y) != expected.pixel(x, y) && differences++ == 0) first = QPoint(x, y);
-            }
         }
         if (differences == 0) return testing::AssertionSuccess();
     }

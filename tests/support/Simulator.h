@@ -49,9 +49,8 @@ class Simulator {
         Ask(QStringLiteral("expect-idle"));
         Ask(QStringLiteral("quit"));
         m_process.waitForFinished();
-        if (m_process.exitStatus() == QProcess::NormalExit && m_process.exitCode() == 0) {
+        if (m_process.exitStatus() == QProcess::NormalExit && m_process.exitCode() == 0)
             return testing::AssertionSuccess();
-        }
         return testing::AssertionFailure() << ReadBreaches() << "\nThe log ends:\n"
                                            << ReadLog().right(4000).toStdString();
     }

@@ -58,9 +58,8 @@ class View {
         if (const auto* list = qobject_cast<const QAbstractItemView*>(&widget)) AddCells(*list);
         if (const auto* menu = qobject_cast<const QMenu*>(&widget)) AddActions(*menu);
         if (const auto* bar = qobject_cast<const QMenuBar*>(&widget)) AddActions(*bar);
-        if (const auto* bar = dynamic_cast<const CMyMenuBar*>(&widget)) {
+        if (const auto* bar = dynamic_cast<const CMyMenuBar*>(&widget))
             for (int n = 0; const MENUBAR_ITEM* item = bar->GetItem(nullptr, n); ++n) AddItem(*bar, *item);
-        }
         if (const auto* popups = dynamic_cast<const CSubMenu*>(&widget)) {
             for (const MENUBAR_ITEM* open : popups->GetOpenItems())
                 for (const auto& item : open->items) AddItem(*popups, *item);
@@ -68,9 +67,8 @@ class View {
         QWidgetList children = widget.findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
         std::stable_partition(children.begin(), children.end(),  // an open menu lies in front
                               [](const QWidget* child) { return dynamic_cast<const CSubMenu*>(child); });
-        for (const QWidget* child : children) {
+        for (const QWidget* child : children)
             if (!child->isWindow()) Add(*child);
-        }
     }
     void AddWindow(const QWidget& window) {
         if (!window.isVisible()) return;
@@ -96,18 +94,16 @@ class View {
     }
     template <class Menu>
     void AddActions(const Menu& menu) {
-        for (QAction* action : menu.actions()) {
+        for (QAction* action : menu.actions())
             AddLine(menu, menu.actionGeometry(action), action->iconText(), action->isEnabled());
-        }
     }
     void AddLine(const QWidget& widget, const QRect& place, const QString& text, bool enabled) {
         if (place.isEmpty()) return;
         const auto* window = dynamic_cast<const CWnd*>(&widget);
         const QPoint corner = widget.mapToGlobal(place.topLeft());
         for (const int number :
-             {int(enabled && TakesInput(widget)), corner.x(), corner.y(), place.width(), place.height()}) {
+             {int(enabled && TakesInput(widget)), corner.x(), corner.y(), place.width(), place.height()})
             m_lines += QString::number(number) + '\t';
-        }
         m_lines +=
             ClassOf(widget) + '\t' + QString::number(window ? window->GetId() : 0) + '\t' + text.simplified() + '\n';
     }
@@ -118,9 +114,8 @@ class View {
 void WriteView(const QString& path) {
     // The walk takes the first line that fits: what lies in front comes first.
     QWidgetList windows = QApplication::topLevelWidgets();
-    for (QWidget* front : {QApplication::activeWindow(), QApplication::activePopupWidget()}) {
+    for (QWidget* front : {QApplication::activeWindow(), QApplication::activePopupWidget()})
         if (windows.removeOne(front)) windows.prepend(front);
-    }
     View view;
     for (const QWidget* window : windows) view.AddWindow(*window);
     QFile file(path + ".new");
