@@ -46,7 +46,9 @@ TEST(FileTag, ReadsEveryKindOfHead) {
         EXPECT_EQ(tag.version, c.version);
         EXPECT_EQ(file.Ok(), c.ok);
         EXPECT_EQ(notices, c.notices);
-        if (c.ok) EXPECT_EQ(file.Position(), c.position);
+        if (c.ok) {
+            EXPECT_EQ(file.Position(), c.position);
+        }
     }
     SetNewerVersionNotice({});
 }

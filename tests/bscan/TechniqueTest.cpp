@@ -230,7 +230,9 @@ TEST(Techniques, EchoesFillTheWeldAndStayInsideIt) {
         bench.view->StoreViewCentre();
         bench.view->SetZoom(scene.zoom, true);
         bench.Keep(scene.name);
-        if (scene.zoom == 1) EXPECT_GT(CountPixels(bench.view->CreateViewBitmap(), Blue), 50) << "lettering";
+        if (scene.zoom == 1) {
+            EXPECT_GT(CountPixels(bench.view->CreateViewBitmap(), Blue), 50) << "lettering";
+        }
 
         // How far a point lies outside of the part.
         const auto outside = [&](QPointF p, double slack) {

@@ -104,7 +104,9 @@ TEST(Surface, CopiesAgreeWithPlainVersion) {
                     }
                 }
                 EXPECT_EQ(surface.Image(), expected.Image()) << "turn " << turn;
-                if (turn == 0) EXPECT_EQ(copy.Image(), expected.Image());
+                if (turn == 0) {
+                    EXPECT_EQ(copy.Image(), expected.Image());
+                }
             }
         }
     }

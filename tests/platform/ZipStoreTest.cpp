@@ -43,7 +43,9 @@ QByteArray ReadEntry(const QByteArray& file, qint64 offset, qint64 length, bool&
         data.append(piece, count);
         return true;
     });
-    if (ok) EXPECT_EQ(reader.Position(), offset + length);
+    if (ok) {
+        EXPECT_EQ(reader.Position(), offset + length);
+    }
     EXPECT_EQ(ok, reader.Ok());
     return data;
 }

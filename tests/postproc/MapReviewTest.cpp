@@ -71,8 +71,9 @@ TEST_P(MapReviewOf, SavedMapAndBScanOpenAsTheyWereShown) {
     const MapReviewBench first({path});
     ASSERT_TRUE(first.review->IsWindow());
     for (const CWnd* control : first.review->GetChildren())
-        if (control->IsShownSelf())
+        if (control->IsShownSelf()) {
             EXPECT_TRUE(first.review->ClientRect().contains(control->RectInParent())) << control->GetId();
+        }
 
     first.ChooseFlaw();
     const int recordedPeak = PeakOf(first.BScan());

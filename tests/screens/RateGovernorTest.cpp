@@ -23,7 +23,9 @@ TEST(RateGovernor, SettlesAQuarterAboveWhatTheScreenDrawsAndFollowsIt) {
             const float stream = rate.value_or(MostDataRate), shown = std::min(stream, draws);
             if (const auto next = GovernRate(rate, {uint32_t(shown * 5), uint32_t((stream - shown) * 5), 5}))
                 rate = next;
-            if (draws == 40) EXPECT_EQ(rate, 50);
+            if (draws == 40) {
+                EXPECT_EQ(rate, 50);
+            }
         }
         EXPECT_NEAR(*rate, 1.25 * draws, 0.05 * draws);
     }

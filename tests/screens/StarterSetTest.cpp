@@ -84,7 +84,9 @@ TEST_P(StarterSet, ShowsLateralWaveTipsAndBackWall) {
         const auto peak = std::max_element(expected - reach, expected + reach + 1,
                                            [s = sign](int a, int b) { return s * a < s * b; });
         EXPECT_THAT(sign * *peak, testing::AllOf(testing::Gt(50), testing::Lt(511))) << share;
-        if (isPlate) EXPECT_NEAR(double(peak - expected), 0, 3) << share;
+        if (isPlate) {
+            EXPECT_NEAR(double(peak - expected), 0, 3) << share;
+        }
         if (share == 0) continue;
         EXPECT_NEAR(axes.DepthAt(int(peak - live->lastAScan.begin())).value_or(0) * mm, share * weld.wall, 0.5);
     }

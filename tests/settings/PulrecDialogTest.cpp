@@ -323,9 +323,10 @@ TEST_F(LiveDialog, OnTheSmallScreenElevenPagesFit) {
             for (const QRect& other : taken) EXPECT_FALSE(other.intersects(rect)) << control->GetId();
             taken.push_back(rect);
         }
-        if (page == PulrecPages::Thickness)
+        if (page == PulrecPages::Thickness) {
             for (int slot = 1; slot < 5; ++slot)
                 EXPECT_TRUE(Slot(*dialog, slot).GetParam() && !HasWorkingButtons(Slot(*dialog, slot)));
+        }
         Keys(*dialog, {KeyCodeTab});
     }
     EXPECT_EQ(Slot(*dialog, 1).GetParam()->GetId(), ParamId::Range);

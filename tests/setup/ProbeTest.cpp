@@ -54,7 +54,9 @@ TEST(Probe, KeepsTheWedgeConsistent) {
         const auto probe = MakeProbe();
         probe->SetValue(c.item, c.value);
         EXPECT_NEAR(probe->GetValue(c.item), c.kept, 0.001);
-        if (c.w1 != 0) EXPECT_NEAR(probe->GetW1(), c.w1, 0.02);
+        if (c.w1 != 0) {
+            EXPECT_NEAR(probe->GetW1(), c.w1, 0.02);
+        }
         EXPECT_LT(slopeError(*probe), 0.001);
         EXPECT_GE(probe->GetElementX(63), probe->GetW1());
         EXPECT_FALSE(probe->GetItem(P::W1)->IsEnabled());

@@ -93,8 +93,9 @@ TEST_F(ScanSetupTest, EveryKindComesBackFromAFile) {
                 EXPECT_TRUE(PartsOf(copy).ReadAll(in));
                 EXPECT_EQ(in.Left(), 0);
                 for (int slot = 0; slot < ScanSetup::SlotCount; ++slot)
-                    if (const CParamCollection* part = setup.GetCollection(slot))
+                    if (const CParamCollection* part = setup.GetCollection(slot)) {
                         EXPECT_TRUE(copy.GetCollection(slot)->IsEqual(*part)) << slot;
+                    }
                 EXPECT_EQ(copy.GetRaysManager()->GetRay(1)->points, setup.GetRaysManager()->GetRay(1)->points);
                 if (withSteps) {
                     EXPECT_EQ(copy.FindParam(ParamId::AStart)->GetStepIndexWord(),

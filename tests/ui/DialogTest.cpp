@@ -141,7 +141,9 @@ TEST(EncoderName, RefusesReservedAndTakenNames) {
         dialog.Send(WMU_KEY, 12);
         EXPECT_EQ(answer.boxes, c.boxes);
         EXPECT_EQ(dialog.IsWindow(), c.result == 0);
-        if (c.result != 0) EXPECT_EQ(dialog.GetResult(), c.result);
+        if (c.result != 0) {
+            EXPECT_EQ(dialog.GetResult(), c.result);
+        }
         EXPECT_EQ(dialog.GetName(), c.result == DialogOk ? QString(c.typed).trimmed() : "Old");
     }
 }
