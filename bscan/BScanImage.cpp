@@ -139,7 +139,7 @@ std::vector<CBScanImage::Hole> CBScanImage::CountHoles() {
             if (*count != 0 || (count[1] == 0 && count[-1] == 0)) continue;
             uint8_t used = 0;
             for (size_t side = 0; side < steps.size(); ++side)
-                if (count[steps[side]] != 0) used |= 1 << side;
+                if (count[steps[side]] != 0) used = uint8_t(used | 1U << side);
             if (std::popcount(used) < 3) continue;
             *count = static_cast<uint32_t>(std::popcount(used));
             holes.push_back({static_cast<uint32_t>(pixel), used});
