@@ -340,8 +340,10 @@ TEST_F(LiveCScan, AfterAStandstillChannelsGetNoEchoesOfAnotherPlaceAndTheScreenP
     session->SetDataRate(30);  // as many as the sockets hold
     PassUnheard(8, 30);
     screen->Send(WMU_DEVICE_SHORT, 10000);
-    ASSERT_TRUE(Reads("L = 30 mm") && Await([&] { return !session->IsCatchingUp(); }) && Grows(Live().convBlocks));
+    ASSERT_TRUE(Reads("L = 30 mm") && Await([&] { return !session->IsCatchingUp(); }));
     EXPECT_EQ(CountLines(0), 30);
+    EXPECT_TRUE(Await([&] { return CountLines(channel) > 9; })) << "the first new block";
+    EXPECT_TRUE(Grows(Live().convBlocks));
     EXPECT_EQ(CountLines(channel), 9 + 1);
     QTest::qWait(5500);  // a period of the governor
     EXPECT_LT(session->GetFrameTime().count(), 0.3);
