@@ -49,14 +49,14 @@ void CCTL_BScanSCrollableList::StoreScanSettings() {
 
 void CCTL_BScanSCrollableList::ShowCoupling(CCTL_ScanObject& tile) {
     const WeldSide side = tile.GetScanSetup().GetSide();
-    const Coupling& coupling = m_coupling[side == SideEast];
+    const Coupling& coupling = m_coupling[PlaceOf(side)];
     tile.GetCouplingDisp().ShowState(coupling.coupled, nullptr);
     tile.GetCouplingDisp().ShowWindow(m_review ? coupling.stored : ExtraBeams::Get().CouplingOf(side) != nullptr);
 }
 
 // The first tile of the side raises the alarm, also while it is hidden.
 void CCTL_BScanSCrollableList::SetCoupled(WeldSide side, bool coupled) {
-    m_coupling[side == SideEast].coupled = coupled;
+    m_coupling[PlaceOf(side)].coupled = coupled;
     bool first = true;
     for (const auto& tile : m_scans)
         if (tile->GetScanSetup().GetSide() == side)

@@ -211,7 +211,7 @@ void CDLG_Connect::FillPrinters() {
     if (printer.missing.isEmpty()) m_printers.Select(static_cast<int>(names.indexOf(printer.name)));
 }
 
-void CDLG_Connect::StoreSettings(const QString* instrumentName) {
+void CDLG_Connect::StoreSettings(const InstrumentEntry* instrument) {
     LanguageDatabase().SaveLanguage();
     if (LoadMeasureUnit() != GetChosenUnit()) {
         // The stored set-up values are in the old unit. They must go with it, whatever the operator does next: after a
@@ -220,9 +220,9 @@ void CDLG_Connect::StoreSettings(const QString* instrumentName) {
     }
     SaveMeasureUnit(GetChosenUnit());
     RegistryKey key = Registry::Create(AppRegistryKey);
-    if (instrumentName) {
-        key.WriteText(LastInstrumentValue, *instrumentName);
-        key.WriteText(LastAddressValue, m_chosen->address);
+    if (instrument) {
+        key.WriteText(LastInstrumentValue, instrument->name);
+        key.WriteText(LastAddressValue, instrument->address);
     }
 }
 
@@ -340,7 +340,7 @@ void CDLG_Connect::Connect() {
     m_connecting = true;
     m_wait.emplace();
     EnableWindow(false);
-    StoreSettings(&entry.name);
+    StoreSettings(&entry);
     SetTimer(TimeOutTimer, TimeOutMs);
     session->ConnectInstrument(entry.address);
 }
@@ -397,8 +397,7 @@ void CDLG_Connect::OnCommand(int id, int code, CWnd* control) {
         StoreSettings(nullptr);
         SwitchScreen(ScreenPostprocessing);
     } else if (code == CmdClicked && id == IdExit) {
-        const InstrumentEntry* entry = GetChosenEntry();
-        StoreSettings(entry ? &entry->name : nullptr);
+        StoreSettings(GetChosenEntry());
         GetParentWindow()->Post(WMU_EXIT_REQUEST);
     } else {
         CChildDialog::OnCommand(id, code, control);

@@ -39,7 +39,7 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     void FillLanguages();
     void FillUnits();
     void FillPrinters();
-    void StoreSettings(const QString* instrumentName);
+    void StoreSettings(const InstrumentEntry* instrument);
     MeasureUnit GetChosenUnit() const { return static_cast<MeasureUnit>(m_units.GetSelectedData()); }
     void ChangeLanguage();
 

@@ -208,7 +208,7 @@ void RestoreExtraChannels(BScanSetData stored) {
     DropExtraChannels();
     // A set made from a C-scan keeps only the result of its checks.
     if (std::ranges::none_of(stored.sides, &BScanSetData::Side::inExtension))
-        for (const WeldSide side : BothSides) RestoreCoupling(side, stored.sides[side - 1].coupling);
+        for (const WeldSide side : BothSides) RestoreCoupling(side, stored.sides[PlaceOf(side)].coupling);
     const bool hasTofd = std::ranges::any_of(stored.tofd, [](const auto& record) { return record != nullptr; });
     if (!hasTofd || !CanMakeTofdPair()) return;
     for (const auto& record : stored.tofd)

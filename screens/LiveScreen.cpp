@@ -14,7 +14,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int TriggerKey = 8;
 constexpr auto GovernorPeriod = 5000ms;
 
 InstrumentSession& Session() {
@@ -157,7 +156,7 @@ void CLiveScreen::TakeConvBlock() {
 }
 
 void CLiveScreen::OnTrigger() {
-    Send(WMU_KEY, TriggerKey);
+    Send(WMU_KEY, KeyCodeStart);
 }
 
 LResult CLiveScreen::OnMessage(int message, WParam wParam, LParam lParam) {

@@ -29,8 +29,8 @@ class COpenedSet {
     QString GetShownName(const QString& nameOrPath) const;
 
     // What the set brought for the coupling of each side and for the TOFD channels: until the operator changes it.
-    bool IsCouplingSet(WeldSide side) const { return m_coupling[side == SideEast]; }
-    void SetCouplingSet(bool set, WeldSide side) { m_coupling[side == SideEast] = set; }
+    bool IsCouplingSet(WeldSide side) const { return m_coupling[PlaceOf(side)]; }
+    void SetCouplingSet(bool set, WeldSide side) { m_coupling[PlaceOf(side)] = set; }
     bool IsTofdSlotSet(int slot) const;  // other slots than 0 to 3: never
     void SetTofdSlot(bool set, int slot);
 

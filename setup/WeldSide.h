@@ -2,5 +2,12 @@
 // the names of stored scans hold these numbers.
 #pragma once
 
+#include <cstddef>
+
 enum WeldSide : int { NoSide = 0, SideWest = 1, SideEast = 2 };
 inline constexpr WeldSide BothSides[] = {SideWest, SideEast};
+
+// Where arrays of two hold what belongs to a side.
+constexpr size_t PlaceOf(WeldSide side) {
+    return side == SideEast;
+}
