@@ -42,12 +42,6 @@ constexpr int ButtonHeight = 110;
 
 const DialogTemplate Template = {0, "", {800, 600}, {}};
 
-bool HasTofdOffPlate(const LoadedBScanSet& set) {
-    const int kind = set.scans.front().kind;
-    return (kind == KindCurved || kind == KindAsymmetric) &&
-           std::ranges::any_of(set.data.tofd, [](const auto& record) { return record != nullptr; });
-}
-
 }  // namespace
 
 CDLG_LargeMenu::CDLG_LargeMenu(CWnd* parent) : CChildDialog(Template, parent) {}
@@ -127,7 +121,6 @@ void CDLG_LargeMenu::OpenSavedSet() {
     const LoadedBScanSet set = OpenBScanSet(path, InstrumentSession::Get()->GetHub());
     TellFileResult(this, set.result == FileResult::Done && set.channelLost ? FileResult::Unreadable : set.result);
     if (set.result != FileResult::Done) return;
-    if (self.IsWindow() && HasTofdOffPlate(set)) ShowMessage(this, Text::TofdDepthsUnreliable, BoxIcon::Warning);
     if (self.IsWindow()) HandOver(ScreenPreview);
 }
 

@@ -66,6 +66,7 @@ struct SideLaw {
     double materialPath = 0;                         // entry to focus
     double wedgeTime = 0;                            // of the central ray
     double delaySpread = 0;                          // longest less shortest flight
+    double longestFlight = 0;                        // from an element to the focus
 
     SideLaw() { delays.fill(-1); }
 };

@@ -47,6 +47,7 @@ void solver::FinishDelays(SideLaw& law, const ElementWindow& window, const std::
     const auto first = times.begin() + window.first;
     const auto [shortest, longest] = std::minmax_element(first, first + window.count);
     law.delaySpread = *longest - *shortest;
+    law.longestFlight = *longest;
     std::transform(first, first + window.count, law.delays.begin() + window.first,
                    [last = *longest](double time) { return static_cast<float>(last - time); });
 }

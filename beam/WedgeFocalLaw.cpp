@@ -160,6 +160,8 @@ void CWedgeFocalLaw::Store(LawSide side, const SideLaw& law) {
     to.centre = law.ray;
     to.edge1 = law.edgeRay1;
     to.edge2 = law.edgeRay2;
+    const double inPart = 1000 * law.materialPath / Millimetres(GetUSVelocity());
+    to.entryTime = law.valid ? law.longestFlight - inPart + ProbeOf(side).GetProtectorDelay() / 2 : 0;
 }
 
 void CWedgeFocalLaw::ClearResults() {
@@ -168,6 +170,7 @@ void CWedgeFocalLaw::ClearResults() {
         side.centre.clear();
         side.edge1.clear();
         side.edge2.clear();
+        side.entryTime = 0;
     }
     m_materialPath = 0;
 }

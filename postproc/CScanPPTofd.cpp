@@ -12,9 +12,11 @@ bool IsInch(const CScanRecord& scan) {
     return !scan.hub->GetSetup(0)->IsMetric();
 }
 
-bool IsOnPlate(const CScanRecord& scan) {
-    const ScanSetup& setup = *scan.hub->GetSetup(0);
-    return !setup.IsCuKind() && !setup.IsMavronAsym();
+TofdPart FindPart(const CScanRecord& scan) {
+    std::array<const ScanSetup*, 2> first{};
+    for (int i = scan.hub->GetSetupCount() - 1; i >= 0; --i)
+        first[scan.hub->GetSetup(i)->GetSide() == SideEast] = scan.hub->GetSetup(i);
+    return TofdPart::Of(first[0], first[1]);
 }
 
 InstrumentReport DescribeTofdStrip(const CScanRecord& scan, const CTofdCScanMap& strip, const QString& caption) {
@@ -34,7 +36,7 @@ TofdTask MakeTofdTask(const CScanRecord& scan, const CTofdCScanMap& strip, const
                   caption,
                   resultPath,
                   DescribeTofdStrip(scan, strip, caption),
-                  IsOnPlate(scan)};
+                  FindPart(scan)};
     task.state.gainChange = strip.GetGainChange();
     task.state.contrast = strip.GetTofdDisplay();
     return task;

@@ -22,6 +22,7 @@ void FollowParamChange(ScanSetup& setup, int id);
 // A coupling channel looks straight down, with one pulser, without DAC, and watches gate A.
 void FixCouplingValues(ScanSetup& setup);
 void LockForCoupling(ScanSetup& setup);  // leaves what is needed to find the back wall's echo
+void LockForTofd(ScanSetup& setup);      // leaves what belongs to the beams of a pair and to their depths
 void LockForReview(ScanSetup& setup);    // leaves gates, alarms, readout and, without reject, gain
 
 // The wall that the beam looks through. Between two plates the weld hears of it too, or it would take the value back.

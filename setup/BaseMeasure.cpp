@@ -47,7 +47,8 @@ void CBaseMeasure::SetDefaults() {
                   Wraps),
     });
     if (pair) {
-        const ParamScale mm{25, 1000, 100, 0, OneTo50, 3}, inch{1, 40, 4, 1, {0.1f, 0.2f, 0.5f, 1, 2, 5}, 3};
+        const ParamScale mm{25, 1000, 100, 1, {0.1f, 0.2f, 0.5f, 1, 2, 5, 10, 20, 50}};
+        const ParamScale inch{1, 40, 4, 2, {0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2, 5}};
         DefineRow({Base, ParamId::Base, "Base", Text::Base, Unit::Length, mm, inch});
     }
     for (const Item level : {aThreshold, bThreshold}) LimitGateLevel(*GetItem(level), false, LeastLevel);

@@ -81,6 +81,9 @@ class CBaseFocalLaw2D : public CBaseFocalLaw {
     const Path& GetCentreRay(LawSide side) const { return m_sides[side].centre; }
     const Path& GetEdgeRay1(LawSide side) const { return m_sides[side].edge1; }
     const Path& GetEdgeRay2(LawSide side) const { return m_sides[side].edge2; }  // enters nearest to the front
+    // From the first element's pulse until the beam passes its entry point; on the receiving side from there until the
+    // last element has heard it. Microseconds, with half of the protector; 0 without a beam.
+    double GetEntryTime(LawSide side) const { return m_sides[side].entryTime; }
     float GetMaterialPath() const { return m_materialPath; }  // mm in the part, both ways for a dual law
 
  protected:
@@ -88,6 +91,7 @@ class CBaseFocalLaw2D : public CBaseFocalLaw {
         SideResults() { delays.fill(-1); }
         Delays delays;
         Path centre, edge1, edge2;
+        double entryTime = 0;
     };
     std::array<SideResults, 2> m_sides;  // by LawSide
     float m_materialPath = 0;

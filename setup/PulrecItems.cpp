@@ -30,7 +30,7 @@ void CPulrec::DefineTraceItems() {
         ChoiceRow(Display, ParamId::Display, "Display", Text::Display, displays, Wraps),
         DisplayDelayRow({DisplayDelay, ParamId::DisplayDelay, "DisplayDelay"}),
         RangeRow({Range, ParamId::Range, "Range"}, setup.GetCouplingRange()),
-        GainRow({Gain, ParamId::Gain, "Gain"}, 30),
+        GainRow({Gain, ParamId::Gain, "Gain"}, setup.IsTofdPair() ? 24 : 30),
         {PulseWidth, ParamId::PulseWidth, "PulseWidth", Text::PulseWidth, Text::Nanoseconds, width},
         {LowFft, ParamId::LowFft, "LowFFT", "FFT Low", Text::Megahertz, {0.1f, 19.9f, 0.1f, 1, fftSteps}},
         {HighFft, ParamId::HighFft, "HighFFT", "FFT High", Text::Megahertz, {0.2f, 20, 20, 1, fftSteps}},

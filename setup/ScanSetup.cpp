@@ -24,7 +24,7 @@ constexpr std::array<KindInfo, 5> Kinds{{
     {KindInclined, "Inclined", CGainCorrTable::PerShot, false},
     {KindSector, "Inclined\\Mavron\\ABISecScan", CGainCorrTable::Angle10To87, true},
     {KindCurved, "Inclined\\TKY\\Mavron", CGainCorrTable::Angle10To87, true},
-    {KindAsymmetric, "Inclined\\Mavron A", CGainCorrTable::Angle10To87, false},
+    {KindAsymmetric, "Inclined\\Mavron A", CGainCorrTable::Angle10To87, true},
 }};
 
 const KindInfo* FindKind(int kind) {

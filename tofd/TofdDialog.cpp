@@ -14,7 +14,7 @@ void RunTofdAnalysis(CWnd* parent, TofdTask& task) {
         FileReader file(task.file);
         TofdData data;
         if (ReadTofdFile(file, data, task.state)) {
-            data.onPlate = task.onPlate;
+            data.part = task.part;
             dialog.emplace(task, std::move(data));
         }
     }

@@ -3,6 +3,7 @@
 
 #include "cscan/TofdViewState.h"
 #include "panels/InstrumentReport.h"
+#include "tofd/TofdPart.h"
 
 class CWnd;
 
@@ -11,7 +12,7 @@ struct TofdTask {
     TofdViewState state;
     QString caption, resultPath;
     InstrumentReport instrument;
-    bool onPlate = true;  // else screen and reports warn: depths are always computed as for a plate
+    TofdPart part;
 };
 
 // Above the grey layer; afterwards `task.state` is the new one. A damaged file is told, and the state stays.

@@ -57,7 +57,8 @@ QStringList TofdTexts::MeasureLines(const TofdMeasure& measure) const {
 }
 
 QStringList TofdTexts::WarningLines() const {
-    return m_processor.GetData().onPlate ? QStringList() : LangText(Text::TofdDepthsUnreliable).split(u'\n');
+    const QString doubt = DescribeTofdDoubt(m_processor.GetData().part, m_processor.GetState().base, IsInch());
+    return doubt.isEmpty() ? QStringList() : doubt.split(u'\n');
 }
 
 QStringList TofdTexts::ParameterLines() const {

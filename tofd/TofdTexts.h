@@ -25,7 +25,7 @@ class TofdTexts {
 
     QStringList MeasureLines(const TofdMeasure& measure) const;
     QStringList ParameterLines() const;
-    QStringList WarningLines() const;  // none on a plate
+    QStringList WarningLines() const;  // none on plates and joints
 
  private:
     bool IsInch() const { return m_processor.GetData().inch; }

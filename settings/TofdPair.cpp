@@ -1,0 +1,187 @@
+#include "settings/TofdPair.h"
+
+#include <cmath>
+#include <complex>
+#include <numbers>
+
+#include "setup/ParamIds.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+constexpr double CrossingDepth = 2. / 3;  // of the West wall
+constexpr int Aperture = 6;               // so few that the beam reaches from surface to back wall
+constexpr double BeforeLateralWave = 0.8, BehindBackWall = 1.2;  // microseconds
+constexpr double LeastWindow = 4;
+
+// In the weld's section, in millimetres: from the centre line towards one's own probe, and down from the West surface.
+using Place = std::complex<double>;
+
+// The surface on which one probe stands.
+class Seat {
+ public:
+    explicit Seat(const ScanSetup& scan) : m_toCentre(scan.ToMillimetres(scan.GetGeometry()->GetProbeToCentre())) {
+        if (const auto diameter = scan.GetFocalLaw()->GetDiameter()) m_radius = scan.ToMillimetres(*diameter) / 2;
+        if (scan.GetSide() == SideEast) m_depth = scan.GetGeometry()->GetMillimetres(WeldValue::HighLow).value_or(0);
+    }
+
+    // `behindFront` runs along the surface.
+    Place At(double behindFront) const {
+        const double along = m_toCentre + behindFront;
+        return m_radius ? Place(0, *m_radius) * (1. - Turn(behindFront)) : Place(along, m_depth);
+    }
+    // Degrees from the surface's normal.
+    double AngleTo(const Place& target, double behindFront) const {
+        const Place way = (target - At(behindFront)) / Turn(behindFront);
+        return std::atan2(-way.real(), way.imag()) * 180 / std::numbers::pi;
+    }
+    // Of a point on the surface, in the probe's frame: on a pipe the wedge's sole is a chord.
+    double BehindFront(const Vector3D& entry) const {
+        return m_radius ? 2 * *m_radius * std::asin(std::hypot(entry.x, entry.y) / 2 / *m_radius) : entry.x;
+    }
+
+ private:
+    Place Turn(double behindFront) const {
+        return m_radius ? std::polar(1., (m_toCentre + behindFront) / *m_radius) : 1;
+    }
+
+    double m_toCentre, m_depth = 0;
+    std::optional<double> m_radius;
+};
+
+float RoundTo(double value, double step) {
+    return static_cast<float>(std::round(value / step) * step);
+}
+
+const ScanSetup& ScanOf(LawSide side, const PulrecTask& task) {
+    return side == Emitting ? *task.west : *task.east;
+}
+
+double GetWestWall(const PulrecTask& task) {
+    return task.west->ToMillimetres(task.west->GetFocalLaw()->GetThickness());
+}
+
+// The elements nearest to the weld: a short Base resolves depths better, and a tip's echo is higher.
+void PlaceElements(ScanSetup& pair, LawSide side) {
+    const CProbeInc& probe = *pair.GetProbe(side == Emitting ? FirstProbe : SecondProbe);
+    const int aperture = std::min(Aperture, probe.GetNumOfElem());
+    CBaseFocalLaw2D& law = *pair.GetFocalLaw();
+    law.SetStart(side, 1);
+    law.SetAperture(side, aperture);
+    law.SetStart(side, probe.GetFlipElements() ? 1 : probe.GetNumOfElem() - aperture + 1);
+}
+
+// The entry point moves with the angle.
+void Aim(ScanSetup& pair, LawSide side, const PulrecTask& task) {
+    constexpr int MostRounds = 10;
+    const Seat seat(ScanOf(side, task));
+    const Place crossing(0, CrossingDepth * GetWestWall(task));
+    CBaseFocalLaw2D& law = *pair.GetFocalLaw();
+    const CProbeInc& probe = *pair.GetProbe(side == Emitting ? FirstProbe : SecondProbe);
+    double behindFront = pair.ToMillimetres(probe.GetW2()) / 2;
+    for (int round = 0; round < MostRounds; ++round) {
+        const float angle = RoundTo(seat.AngleTo(crossing, behindFront), 0.1);
+        if (round > 0 && angle == law.GetIncidence(side)) return;
+        law.SetIncidence(side, angle);
+        const CBaseFocalLaw2D::Path& ray = law.GetCentreRay(side);
+        if (ray.size() < 2) return;
+        behindFront = seat.BehindFront(ray[1]);
+    }
+}
+
+struct PairBeams {
+    Place west, east;   // where they enter the part; East's from West's side
+    double probeDelay;  // microseconds
+
+    double GetBase() const { return std::abs(west - east); }
+    double GetWayBy(const Place& tip) const { return std::abs(tip - west) + std::abs(tip - east); }
+};
+
+std::optional<PairBeams> FindBeams(const ScanSetup& pair, const PulrecTask& task) {
+    const CBaseFocalLaw2D& law = *pair.GetFocalLaw();
+    if (law.GetRayPointCount(Emitting) < 2 || law.GetRayPointCount(Receiving) < 2) return {};
+    const auto entryOf = [&](LawSide side) {
+        const Seat seat(ScanOf(side, task));
+        return seat.At(seat.BehindFront(law.GetCentreRay(side)[1]));
+    };
+    return PairBeams{entryOf(Emitting), -std::conj(entryOf(Receiving)),
+                     law.GetEntryTime(Emitting) + law.GetEntryTime(Receiving)};
+}
+
+// From before the lateral wave until behind the back wall. Results keep both values only as their texts show them.
+void PlaceWindow(ScanSetup& pair, const PulrecTask& task) {
+    const auto beams = FindBeams(pair, task);
+    if (!beams) return;
+    const double velocity = pair.ToMillimetres(pair.GetFocalLaw()->GetUSVelocity()) / 1000;
+    const double probeDelay = pair.GetFocalLaw()->GetProbeDelay();
+    const float start = RoundTo(probeDelay + beams->GetBase() / velocity - BeforeLateralWave, 0.01);
+    const double backWall = probeDelay + beams->GetWayBy({0, GetWestWall(task)}) / velocity;
+    const double window = std::max(backWall + BehindBackWall - start, LeastWindow);
+    pair.GetPulrec()->SetDisplayDelay(start);
+    pair.GetPulrec()->SetRange(RoundTo(velocity * window / 2 / pair.GetUnitLength(), pair.IsMetric() ? 0.1 : 0.001));
+}
+
+void LimitBase(ScanSetup& pair) {
+    const CGeometryColl& weld = *pair.GetGeometry();
+    const float cap = weld.Get(WeldValue::Width)
+                          .value_or(weld.Get(WeldValue::CapWidth, Plate::West).value_or(0) +
+                                    weld.Get(WeldValue::CapWidth, Plate::East).value_or(0));
+    pair.GetMeasure()->GetItem(CBaseMeasure::Base)->SetMin(cap, false);
+}
+
+}  // namespace
+
+std::unique_ptr<ScanSetup> MakeTofdPair(const PulrecTask& task, TofdPairUse use) {
+    const SendBlock silence;
+    auto made = std::make_unique<ScanSetup>(ScanSetupOptions{.kind = task.west->GetScanKind(),
+                                                             .mode = ScanMode::Settings,
+                                                             .registerInHub = use == TofdPairUse::Live,
+                                                             .tofdPair = true,
+                                                             .section = task.tofdSlot});
+    ScanSetup& pair = *made;
+    CPulrec& pulrec = *pair.GetPulrec();
+    const float gain = pulrec.GetValue(CPulrec::Gain), pulseWidth = pulrec.GetValue(CPulrec::PulseWidth);
+    for (const auto slot : {ScanSetup::PulrecSlot, ScanSetup::MeasureSlot, ScanSetup::LawSlot})
+        pair.GetCollection(slot)->ResetToDefaults();
+    if (use == TofdPairUse::Live) {
+        pulrec.SetGain(gain);
+        pulrec.SetPulseWidth(static_cast<int>(pulseWidth));
+    }
+    pair.GetProbe()->CopyFrom(*task.west->GetProbe());
+    pair.SetTofdSecondProbe(task.east->GetProbe()->Clone(&pair));
+
+    CBaseFocalLaw2D& law = *pair.GetFocalLaw();
+    law.Update(true);  // the limits of the elements
+    law.SetPulserMode(1);
+    law.SetUseThickness(true);
+    for (const LawSide side : {Emitting, Receiving}) law.SetSkip(side, 0.5f);
+    AlignTofdPair(pair, task);
+    pulrec.ForceItemValue(CPulrec::DacMode, CPulrec::DacOff);
+    pulrec.FollowDacMode();
+    pulrec.SetDisplay(CPulrec::DisplayRf);
+    // RF echoes of the lateral wave would ring gate A's alarm.
+    for (const int gate : {CBaseMeasure::aSwitch, CBaseMeasure::bSwitch}) pair.GetMeasure()->ForceItemValue(gate, 0);
+
+    for (const LawSide side : {Emitting, Receiving}) {
+        PlaceElements(pair, side);
+        Aim(pair, side, task);
+    }
+    LimitBase(pair);
+    MeasureTofdPair(pair, task);
+    PlaceWindow(pair, task);
+    return made;
+}
+
+void MeasureTofdPair(ScanSetup& pair, const PulrecTask& task) {
+    const auto beams = FindBeams(pair, task);
+    if (!beams) return;
+    const auto base = static_cast<float>(beams->GetBase() / pair.GetUnitLength());
+    pair.GetMeasure()->ForceItemValue(CBaseMeasure::Base, base);
+    pair.GetFocalLaw()->SetProbeDelay(RoundTo(beams->probeDelay, 0.01));  // results keep it only as its text
+}
+
+bool MovesTofdBeam(int paramId) {
+    using namespace ParamId;
+    constexpr int Ids[] = {Velocity, EmitStart, EmitAperture, EmitIncidence, RcvStart, RcvAperture, RcvIncidence};
+    return std::ranges::count(Ids, paramId) > 0;
+}

@@ -1,0 +1,21 @@
+// A TOFD pair: the first probe of each side, facing each other across the weld. What the scans don't say is computed
+// here. The preview tunes a pair in the pulser-receiver dialog, a set's record asks whether its probes can make one,
+// the starter sets hold some. No widgets.
+#pragma once
+
+#include <memory>
+
+#include "settings/PulrecRules.h"
+
+enum class TofdPairUse {
+    Live,     // the only set-up in the program's hub; Gain and Pulse Width are those last set in its slot
+    Computed  // in no hub, with the defaults of both
+};
+
+// The task must name a scan on each side. Where the probes allow no beam, the pair's law isn't valid.
+std::unique_ptr<ScanSetup> MakeTofdPair(const PulrecTask& task, TofdPairUse use);
+
+// Base and Probe Delay, by which depths are computed, as the beams have them now. The operator's own values hold until
+// he changes one of the values that move the beams.
+void MeasureTofdPair(ScanSetup& pair, const PulrecTask& task);
+bool MovesTofdBeam(int paramId);

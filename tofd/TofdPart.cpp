@@ -1,0 +1,44 @@
+#include "tofd/TofdPart.h"
+
+#include <cmath>
+
+#include "base/LDBReader.h"
+#include "setup/ScanSetup.h"
+#include "tofd/TofdTexts.h"
+
+TofdPart TofdPart::Of(const ScanSetup* west, const ScanSetup* east) {
+    const ScanSetup& any = west ? *west : *east;
+    TofdPart part;
+    part.wall = any.GetFocalLaw()->GetThickness();
+    if (const auto diameter = any.GetFocalLaw()->GetDiameter()) part.radius = *diameter / 2;
+    const CGeometryColl* weld = any.GetGeometry();
+    if (!weld) return part;
+    part.wall = weld->Get(WeldValue::Thickness, Plate::West).value_or(float(part.wall));
+    part.eastIsLower = weld->Get(WeldValue::HighLow).value_or(0);
+    if (west && east)
+        part.westIsFarther = west->GetGeometry()->GetProbeToCentre() - east->GetGeometry()->GetProbeToCentre();
+    return part;
+}
+
+std::optional<double> TofdPart::GetLineDepth(double base) const {
+    if (!radius) return base > 0 ? eastIsLower * (0.5 + westIsFarther / base / 2) : 0;
+    if (base > 2 * *radius) return {};
+    return *radius - std::sqrt(*radius * *radius - base * base / 4);
+}
+
+double TofdPart::GetDoubtfulDepth(double base) const {
+    return radius ? 2 * GetLineDepth(base).value_or(*radius) : 0;
+}
+
+bool TofdPart::TellsDepths(double base) const {
+    constexpr double MostDoubtful = 0.8;  // of the wall
+    return GetDoubtfulDepth(base) <= MostDoubtful * wall;
+}
+
+QString DescribeTofdDoubt(const TofdPart& part, double base, bool inch) {
+    if (!part.TellsDepths(base)) return LangText(Text::TofdDepthsUnknown);
+    const double doubtful = part.GetDoubtfulDepth(base), step = inch ? 0.05 : 1;
+    if (!(doubtful > 0)) return {};
+    const QString depth = FormatQuantity(std::ceil(doubtful / step) * step, 2, inch ? Text::Inches : Text::Millimetres);
+    return LangText(Text::TofdDepthsDoubtful).arg(depth);
+}
