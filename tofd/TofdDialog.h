@@ -12,7 +12,7 @@ struct TofdTask {
     TofdViewState state;
     QString caption, resultPath;
     InstrumentReport instrument;
-    TofdPart part;
+    TofdPart part = {};
 };
 
 // Above the grey layer; afterwards `task.state` is the new one. A damaged file is told, and the state stays.
