@@ -31,7 +31,9 @@ void ShowStartError(const QString& text) {
 CKORVELVorlApp::CKORVELVorlApp() = default;
 
 bool CKORVELVorlApp::Start() {
-    m_instance = std::make_unique<SingleInstance>(QStringLiteral("VORLISONLYONE"));
+    // Beside the settings, too: each session may have a temporary folder of its own.
+    const auto folders = {KnownFolder::Temp, KnownFolder::Settings};
+    m_instance = std::make_unique<SingleInstance>(QStringLiteral("VORLISONLYONE"), folders);
     if (!m_instance->IsFirst()) {
         ShowStartError(QStringLiteral("KORVEL Vorl Qorn is already running."));
         return false;

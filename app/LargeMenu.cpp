@@ -33,7 +33,7 @@ constexpr Entry Entries[] = {
     {1004, KeyCodeF2, Text::OpenSavedSet, IconSavedSet, &CDLG_LargeMenu::OpenSavedSet},
     {1002, KeyCodeF3, Text::EncoderSettings, IconEncoder, &CDLG_LargeMenu::SetUpEncoders},
     {1003, KeyCodeF4, Text::ExternalTrigger, IconTrigger, &CDLG_LargeMenu::SetUpTrigger},
-    {1001, KeyCodeEscape, Text::Back, IconClose, &CDLG_LargeMenu::LeaveInstrument},
+    {1001, KeyCodeEscape, Text::Back, IconBack, &CDLG_LargeMenu::LeaveInstrument},
 };
 
 constexpr int Columns = 2;

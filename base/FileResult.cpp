@@ -2,6 +2,8 @@
 
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
+#include "platform/File.h"
+#include "platform/Paths.h"
 
 void TellFileResult(CWnd* owner, FileResult result, Text unreadable) {
     const std::pair<FileResult, Text> texts[] = {{FileResult::Unreadable, unreadable},
@@ -10,6 +12,14 @@ void TellFileResult(CWnd* owner, FileResult result, Text unreadable) {
                                                  {FileResult::OtherProbe, Text::OtherProbeInFile}};
     for (const auto& [failure, text] : texts)
         if (failure == result) ShowMessage(owner, text, BoxIcon::Error);
+}
+
+bool TellUnreachable(CWnd* owner, const QString& path) {
+    FileReader file(path);
+    // The end: what was read before may still be in memory.
+    if (file.Ok() && (file.Size() == 0 || (file.Seek(file.Size() - 1) && file.ReadBytes(1).size() == 1))) return false;
+    ShowMessage(owner, Paths::FileName(path) + u'\n' + LangText(Text::FileUnreachable), BoxIcon::Error);
+    return true;
 }
 
 void TellNotSaved(CWnd* owner, const QString& reason, Text text) {

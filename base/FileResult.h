@@ -13,6 +13,9 @@ enum class FileResult { Done, Newer, Unreadable, Metric, Inch, OtherProbe };
 // Says nothing for Done and Newer.
 void TellFileResult(CWnd* owner, FileResult result, Text unreadable = Text::WrongOrCorruptFile);
 
+// True: not a byte can be read, as on a stick that was pulled, and the operator was told. Such a file isn't damaged.
+bool TellUnreachable(CWnd* owner, const QString& path);
+
 // "The file can not be saved.", and below it what the system said (`WriteResult::Reason`, `FileWriter::Reason`).
 void TellNotSaved(CWnd* owner, const QString& reason, Text text = Text::FileNotSaved);
 // True when the file was written; else tells the operator: `return CheckSaved(this, WriteSet(path));`

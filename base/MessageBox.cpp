@@ -70,9 +70,12 @@ void ShowMessage(CWnd* owner, const QString& text, BoxIcon icon) {
 }
 
 void ShowUpdateMessage(CWnd* owner, Text text, BoxIcon icon) {
-    const QString address =
-        Registry::Create(AppRegistryKey).Text(QStringLiteral("SupportAddress"), QStringLiteral("your supplier"));
-    ShowMessage(owner, (LangText(text) + u'\n' + address).trimmed(), icon);
+    const QString address = Registry::Create(AppRegistryKey).Text(QStringLiteral("SupportAddress"));
+    const QString told = LangText(text);
+    ShowMessage(owner,
+                address.isEmpty() ? told.section(u'\n', 0, -2).trimmed() + u'\n' + LangText(Text::AskSupplier)
+                                  : told + u'\n' + address,
+                icon);
 }
 
 bool AskYesNo(CWnd* owner, const QString& text, BoxButton onEnter) {

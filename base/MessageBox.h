@@ -16,7 +16,8 @@ void ShowMessage(CWnd* owner, const QString& text, BoxIcon icon);
 // The button pressed, as BoxButton: 1 OK, 2 Cancel, 6 Yes, 7 No. Closing the box answers the last one.
 int ShowMessage(CWnd* owner, const QString& text, const QString& caption, BoxIcon icon = BoxIcon::None,
                 BoxButtons buttons = BoxButtons::Ok, std::optional<BoxButton> onEnter = {});
-// A text that says where newer versions are found, and below it the supplier's address, a setting.
+// A text whose last line says where newer versions are found, and below it the supplier's address, a setting. While
+// nobody has set that, the supplier has to be asked.
 void ShowUpdateMessage(CWnd* owner, Text text, BoxIcon icon);
 // A question under the product title; true for Yes. Where Yes destroys something, Enter must answer BoxNo.
 bool AskYesNo(CWnd* owner, const QString& text, BoxButton onEnter = BoxYes);

@@ -37,6 +37,8 @@ enum WindowMessage : int {
     WMU_THREAD_DONE = 0x811F,    // the viewer (CPPThread) that has ended; -. Posted to the main dialog, which tells the
                                  // screen
 
+    WMU_PRINT_QUEUES = 0x814A,  // the queues; -. Posted to the connect screen, which has asked for them
+
     // Parameters and their controls, all sent
     WMU_PARAM_CHANGED = 0x8102,        // parameter id or index; what sent it, or 0: the value changed
     WMU_PARAM_STEP_CHANGED = 0x8103,   // parameter id; -
@@ -137,11 +139,13 @@ struct SentSecond {
 struct INCOMING_DATA;
 class CParamCollection;
 class CPPThread;
+struct PrintQueues;
 
 using PaAScan = Sent<WMU_PA_ASCAN, INCOMING_DATA>;  // also without a value
 using PaAScanSync = Sent<WMU_PA_ASCAN_SYNC, INCOMING_DATA>;
 using EncoderNamesAnswer = Sent<WMU_ENCODER_NAMES, std::span<const uint8_t>>;
 using EncoderListAnswer = Sent<WMU_ENCODER_LIST, std::span<const uint8_t>>;
 using ThreadDone = Sent<WMU_THREAD_DONE, CPPThread>;
+using PrintQueuesFound = Sent<WMU_PRINT_QUEUES, PrintQueues>;
 using ParamChangedBy = SentSecond<WMU_PARAM_CHANGED, const void>;  // a control or a set-up: only to be compared
 using ParamSelected = SentSecond<WMU_PARAM_SELECTED, CParamCollection>;

@@ -401,7 +401,10 @@ void CWedgeFocalLaw::StepBeamValue(int index, float oldValue, bool check) {
 
 void CWedgeFocalLaw::StepVelocity(int index, float oldValue, bool up) {
     if (!up) Check(index, oldValue);
-    GetOwner()->GetPulrec()->LimitRange();
+    CPulrec& pulrec = *GetOwner()->GetPulrec();
+    const float range = pulrec.GetValue(CPulrec::Range);
+    pulrec.LimitRange();
+    if (const float limited = pulrec.GetValue(CPulrec::Range); limited != range) pulrec.SetRange(limited);
     Unfreeze();
 }
 

@@ -42,6 +42,8 @@ class Sheet {
     void WriteHeadings() {
         constexpr double ColumnCharacters = 22;
         worksheet_set_column(m_sheet, 0, DefectColumnCount - 1, ColumnCharacters, nullptr);
+        worksheet_set_landscape(m_sheet);
+        worksheet_fit_to_pages(m_sheet, 1, 0);  // as many below one another as it takes
         WriteText(0, 0, ProductTitle());
         WriteText(0, 1, LangText(Text::DefectsList));
         for (int column = 0; column < DefectColumnCount; ++column) {

@@ -81,9 +81,8 @@ double GetShownArea(double area, bool inch) {
     return inch ? std::max(area, 0.001) : area / 100;
 }
 
-QString FormatBoxLength(double length, bool inch, bool alongScan) {
-    const bool isShort = length >= 0.005 && length < 0.05;
-    return FormatNumber(length, inch && (!alongScan || isShort) ? 2 : 1);
+QString FormatBoxLength(double length, bool inch) {
+    return FormatNumber(length, inch ? 2 : 1);
 }
 
 QString DefectValues::GetTitle(int column) {
@@ -117,8 +116,7 @@ QString DefectValues::GetBareText(const DEFECT_RECORD& defect, int column) const
     const double value = GetValue(defect, column);
     if (column == ColumnArea) return TrimEndZeros(FormatNumber(value, m_inch ? 3 : 2));
     if (column == ColumnPeak || column == ColumnMean) return FormatNumber(value, 1);
-    const bool alongScan = column == ColumnLength || column == ColumnFirstEdge || column == ColumnFirstEdge + 1;
-    return FormatBoxLength(value, m_inch, alongScan);
+    return FormatBoxLength(value, m_inch);
 }
 
 QString DefectValues::GetText(const DEFECT_RECORD& defect, int column) const {

@@ -40,9 +40,7 @@ enum DefectColumn {
 
 QString GetAreaUnit(bool inch);
 double GetShownArea(double area, bool inch);  // cm², or in² and then never 0
-// In inches what is measured across the weld and in depth has a decimal more than what is measured along it.
-// So has what is too short for one decimal: no defect has the length 0.
-QString FormatBoxLength(double length, bool inch, bool alongScan);
+QString FormatBoxLength(double length, bool inch);
 
 class DefectValues {
  public:

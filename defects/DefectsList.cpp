@@ -24,8 +24,7 @@ QString TextOf(const Mark& mark, int column, bool inch) {
     const double value = ValueOf(mark, column);
     if (column == Number) return QString::number(mark.number);
     if (column == Area) return FormatNumber(GetShownArea(value, inch), inch ? 2 : 1) + u' ' + GetAreaUnit(inch);
-    const bool alongScan = column == Length || column == FirstEdge || column == FirstEdge + 1;
-    return FormatBoxLength(value, inch, alongScan) + u' ' + LangText(inch ? Text::Inches : Text::Millimetres);
+    return FormatBoxLength(value, inch) + u' ' + LangText(inch ? Text::Inches : Text::Millimetres);
 }
 
 int GetUpperHeight() {

@@ -53,7 +53,7 @@ int main(int argc, char** argv) {
     InstallFingerStyle();
     if (removes) return RemoveAfterAsking(self.absolutePath());
 
-    const SingleInstance instance(QStringLiteral("KVORLSETUP"));
+    const SingleInstance instance(QStringLiteral("KVORLSETUP"), {KnownFolder::Temp});
     if (instance.IsFirst()) CKORVELVorlSetupDlg(self.absolutePath()).DoModal();
     return 0;
 }

@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QScopedValueRollback>
+#include <QThreadPool>
 #include <algorithm>
 
 #include "base/AppState.h"
@@ -121,7 +122,7 @@ bool CDLG_Connect::OnInitDialog() {
     m_units.Select(m_units.FindData(LoadMeasureUnit()));
     m_lastInstrument = Registry::Create(AppRegistryKey).Text(LastInstrumentValue);
     m_lastAddress = Registry::Create(AppRegistryKey).Text(LastAddressValue);
-    FillPrinters();
+    AskForPrinters();
     m_finder = std::make_unique<InstrumentFinder>(
         InstrumentFinder::Options{InstrumentFinder::ReadTargets(), IsSmallScreenMode(), IsInstrumentMode()},
         [this] { ShowInstruments(); });
@@ -201,12 +202,18 @@ void CDLG_Connect::FillUnits() {
     m_units.Select(selected);
 }
 
-void CDLG_Connect::FillPrinters() {
-    m_printers.DeleteAllItems();
-    const QStringList names = ListPrintQueues().names;
+// The server may be slow, or far away: nobody waits for it, only the program's very end.
+void CDLG_Connect::AskForPrinters() {
+    m_printers.EnableWindow(false);
+    QThreadPool::globalInstance()->start(
+        [screen = Handle()] { PrintQueuesFound::PostTo(screen, std::make_shared<PrintQueues>(ListPrintQueues())); });
+}
+
+void CDLG_Connect::FillPrinters(const PrintQueues& queues) {
+    const QStringList& names = queues.names;
     for (const QString& name : names) m_printers.AddItem(name);
     // A chosen printer that is gone may come back: only the operator puts another in its place.
-    const ReportPrinter printer = FindReportPrinter();
+    const ReportPrinter printer = FindReportPrinter(queues);
     m_printers.EnableWindow(names.size() > (printer.missing.isEmpty() ? 1 : 0));
     if (printer.missing.isEmpty()) m_printers.Select(static_cast<int>(names.indexOf(printer.name)));
 }
@@ -421,6 +428,10 @@ void CDLG_Connect::OnTimer(int id) {
 LResult CDLG_Connect::OnMessage(int message, WParam wParam, LParam lParam) {
     if (message == WMU_DEVICE_STOPPED) {
         OnAcknowledged();
+        return 0;
+    }
+    if (message == WMU_PRINT_QUEUES) {
+        FillPrinters(PrintQueuesFound::From(wParam));
         return 0;
     }
     if (message == WMU_KEY && wParam == ConnectKey) {

@@ -15,6 +15,8 @@
 #include "ui/SmallButton.h"
 #include "ui/TouchList.h"
 
+struct PrintQueues;
+
 class CDLG_Connect : public CChildDialog, private CLinkScreen {
  public:
     explicit CDLG_Connect(CWnd* parent);
@@ -38,7 +40,8 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
 
     void FillLanguages();
     void FillUnits();
-    void FillPrinters();
+    void AskForPrinters();
+    void FillPrinters(const PrintQueues& queues);
     void StoreSettings(const InstrumentEntry* instrument);
     MeasureUnit GetChosenUnit() const { return static_cast<MeasureUnit>(m_units.GetSelectedData()); }
     void ChangeLanguage();

@@ -98,6 +98,8 @@ void CConvPulrec::TakeValues(const ConvRecord& record) {
     take(HighFft);
     GetItem(LowFft)->SetMax(GetValue(HighFft) - 0.1F, false);
     take(LowFft);
+    FollowGeometry();
+    take(Thickness);  // that of a pipe may be larger than any plate's
 }
 
 void CConvPulrec::TakeCurve(const ConvRecord& record) {

@@ -11,6 +11,7 @@ constexpr size_t MostPartials = 16;
 // After it a piece was lost, and the sender's next message must not fill the gap.
 constexpr qint64 PartialLifeMs = 2000;
 constexpr int RetryMs = 10;
+constexpr int MostReadAtOnce = 20;  // the rest waits for the next turn, or a flood would hold up the whole program
 
 }  // namespace
 
@@ -25,7 +26,7 @@ bool CUDPSocket::Open(uint16_t port) {
 
 void CUDPSocket::Read() {
     std::array<uint8_t, MostPayload> buffer;
-    while (m_socket.hasPendingDatagrams()) {
+    for (int read = 0; read < MostReadAtOnce && m_socket.hasPendingDatagrams(); ++read) {
         QHostAddress address;
         quint16 port = 0;
         const qint64 size =

@@ -27,6 +27,11 @@ void SyncFolderOf(const QString& nativeFile) {
     close(folder);
 }
 
+// The working files go with the program, so nobody has to wait for the disk.
+bool OutlivesTheProgram(const QString& nativeFile) {
+    return !nativeFile.startsWith(Paths::ToNative(Paths::Known(KnownFolder::Work)) + u'/');
+}
+
 }  // namespace
 
 FileReader::FileReader(const QString& path) : m_device(std::make_unique<QFile>(Paths::ToNative(path))) {
@@ -122,11 +127,12 @@ void FileWriter::WriteRaw(const void* from, qint64 count) {
 WriteResult FileWriter::Commit() {
     auto* file = qobject_cast<QSaveFile*>(m_device.get());
     if (file && file->isOpen()) {
+        const bool outlives = OutlivesTheProgram(file->fileName());
         // QSaveFile::commit overlooks a failure of its last buffer and of the sync.
-        if (m_ok) CheckWritten(file->flush() && Sync(file->handle()));
+        if (m_ok) CheckWritten(file->flush() && (!outlives || Sync(file->handle())));
         if (!m_ok) file->cancelWriting();
         Check(file->commit());
-        if (m_ok) SyncFolderOf(file->fileName());
+        if (m_ok && outlives) SyncFolderOf(file->fileName());
     } else if (file) {
         Fail();
     }

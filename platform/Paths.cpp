@@ -172,6 +172,10 @@ bool Paths::CreateFolder(const QString& path) {
     return !native.isEmpty() && QDir().mkpath(native) && QFileInfo(native).isDir();
 }
 
+void Paths::DeleteEmptyFolder(const QString& path) {
+    rmdir(QFile::encodeName(ToNative(path)).constData());
+}
+
 bool Paths::DeleteFile(const QString& path) {
     const QString native = ToNative(path);
     return !native.isEmpty() && (!Exists(native) || QFile::remove(native));

@@ -27,8 +27,9 @@ class Paths {
 
     static bool FileExists(const QString& path);
     static bool FolderExists(const QString& path);
-    static bool CreateFolder(const QString& path);  // with its parents; true when it is there afterwards
-    static bool DeleteFile(const QString& path);    // true when it is gone afterwards
+    static bool CreateFolder(const QString& path);       // with its parents; true when it is there afterwards
+    static void DeleteEmptyFolder(const QString& path);  // one with anything in it stays
+    static bool DeleteFile(const QString& path);         // true when it is gone afterwards
     // Both replace an existing file. A failure leaves no part of a file, and the source is still there. A program
     // stays one: whoever may read the copy may run it.
     static WriteResult CopyFile(const QString& from, const QString& to);

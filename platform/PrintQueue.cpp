@@ -3,39 +3,58 @@
 #include <cups/cups.h>
 
 #include <QScopeGuard>
+#include <chrono>
 
 #include "platform/Paths.h"
 
 namespace {
-// Seconds for which the server may be silent. The program stands still meanwhile; the library would wait for minutes.
-constexpr int ListPatience = 3, JobPatience = 15;
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
 
-using Connection = std::unique_ptr<http_t, void (*)(http_t*)>;
+// For all that one question takes; the library would wait for minutes, and for ever while now and then a byte comes.
+constexpr auto ListPatience = 3s, JobPatience = 15s;
+constexpr auto DocumentPatience = 60s;  // once the server has answered: a long report on a slow network
 
-// None: the server doesn't run.
-Connection Connect(int patience) {
-    // Without this CUPS would ask for a password on a terminal that nobody sees, and wait for ever.
-    cupsSetPasswordCB2([](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; },
-                       nullptr);
-    Connection server(
-        httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, patience * 1000, nullptr),
-        httpClose);
-    if (server) httpSetTimeout(server.get(), patience, nullptr, nullptr);
-    return server;
-}
+class Connection {
+ public:
+    // Empty when the server doesn't run.
+    explicit Connection(std::chrono::seconds patience) {
+        // Without this CUPS would ask for a password on a terminal that nobody sees, and wait for ever.
+        cupsSetPasswordCB2([](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; },
+                           nullptr);
+        WaitFor(patience);
+        m_server.reset(httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1,
+                                    static_cast<int>(std::chrono::milliseconds(patience).count()), nullptr));
+        constexpr double LookSeconds = 0.01;  // how often the server must be silent for the limit to be seen
+        if (m_server) httpSetTimeout(m_server.get(), LookSeconds, MayWait, this);
+    }
+    Connection(const Connection&) = delete;
+    Connection& operator=(const Connection&) = delete;
+
+    void WaitFor(std::chrono::seconds patience) { m_end = Clock::now() + patience; }
+    bool HasGivenUp() const { return Clock::now() >= m_end; }
+    explicit operator bool() const { return m_server != nullptr; }
+    http_t* get() const { return m_server.get(); }
+
+ private:
+    static int MayWait(http_t*, void* connection) { return !static_cast<Connection*>(connection)->HasGivenUp(); }
+
+    std::unique_ptr<http_t, void (*)(http_t*)> m_server{nullptr, httpClose};
+    Clock::time_point m_end;
+};
 
 // The library's own calls try again and again, and in the end report that a printer doesn't exist.
-bool Answers(http_t& server) {
-    ipp_t* answer = cupsDoRequest(&server, ippNewRequest(IPP_OP_CUPS_GET_DEFAULT), "/");
-    const bool answered = answer || httpError(&server) != ETIMEDOUT;
+bool Answers(const Connection& server) {
+    ipp_t* answer = cupsDoRequest(server.get(), ippNewRequest(IPP_OP_CUPS_GET_DEFAULT), "/");
+    const bool answered = answer || !server.HasGivenUp();
     ippDelete(answer);
     return answered;
 }
 }  // namespace
 
 PrintQueues ListPrintQueues() {
-    const Connection server = Connect(ListPatience);
-    if (!server || !Answers(*server)) return {};
+    const Connection server(ListPatience);
+    if (!server || !Answers(server)) return {};
     cups_dest_t* all = nullptr;
     const int count = cupsGetDests2(server.get(), &all);
     PrintQueues queues;
@@ -49,9 +68,10 @@ PrintQueues ListPrintQueues() {
 }
 
 std::optional<PrintFailure> SubmitPdf(const QString& printer, const QString& file, const QString& title, bool letter) {
-    const Connection server = Connect(JobPatience);
+    Connection server(JobPatience);
     if (!server) return PrintFailure{PrintFailure::ServiceStopped, {}};
-    if (!Answers(*server)) return PrintFailure{PrintFailure::ServiceSilent, {}};
+    if (!Answers(server)) return PrintFailure{PrintFailure::ServiceSilent, {}};
+    server.WaitFor(DocumentPatience);
     const auto fail = [] { return PrintFailure{PrintFailure::Refused, QString::fromUtf8(cupsLastErrorString())}; };
     cups_dest_t* queue = cupsGetNamedDest(server.get(), printer.toUtf8().constData(), nullptr);
     if (!queue) return fail();

@@ -1,5 +1,5 @@
-// The system's printers, reached through CUPS itself: Qt reports success for prints that never happened. Reports and
-// the connect screen call it, on the GUI thread.
+// The system's printers, reached through CUPS itself: Qt reports success for prints that never happened. Reports call
+// it on the GUI thread, which stands still meanwhile; the connect screen on another one.
 #pragma once
 
 #include <QStringList>
@@ -9,7 +9,7 @@ struct PrintQueues {
     QStringList names;
     QString systemDefault;  // empty: there is none
 };
-PrintQueues ListPrintQueues();  // as they are now; none while CUPS doesn't run
+PrintQueues ListPrintQueues();  // as they are now; none while CUPS doesn't run or is too slow
 
 struct PrintFailure {
     enum Kind { ServiceStopped, ServiceSilent, Refused } kind;

@@ -55,16 +55,23 @@ int64_t SystemInfo::CounterMicroseconds() {
     return int64_t(now.tv_sec) * 1'000'000 + now.tv_nsec / 1000;
 }
 
-// The lock lies in the folder that two running programs would otherwise both empty and fill. The file stays empty, so a
-// full disk has room for it.
-SingleInstance::SingleInstance(const QString& name) {
-    const QString path = Paths::Join(Paths::Known(KnownFolder::Temp), Paths::SafeName(name) + QStringLiteral(".lock"));
-    m_lockFile = open(QFile::encodeName(Paths::ToNative(path)).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-    const int error = m_lockFile >= 0 && flock(m_lockFile, LOCK_EX | LOCK_NB) == 0 ? 0 : errno;
-    m_first = error != EWOULDBLOCK;
-    if (m_first && error != 0) qCWarning(LogFiles) << "Can't lock" << path << qt_error_string(error);
+SingleInstance::SingleInstance(const QString& name, std::initializer_list<KnownFolder> folders) {
+    for (const KnownFolder known : folders) {
+        const QString folder = Paths::Known(known);
+        Paths::CreateFolder(folder);
+        m_first = m_first && Lock(Paths::Join(folder, Paths::SafeName(name) + QStringLiteral(".lock")));
+    }
+}
+
+// The file stays empty, so a full disk has room for it. Where it can't be made, nobody is kept out.
+bool SingleInstance::Lock(const QString& path) {
+    const int file = open(QFile::encodeName(Paths::ToNative(path)).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    const int error = file >= 0 && flock(file, LOCK_EX | LOCK_NB) == 0 ? 0 : errno;
+    if (file >= 0) m_lockFiles.push_back(file);
+    if (error != 0 && error != EWOULDBLOCK) qCWarning(LogFiles) << "Can't lock" << path << qt_error_string(error);
+    return error != EWOULDBLOCK;
 }
 
 SingleInstance::~SingleInstance() {
-    if (m_lockFile >= 0) close(m_lockFile);
+    for (const int file : m_lockFiles) close(file);
 }

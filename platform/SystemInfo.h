@@ -3,6 +3,9 @@
 
 #include <QString>
 #include <cstdint>
+#include <vector>
+
+#include "platform/Paths.h"
 
 class SystemInfo {
  public:
@@ -11,10 +14,11 @@ class SystemInfo {
     static int64_t CounterMicroseconds();  // steady, arbitrary start; goes on during suspend
 };
 
-// Held for the program's whole run; a second start of the same user does not get it.
+// Held for the program's whole run: a lock in each folder that two running programs would both write. A second start
+// of the same user does not get them all.
 class SingleInstance {
  public:
-    explicit SingleInstance(const QString& name);
+    SingleInstance(const QString& name, std::initializer_list<KnownFolder> folders);
     ~SingleInstance();
     SingleInstance(const SingleInstance&) = delete;
     SingleInstance& operator=(const SingleInstance&) = delete;
@@ -22,6 +26,8 @@ class SingleInstance {
     bool IsFirst() const { return m_first; }  // false only when another one runs
 
  private:
-    int m_lockFile;
-    bool m_first;
+    bool Lock(const QString& path);  // false only when another one holds it
+
+    std::vector<int> m_lockFiles;
+    bool m_first = true;
 };

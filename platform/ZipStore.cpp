@@ -276,7 +276,8 @@ WriteResult ZipStore::PackFolder(const QString& folder, const QString& archivePa
     return file.Commit();
 }
 
-bool ZipStore::ExtractAll(const QString& archivePath, const QString& folder, const QString& password, qint64 maxBytes) {
+bool ZipStore::ExtractAll(const QString& archivePath, const QString& folder, const QString& password,
+                          const ZipLimits& limits) {
     FileReader file(archivePath);
     if (!file.Ok() || !Paths::FolderExists(folder)) return false;
     ArchivePart part(file, file.Size());
@@ -284,8 +285,9 @@ bool ZipStore::ExtractAll(const QString& archivePath, const QString& folder, con
     if (!archive) return false;
     if (!password.isEmpty()) zip_set_default_password(archive.get(), password.toUtf8().constData());
 
-    qint64 left = maxBytes;
+    qint64 left = limits.bytes;
     const zip_int64_t count = zip_get_num_entries(archive.get(), 0);
+    if (count > limits.entries) return false;
     for (zip_int64_t i = 0; i < count; ++i) {
         const auto index = static_cast<zip_uint64_t>(i);
         const QString name = QString::fromUtf8(zip_get_name(archive.get(), index, ZIP_FL_ENC_GUESS));

@@ -14,14 +14,19 @@ struct ZipEntry {
     bool compress = true;  // not worth it for what is compressed already
 };
 
+// Of what comes out of an archive in all. A set has about twenty files of at most 250 kB.
+struct ZipLimits {
+    qint64 entries = 100;
+    qint64 bytes = qint64{100} << 20;
+};
+
 class ZipStore {
  public:
     // All files of a folder (not its sub-folders) into a new archive, replacing an old one only after success.
     static WriteResult PackFolder(const QString& folder, const QString& archive, const QString& password);
-    // Only the bare names of the entries are used, so nothing leaves the folder. `maxBytes` limits what comes out in
-    // all.
+    // Only the bare names of the entries are used, so nothing leaves the folder.
     static bool ExtractAll(const QString& archive, const QString& folder, const QString& password,
-                           qint64 maxBytes = qint64{8} << 30);
+                           const ZipLimits& limits = {});
 
     // An archive without a password at the writer's position. A failure also sets the writer's error flag.
     static bool WriteEntries(FileWriter& file, std::span<const ZipEntry> entries);

@@ -101,7 +101,7 @@ bool CDLG_CScanPP::SaveStrip(const ScanSetup& setup, const QString& path) {
 
 void CDLG_CScanPP::OnSaveStrip() {
     const ScanSetup& setup = *GetSelectedSource()->GetScanSetup();
-    const QString path = ReviewFiles(MakeMapFolder()).AskToSave(*this, GetMapFileKind(setup));
+    const QString path = ReviewFiles(GetMapFolder()).AskToSave(*this, GetMapFileKind(setup));
     if (!path.isEmpty()) SaveStrip(setup, path);
 }
 

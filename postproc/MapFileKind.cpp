@@ -23,8 +23,6 @@ ReviewFiles::Kind GetMapFileKind(const ScanSetup& setup) {
     return {extension, QStringLiteral("%1 (*.%2)|*.%2||").arg(LangText(description), extension), QLatin1String(prefix)};
 }
 
-QString MakeMapFolder() {
-    QString folder = Paths::Join(AppState::Get().dataRoot, QStringLiteral("KORVEL Vorl Results Files"));
-    Paths::CreateFolder(folder);
-    return folder;
+QString GetMapFolder() {
+    return Paths::Join(AppState::Get().dataRoot, QStringLiteral("KORVEL Vorl Results Files"));
 }

@@ -6,4 +6,4 @@
 class ScanSetup;
 
 ReviewFiles::Kind GetMapFileKind(const ScanSetup& setup);
-QString MakeMapFolder();  // answers its path
+QString GetMapFolder();  // there from the first file on

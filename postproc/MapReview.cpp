@@ -48,7 +48,7 @@ CDLGT_CScanPP::CDLGT_CScanPP(MapReviewTask task)
       m_task(std::move(task)),
       m_small(IsSmallScreenMode()),
       m_setup(MakeSetupFor(m_task.path)),
-      m_mapFiles(MakeMapFolder()),
+      m_mapFiles(GetMapFolder()),
       m_bScanFiles(m_mapFiles),
       m_bScan(MakeBScanView(m_setup->GetScanKind())) {
     m_palette.apply = [this](bool limitsChanged) { ApplyColors(limitsChanged); };

@@ -2,6 +2,7 @@
 
 #include "base/AppState.h"
 #include "base/DialogFonts.h"
+#include "base/FileResult.h"
 #include "base/Messages.h"
 #include "base/Numbers.h"
 #include "base/PPThread.h"
@@ -121,6 +122,10 @@ void CDLG_Postprocessing::OnOpen() {
     if (!IsEnabledSelf() || !MayOpen()) return;
     const QString path = m_files.GetChosenPath();
     const Watch watch(this);
+    if (TellUnreachable(this, path)) {
+        if (watch.IsAlive() && IsWindow()) RefreshList();
+        return;
+    }
     SaveFolder();
     EnableWindow(false);
     const WaitCursor wait;

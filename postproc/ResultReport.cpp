@@ -49,7 +49,7 @@ void PrintResultReport(CPrinter& printer, const CReviewedScan& result, const CCT
     printer.SetPageCount(0, 1);  // the printer counts
     printer.BeginTitle();
     printer.AddText(QStringLiteral(" \n"));  // the title is as wide as the page: this line is the page number's
-    PrintHeading(printer, ProductTitle() + QStringLiteral(" - ") + LangText(Text::InspectionReport), 22);
+    PrintHeading(printer, ProductTitle() + QStringLiteral(" - ") + LangText(Text::InspectionReport), 20);
     printer.EndTitle();
 
     PrintFirstPage(printer, result);

@@ -59,16 +59,12 @@ CReviewedScan::Marks CReviewedScan::ListMarks() const {
 
 std::unique_ptr<CReviewedScan> OpenResult(CWnd* owner, const QString& path) {
     FileReader file(path);
-    if (!file.Ok()) {
-        TellFileResult(owner, FileResult::Unreadable, Text::DataDamaged);
-        return nullptr;
-    }
     auto record = std::make_unique<CScanRecord>();
     StartProgress(ProgressLoading, ScanFileSteps);
     const FileResult result = ReadScan(file, *record);
     CloseProgress();
     if (result == FileResult::Done) return std::make_unique<CReviewedScan>(path, std::move(record));
-    TellFileResult(owner, result);
+    if (result != FileResult::Unreadable || !TellUnreachable(owner, path)) TellFileResult(owner, result);
     return nullptr;
 }
 

@@ -3,12 +3,12 @@
 #include <sys/stat.h>
 
 #include <QFile>
-#include <ctime>
 
 #include "base/AppState.h"
 #include "base/DialogFonts.h"
 #include "platform/Paths.h"
 #include "postproc/Viewers.h"
+#include "ui/FileDate.h"
 #include "ui/NameOrder.h"
 
 namespace {
@@ -17,15 +17,6 @@ enum Column { NameColumn, TypeColumn, DateColumn };
 
 bool ComesBefore(const QString& a, const QString& b) {
     return CompareNames(a, b) < 0;
-}
-
-// Local time, as "24/12/2026  16:08".
-QString FormatDate(qint64 seconds) {
-    const auto time = time_t(seconds);
-    tm local{};
-    localtime_r(&time, &local);  // QDateTime would read the time zone anew for each file
-    return QString::asprintf("%02d/%02d/%d  %02d:%02d", local.tm_mday, local.tm_mon + 1, local.tm_year + 1900,
-                             local.tm_hour, local.tm_min);
 }
 
 }  // namespace
@@ -79,7 +70,7 @@ void StoredFileList::Fill(std::vector<File> files) {
     for (const File& file : m_files) {
         const int row = AddItem(file.name);
         SetItemText(row, TypeColumn, LangText(FindViewer(file.name)->typeText));
-        SetItemText(row, DateColumn, FormatDate(file.modified));
+        SetItemText(row, DateColumn, FormatFileDate(file.modified));
     }
 }
 

@@ -3,7 +3,6 @@
 #include "base/AppState.h"
 #include "base/LDBReader.h"
 #include "platform/Paths.h"
-#include "platform/PrintQueue.h"
 #include "platform/Registry.h"
 #include "report/PrintTypeSel.h"
 #include "ui/FileDialogEx.h"
@@ -57,8 +56,7 @@ ReportTarget AskForWordFile(CWnd* parent) {
     return {ReportTarget::Word, path};
 }
 
-ReportPrinter FindReportPrinter() {
-    const PrintQueues queues = ListPrintQueues();
+ReportPrinter FindReportPrinter(const PrintQueues& queues) {
     const QString chosen = Registry::Create(AppRegistryKey).Text(PrinterValue);
     if (queues.names.contains(chosen)) return {chosen};
     return {queues.systemDefault.isEmpty() ? queues.names.value(0) : queues.systemDefault, chosen};

@@ -3,6 +3,8 @@
 
 #include <QString>
 
+#include "platform/PrintQueue.h"
+
 class CWnd;
 
 struct ReportTarget {
@@ -23,5 +25,5 @@ struct ReportPrinter {
     QString name;
     QString missing = {};  // the operator has chosen that one, and has to agree to this
 };
-ReportPrinter FindReportPrinter();  // asks the system anew
+ReportPrinter FindReportPrinter(const PrintQueues& queues = ListPrintQueues());
 void ChooseReportPrinter(const QString& name);

@@ -17,6 +17,7 @@
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
 #include "setup/WeldKinds.h"
+#include "ui/FileDate.h"
 #include "ui/Icons.h"
 #include "ui/NameOrder.h"
 
@@ -41,7 +42,8 @@ const QString FolderSetting = QStringLiteral("VorlScansFolder");
 const QString KPatternExtension = QStringLiteral("par");
 
 QString DescribeDate(const QString& nativePath) {
-    return QFileInfo(nativePath).lastModified().toString(u"dd/MM/yyyy  HH:mm");
+    const QFileInfo file(nativePath);
+    return file.exists() ? FormatFileDate(file.lastModified().toSecsSinceEpoch()) : QString();
 }
 
 QStringList FindSorted(const QString& folder, const QString& extension) {

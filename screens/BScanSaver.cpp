@@ -157,6 +157,7 @@ WriteResult BScanSaver::WriteScans(const QString& folder) const {
 WriteResult BScanSaver::WriteSet(const QString& path) {
     BScanSetData data;
     data.dac = m_scan.head.dac;
+    data.extended = m_scan.IsOpened();
     for (size_t side = 0; side < data.sides.size(); ++side) {
         if (m_scan.coupling[side].empty()) continue;
         const bool coupled = IsCoupledAtMarker(side);

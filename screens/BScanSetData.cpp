@@ -49,7 +49,8 @@ void ReadTofd(FileReader& file, int version, TofdSlots& tofd) {
 }
 
 void ReadExtension(FileReader& file, BScanSetData& data) {
-    if (!ReadFlag(file)) return;
+    data.extended = ReadFlag(file);
+    if (!data.extended) return;
     for (BScanSetData::Side& side : data.sides) {
         if (!ReadFlag(file)) continue;
         const bool coupled = file.Read<int16_t>() != 0;
@@ -86,9 +87,8 @@ void WriteTofd(FileWriter& file, const TofdSlots& tofd) {
 }
 
 void WriteExtension(FileWriter& file, const BScanSetData& data) {
-    const bool extended = std::ranges::any_of(data.sides, &BScanSetData::Side::inExtension);
-    file.Write<int32_t>(extended);
-    if (!extended) return;
+    file.Write<int32_t>(data.extended);
+    if (!data.extended) return;
     for (const BScanSetData::Side& side : data.sides) {
         file.Write<int32_t>(side.inExtension);
         if (side.inExtension) file.Write<int16_t>(static_cast<int16_t>(side.state.value_or(0)));

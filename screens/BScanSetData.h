@@ -18,6 +18,7 @@ struct BScanSetData {
         bool inExtension = false;  // the state alone, from a C-scan
     };
     bool dac = false;
+    bool extended = false;                       // made from a result, with or without a state of its coupling
     std::array<Side, 2> sides;                   // West, East
     std::array<std::unique_ptr<CTofd>, 4> tofd;  // with their stored A-scans
 };

@@ -207,7 +207,7 @@ void TuneCoupling(CWnd* parent, WeldSide side) {
 void RestoreExtraChannels(BScanSetData stored) {
     DropExtraChannels();
     // A set made from a C-scan keeps only the result of its checks.
-    if (std::ranges::none_of(stored.sides, &BScanSetData::Side::inExtension))
+    if (!stored.extended)
         for (const WeldSide side : BothSides) RestoreCoupling(side, stored.sides[PlaceOf(side)].coupling);
     const bool hasTofd = std::ranges::any_of(stored.tofd, [](const auto& record) { return record != nullptr; });
     if (!hasTofd || !CanMakeTofdPair()) return;

@@ -9,6 +9,7 @@
 #include "link/DeviceCommands.h"
 #include "link/ExtraBeams.h"
 #include "link/InstrumentSession.h"
+#include "platform/Registry.h"
 #include "screens/LiveCScan.h"
 
 namespace {
@@ -50,6 +51,8 @@ void CDLG_CScan::Start() {
     if (!CheckMemory(true)) TellMemoryShort();  // first, so that no countdown runs behind it
     if (!self.IsWindow()) return;
 
+    m_plan.SaveSettings();
+    Registry::Flush();  // here and now: it would hold up the first frames
     const ScanPlan plan = m_plan.GetPlan();
     m_strips.PrepareScan(plan.encoder);
     m_recorder.Start(plan, m_machine.microseconds());

@@ -139,8 +139,10 @@ void CDLG_EncSettings::TakeNames(std::vector<QString> names) {
 void CDLG_EncSettings::ShowRatio() {
     const auto entry = std::ranges::find(m_ratios, GetSelectedName(), &EncoderEntry::name);
     const bool known = m_list.GetSelection() && entry != m_ratios.end() && std::isnormal(entry->mmPerTick);
-    m_ratio.SetText(known ? FormatNumber((IsInch() ? float(MillimetresPerInch) : 1.0) / entry->mmPerTick, 3)
-                          : QStringLiteral(" "));
+    // No more decimals than the instrument's number has.
+    m_ratio.SetText(!known     ? QStringLiteral(" ")
+                    : IsInch() ? FormatNumber(MillimetresPerInch / double{entry->mmPerTick}, 2)
+                               : FormatNumber(1.0 / double{entry->mmPerTick}, 3));
 }
 
 // --- Actions
@@ -225,7 +227,9 @@ std::optional<float> CDLG_EncSettings::AskRatio() {
     const float typed = static_cast<float>(pad.GetValue()) / (IsInch() ? float(MillimetresPerInch) : 1);
     const bool isZero = !std::isnormal(typed) && !std::isinf(typed);
     const float ticks = isZero ? TicksForZero : std::clamp(typed, -MostTicks, MostTicks);
-    if (ticks != typed) ShowMessage(this, isZero ? Text::RatioSetToTenth : Text::RatioLimited, BoxIcon::Error);
+    const Text zero = IsInch() ? Text::RatioSetInInches : Text::RatioSetToTenth;
+    const Text limit = IsInch() ? Text::RatioLimitedInInches : Text::RatioLimited;
+    if (ticks != typed) ShowMessage(this, isZero ? zero : limit, BoxIcon::Error);
     return 1 / ticks;
 }
 

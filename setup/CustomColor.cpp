@@ -273,7 +273,8 @@ void CDLG_CustomColor::OnCommand(int id, int code, CWnd* control) {
         case OpenId:
             return AskToOpen();
         case SaveId:
-            return AskToSave();
+            AskToSave();
+            return;
         default:
             CDialogNC::OnCommand(id, code, control);
     }
@@ -281,14 +282,25 @@ void CDLG_CustomColor::OnCommand(int id, int code, CWnd* control) {
 
 LResult CDLG_CustomColor::OnMessage(int message, WParam wParam, LParam lParam) {
     if (message == WMU_KEY && HandleEndKeys(*this, wParam)) return 0;
+    if (message == WMU_CLOSE_DIALOG) {
+        const WindowHandle self = Handle();
+        MayDropColors(false);
+        if (!self.IsWindow()) return 0;
+    }
     if (message == WMU_LIST_SELECTED) TypeChosen();
     if (message == WMU_PARAM_CHANGED) ParamChanged(static_cast<int>(wParam));
     return CDialogNC::OnMessage(message, wParam, lParam);
 }
 
 void CDLG_CustomColor::OnOK() {
-    if (m_options.setup) m_palette.StoreIn(*m_options.setup->GetColorRepresentation());
+    if (!m_options.setup) return OnCancel();
+    m_palette.StoreIn(*m_options.setup->GetColorRepresentation());
     CDialogNC::OnOK();
+}
+
+void CDLG_CustomColor::OnCancel() {
+    const WindowHandle self = Handle();
+    if (MayDropColors(true) && self.IsWindow()) CDialogNC::OnCancel();
 }
 
 // --- Files
@@ -302,9 +314,15 @@ bool CDLG_CustomColor::OpenFile(const QString& path) {
         m_palette.TakeColors(read);
     else
         m_palette = read;
-    if (!m_options.setup) SetCaption(LangText(Text::ColorPalette) + QStringLiteral(" - ") + Paths::FileName(path));
     m_options.file = path;
+    m_inFile = m_palette;
+    ShowFileName();
     return true;
+}
+
+void CDLG_CustomColor::ShowFileName() {
+    if (!m_options.setup)
+        SetCaption(LangText(Text::ColorPalette) + QStringLiteral(" - ") + Paths::FileName(m_options.file));
 }
 
 QString CDLG_CustomColor::AskForPalette(bool open) {
@@ -312,7 +330,9 @@ QString CDLG_CustomColor::AskForPalette(bool open) {
     question.open = open;
     question.extension = QStringLiteral("kclr");
     question.filter = LangText(Text::ColorFiles) + QStringLiteral(" (*.kclr)|*.kclr||");
-    question.folder = AppState::Get().dataFolder;
+    const QString& file = m_options.file;
+    question.folder = file.isEmpty() ? AppState::Get().dataFolder : Paths::FolderOf(file);
+    if (!open) question.name = Paths::FileName(file);
     question.prefix = QStringLiteral("Palette");
     QString path = AskForFile(this, question);
     if (!path.isEmpty()) AppState::Get().dataFolder = Paths::FolderOf(path);
@@ -320,13 +340,26 @@ QString CDLG_CustomColor::AskForPalette(bool open) {
 }
 
 void CDLG_CustomColor::AskToOpen() {
+    const WindowHandle self = Handle();
+    if (!MayDropColors(true) || !self.IsWindow()) return;
     const QString path = AskForPalette(true);
     if (!path.isEmpty() && OpenFile(path)) ShowPalette();
 }
 
-void CDLG_CustomColor::AskToSave() {
+// False: cancelled, or it failed and the operator knows.
+bool CDLG_CustomColor::AskToSave() {
     const QString path = AskForPalette(false);
-    if (!path.isEmpty()) CheckSaved(this, WritePaletteFile(path, m_palette));
+    if (path.isEmpty() || !CheckSaved(this, WritePaletteFile(path, m_palette))) return false;
+    m_options.file = path;
+    m_inFile = m_palette;
+    ShowFileName();
+    return true;
+}
+
+bool CDLG_CustomColor::MayDropColors(bool withCancel) {
+    if (m_options.setup || m_palette == m_inFile) return true;
+    return MayLeaveUnsaved(
+        this, Text::AskSaveColors, [this] { return AskToSave(); }, withCancel);
 }
 
 // --- Drawing

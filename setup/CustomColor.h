@@ -31,6 +31,7 @@ class CDLG_CustomColor : public CDialogNC {
     void SetColorTable(const ColorTable& table) { m_palette.table = table; }
 
     void OnOK() override;  // gives the set-up the new colours; Cancel leaves it as it was
+    void OnCancel() override;
 
  protected:
     void DoDataExchange() override;
@@ -56,7 +57,10 @@ class CDLG_CustomColor : public CDialogNC {
     bool OpenFile(const QString& path);
     QString AskForPalette(bool open);  // a path, empty when cancelled
     void AskToOpen();
-    void AskToSave();
+    bool AskToSave();
+    // Of an editor without a set-up, whose colours are only in the file. Without Cancel it closes whatever the answer.
+    bool MayDropColors(bool withCancel);
+    void ShowFileName();
     void RedrawColors() { Invalidate(QRect(0, 0, ClientRect().width(), ScaleHeight)); }
     QRect Bar() const;
     void DrawColors(QPainter& painter) const;
@@ -68,7 +72,8 @@ class CDLG_CustomColor : public CDialogNC {
 
     CustomColorOptions m_options;
     CustomColorPalette m_palette;
-    ColorTable m_bandSource{};  // the colours before the number of bands was last changed
+    CustomColorPalette m_inFile;  // as last read or written
+    ColorTable m_bandSource{};    // the colours before the number of bands was last changed
     int m_band = 0;
     bool m_filling = false;  // the controls are being set: what they report isn't the operator's doing
 

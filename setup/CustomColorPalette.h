@@ -22,6 +22,8 @@ struct CustomColorPalette {
     int customCount = 0;  // bands of one colour that the table is made of; 0: free
     ColorTable table{};
 
+    bool operator==(const CustomColorPalette&) const = default;
+
     static CustomColorPalette From(const CColorRepresentation& colors, bool dac);
     void StoreIn(CColorRepresentation& colors) const;
     // Takes over colours, not limits, which mean something else in the other display.

@@ -12,6 +12,7 @@
 #include "platform/UiHost.h"
 #include "ui/DialogKeys.h"
 #include "ui/EncName.h"
+#include "ui/FileDate.h"
 #include "ui/FingerStyle.h"
 #include "ui/GrayDlg.h"
 #include "ui/Icons.h"
@@ -56,6 +57,12 @@ QStringList ExtensionsOf(const QString& filter) {
 bool IsUsableName(const QString& name) {
     const auto isForbidden = [](QChar c) { return c < ' ' || QStringLiteral("\\/:*?\"<>|").contains(c); };
     return name != "." && name != ".." && std::none_of(name.begin(), name.end(), isForbidden);
+}
+
+// Not any folder: on a stick that is gone it would be made under the empty mount point.
+bool MakeOwnFolder(const QString& folder) {
+    return Paths::FolderOf(folder) == AppState::Get().dataRoot && !Paths::FolderExists(folder) &&
+           Paths::CreateFolder(folder);
 }
 
 QString ProposeName(const FileQuestion& question, const QString& folder) {
@@ -248,7 +255,7 @@ void CFileDialogEx::FillFiles() {
     for (const QString& name : names) {
         const QDateTime modified = QFileInfo(Paths::ToNative(Paths::Join(folder, name))).lastModified();
         const int row = m_files.AddItem(name, m_listed.size());
-        m_files.SetItemText(row, DateColumn, modified.toString("yyyy-MM-dd HH:mm"));
+        m_files.SetItemText(row, DateColumn, FormatFileDate(modified.toSecsSinceEpoch()));
         m_listed.push_back({name, modified.toMSecsSinceEpoch()});
     }
     SortFiles();
@@ -343,6 +350,9 @@ QString AskForFile(CWnd* parent, const FileQuestion& question) {
     AppState& state = AppState::Get();
     const int keyMode = question.open ? (IsSmallScreenMode() ? 2 : 1) : 0;
     const QScopedValueRollback keys(state.fileDialogKeyMode, keyMode);
+    const bool isNewFolder = !question.open && MakeOwnFolder(question.folder);
     CFileDialogEx dialog(question, parent);
-    return DoModalOverGrayScreen(parent, dialog) == DialogOk ? dialog.GetPathName() : QString();
+    const QString path = DoModalOverGrayScreen(parent, dialog) == DialogOk ? dialog.GetPathName() : QString();
+    if (isNewFolder && Paths::FolderOf(path) != question.folder) Paths::DeleteEmptyFolder(question.folder);
+    return path;
 }

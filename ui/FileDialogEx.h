@@ -14,8 +14,10 @@ struct FileQuestion {
     bool open = true;   // false: save
     QString extension;  // added to a typed name that has none of the wanted kind; without dot
     QString filter;     // "Setup Files (*.bsr)|*.bsr||": descriptions and patterns in turn
-    QString folder;     // where it starts; a missing one gives the data root, or the drive
-    QString name;       // proposed; none: as the prefix says
+    // Where it starts. A missing one gives the data root, or the drive; to save, one of the program's own is made, and
+    // goes again when the file doesn't come there.
+    QString folder;
+    QString name;  // proposed; none: as the prefix says
     // Until the operator types a name of his own, each folder proposes its next free one, "prefixNNNN.extension".
     QString prefix;
     QString title;  // none: the product title and "Save/Open"

@@ -2,11 +2,14 @@
 
 #include <QTest>
 
+#include "base/AppState.h"
 #include "base/FileResult.h"
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
 #include "base/WorkFolders.h"
+#include "platform/File.h"
 #include "platform/Paths.h"
+#include "platform/Registry.h"
 #include "tests/support/BoxAnswers.h"
 #include "tests/support/FullDisk.h"
 
@@ -44,6 +47,26 @@ TEST(Saving, EscapeNeverGivesWorkUp) {
             nullptr, Text::Save, [&] { return saved = true; }, withCancel);
         EXPECT_EQ(left, !withCancel);
         EXPECT_EQ(saved, left);
+    }
+}
+
+TEST(Saving, AFileThatIsGoneIsNotCalledDamaged) {
+    FileWriter empty("C:\\empty.crs");
+    ASSERT_TRUE(empty.Commit());
+    EXPECT_FALSE(TellUnreachable(nullptr, "C:\\empty.crs"));
+    const BoxAnswers answers({"OK"});
+    EXPECT_TRUE(TellUnreachable(nullptr, "C:\\gone.crs"));
+    EXPECT_EQ(answers.texts, QStringList("gone.crs\n" + LangText(Text::FileUnreachable)));
+}
+
+TEST(UpdateMessage, IsAWholeSentenceWithAndWithoutTheSuppliersAddress) {
+    for (const char* address : {"", "www.example.org"}) {
+        Registry::Create(AppRegistryKey).WriteText("SupportAddress", address);
+        const BoxAnswers answers({"OK"});
+        ShowUpdateMessage(nullptr, Text::FileVersionTooNew, BoxIcon::Error);
+        EXPECT_EQ(answers.texts.value(0).section('\n', 1).toStdString(),
+                  *address ? std::string("Please download the latest version at:\n") + address
+                           : "Ask your supplier for the latest version.");
     }
 }
 

@@ -136,6 +136,7 @@ TEST_F(DefectFile, TheSheetHoldsNumbersAndAFullDiskLeavesOlderFilesWhole) {
     ASSERT_TRUE(ZipStore::ReadEntry(archive, workbook.size(), "xl/worksheets/sheet1.xml",
                                     [&](const char* data, qint64 count) { return sheet.append(data, count), true; }));
     EXPECT_EQ(sheet.count("<row "), 4);
+    EXPECT_TRUE(sheet.contains("fitToPage") && sheet.contains("landscape"));
     EXPECT_THAT(sheet.toStdString(),
                 testing::ContainsRegex(R"(<c r="C3" s="[0-9]+"><v>12</v>.*<c r="E3"><v>0.96</v>)"));
 

@@ -282,7 +282,7 @@ TEST_F(ConnectScreen, OnlyThePrinterThatTheOperatorPicksIsHisChoice) {
         const FakeCups cups({"Hall", "Office"}, "Office");
         Open();
         auto& printers = Get<CComboBox>(Printers);
-        EXPECT_EQ(printers.GetSelectedText(), "Office");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return printers.GetSelectedText() == "Office"; }));
         if (pick) {
             printers.Select(pick);
             m_screen->SendCommand(Printers, CmdSelectionChanged);
@@ -296,6 +296,19 @@ TEST_F(ConnectScreen, OnlyThePrinterThatTheOperatorPicksIsHisChoice) {
     EXPECT_EQ(printWhenDefaultIs("Hall"), "Office");
     visit(std::nullopt);
     EXPECT_EQ(printWhenDefaultIs("Hall"), "Office");
+}
+
+TEST_F(ConnectScreen, ASlowPrintServerHoldsNothingUp) {
+    const SlowCups cups;
+    QElapsedTimer opening;
+    opening.start();
+    Open();
+    EXPECT_LT(opening.elapsed(), 1000);
+    Answerer a("127.0.0.2", u"A");
+    a.Answer();
+    EXPECT_TRUE(WaitForRows(1));
+    m_screen.reset();
+    EXPECT_LT(opening.elapsed(), 2000);
 }
 
 TEST_F(ConnectScreen, SaysOnceThatThePortOfTheSearchIsTaken) {
@@ -320,7 +333,7 @@ TEST_F(ConnectScreen, ConnectsAfterAnInstrumentThatDidNotAnswer) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return instrument.CountReceived(CmdInstrumentMode) == 1; }));
     m_screen->PassTimeLimit();
     ASSERT_EQ(reader.texts.size(), 1);
-    EXPECT_TRUE(reader.texts[0].startsWith(LangText(Text::InstrumentSoftwareTooOld)));
+    EXPECT_TRUE(reader.texts[0].startsWith(LangText(Text::InstrumentSoftwareTooOld).section('\n', 0, 0)));
     EXPECT_TRUE(m_screen->IsEnabledSelf());
     instrument.Ask("expect-idle");
 

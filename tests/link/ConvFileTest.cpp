@@ -266,3 +266,21 @@ TEST(ConvFileSamples, AFrozenAScanKeepsItsGain) {
         EXPECT_EQ(Stored(copy), bytes);
     }
 }
+
+TEST(ConvSetup, TheWallOfALargePipeComesBack) {
+    using C = CConvPulrec;
+    for (const MeasureUnit unit : {UnitMillimetre, UnitInch}) {
+        AppState::Get().measureUnit = unit;
+        const float diameter = unit == UnitInch ? 100 : 2500, wall = unit == UnitInch ? 30 : 800;
+        CConvPulrec channel, copy;
+        channel.Initialize(1);
+        copy.Initialize(1);
+        for (const auto& [item, value] :
+             {std::pair(int{C::UseDiameter}, 1.F), {C::Diameter, diameter}, {C::Thickness, wall}})
+            channel.SetValue(item, value);
+        ASSERT_EQ(channel.GetValue(C::Thickness), wall);
+        ASSERT_TRUE(channel.SaveFile(Path, true, false));
+        ASSERT_EQ(copy.LoadFile(Path), 0);
+        EXPECT_EQ(copy.GetValue(C::Thickness), wall);
+    }
+}

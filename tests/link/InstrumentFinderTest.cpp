@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <QTest>
+#include <QTimer>
 #include <random>
 
 #include "link/EncoderNames.h"
@@ -55,6 +56,22 @@ TEST(InstrumentFinder, ListsWhatAnswersAndForgetsWhatStops) {
     finder.OnMessage({"10.0.0.2", 11029}, 0x2000, Reply(u"B\r\nnew", 0));
     finder.Cycle();
     EXPECT_EQ(List(finder), "Bnew 10.0.0.2 M600T idle;");
+}
+
+TEST(UdpSocket, AFloodLeavesRoomForEverythingElse) {
+    constexpr uint16_t Port = 11027;
+    constexpr int Flood = 2000;
+    int answers = 0, whenTimeCame = Flood;
+    CUDPSocket* all = nullptr;
+    CUDPSocket socket([&](const auto&, int32_t type, auto) {  // each answer brings the next one
+        if (++answers < Flood) all->QueueMessage(type, {}, QHostAddress(QHostAddress::LocalHost), Port);
+    });
+    all = &socket;
+    ASSERT_TRUE(socket.Open(Port));
+    socket.QueueMessage(1, {}, QHostAddress(QHostAddress::LocalHost), Port);
+    QTimer::singleShot(1, [&] { whenTimeCame = answers; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return answers == Flood; }));
+    EXPECT_LT(whenTimeCame, Flood);
 }
 
 // It answers under both of its addresses, and must stay the one that the operator chose.

@@ -1,16 +1,47 @@
 #include <gtest/gtest.h>
 
+#include <QDir>
+#include <QScopeGuard>
+#include <QTemporaryDir>
+
 #include "platform/SystemInfo.h"
 #include "tests/support/FullDisk.h"
 
-TEST(SystemInfo, SecondStartIsNotTheFirstEvenOnAFullDisk) {
-    {
-        const FullDisk full(0);
-        const SingleInstance first("VORLISONLYONE");
+namespace {
+
+bool IsFirst() {
+    return SingleInstance("VORLISONLYONE", {KnownFolder::Temp, KnownFolder::Settings}).IsFirst();
+}
+
+}  // namespace
+
+TEST(SystemInfo, SecondStartIsNotTheFirst) {
+    const QTemporaryDir otherTemp;
+    const QByteArray temp = qgetenv("TMPDIR");
+    const auto restore = qScopeGuard([&] { temp.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", temp); });
+    for (const bool diskIsFull : {false, true}) {
+        std::optional<FullDisk> full;
+        if (diskIsFull) full.emplace(0);
+        const SingleInstance first("VORLISONLYONE", {KnownFolder::Temp, KnownFolder::Settings});
         EXPECT_TRUE(first.IsFirst());
-        EXPECT_FALSE(SingleInstance("VORLISONLYONE").IsFirst());
+        EXPECT_FALSE(IsFirst());
+        qputenv("TMPDIR", QFile::encodeName(otherTemp.path()));
+        EXPECT_FALSE(IsFirst()) << "it would write the same settings";
+        temp.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", temp);
     }
-    EXPECT_TRUE(SingleInstance("VORLISONLYONE").IsFirst());
+    EXPECT_TRUE(IsFirst());
+}
+
+// The program tells that nothing can be saved, and shows stored files all the same.
+TEST(SystemInfo, TheFirstStartNeedsNoFolderForSettings) {
+    const QString settings = Paths::ToNative(Paths::Known(KnownFolder::Settings));
+    const QString aside = settings + ".aside";
+    QDir().mkpath(settings);
+    ASSERT_TRUE(QFile::rename(settings, aside));
+    const auto restore = qScopeGuard([&] { QFile::remove(settings), QFile::rename(aside, settings); });
+    QFile file(settings);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));  // also root can't make a folder here
+    EXPECT_TRUE(IsFirst());
 }
 
 TEST(SystemInfo, AnswersPlausibly) {

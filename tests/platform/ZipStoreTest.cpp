@@ -77,7 +77,8 @@ TEST_F(ZipFolder, OtherProgramsReadWhatWePack) {
 TEST_F(ZipFolder, WeReadWhatOtherProgramsPack) {
     ASSERT_EQ(RunTool("zip", {"-r", "-P", password, "set.zip", "in"}), 0);
     EXPECT_FALSE(ZipStore::ExtractAll("C:\\set.zip", "C:\\out", "wrong"));
-    EXPECT_FALSE(ZipStore::ExtractAll("C:\\set.zip", "C:\\out", password, 2'000'000));
+    EXPECT_FALSE(ZipStore::ExtractAll("C:\\set.zip", "C:\\out", password, {.bytes = 2'000'000}));
+    EXPECT_FALSE(ZipStore::ExtractAll("C:\\set.zip", "C:\\out", password, {.entries = 3}));  // zip adds the folder
     EXPECT_TRUE(ZipStore::ExtractAll("C:\\set.zip", "C:\\out", password));
     ExpectFiles("C:\\out");
 }

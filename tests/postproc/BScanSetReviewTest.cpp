@@ -24,6 +24,7 @@ OwnedWindow<CBaseDialog> Open(const QString& path) {
 
 BScanSetData MakeData(bool fromCScan) {
     BScanSetData data;
+    data.extended = fromCScan;
     FileWriter record;
     CCoupling(nullptr).SaveRecord(record);
     for (const int side : {0, 1}) data.sides[side] = {fromCScan ? QByteArray() : record.Bytes(), side, fromCScan};

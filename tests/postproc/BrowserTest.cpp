@@ -144,6 +144,16 @@ TEST_F(Browser, GoesOnAfterADamagedFileAndOpensNothingTwice) {
     }
     EXPECT_TRUE(QTest::qWaitFor([&] { return bench.viewersDone == 2; }));
 
+    const int files = bench.Files().GetCount();
+    bench.Files().Select(bench.Files().FindText("empty.par"));
+    Paths::DeleteFile(In("empty.par"));  // as if its stick was pulled
+    {
+        const BoxAnswers boxes({"OK"});
+        bench.browser->SendCommand(IdOpen);
+        EXPECT_TRUE(boxes.texts.value(0).endsWith(LangText(Text::FileUnreachable)));
+        EXPECT_EQ(bench.Files().GetCount(), files - 1);
+    }
+
     bench.Files().Select(bench.Files().FindText("good.kclr"));
     bench.browser->SendCommand(IdOpen, CmdFocusGot);
     EXPECT_TRUE(bench.GetOpenViewers().empty());

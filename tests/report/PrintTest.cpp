@@ -121,17 +121,15 @@ TEST(Printing, EveryFailureIsToldOnceWithItsReason) {
     EXPECT_TRUE(cups.Jobs().empty());
 }
 
+// Left alone, the library waits for minutes, and as long as a byte comes now and then for ever.
 TEST(Printing, AServerThatHangsHasNoPrinters) {
-    const QTemporaryDir folder("/tmp/cups-XXXXXX");
-    const QByteArray path = folder.filePath("socket").toUtf8();
-    http_addrlist_t* address = httpAddrGetList(path.constData(), AF_LOCAL, nullptr);
-    const int silent = httpAddrListen(&address->addr, 0);
-    ASSERT_GE(silent, 0);
-    cupsSetServer(path.constData());
-
-    EXPECT_TRUE(FindReportPrinter().name.isEmpty());  // and the test ends: left alone, the library waits for minutes
-    httpAddrClose(&address->addr, silent);
-    httpAddrFreeList(address);
+    for (const bool drips : {false, true}) {
+        const SlowCups cups(drips);
+        QElapsedTimer asking;
+        asking.start();
+        EXPECT_TRUE(FindReportPrinter().name.isEmpty());
+        EXPECT_LT(asking.elapsed(), 5000) << drips;
+    }
 }
 
 TEST(Printing, NoReportIsBuiltForAWindowThatClosedDuringTheQuestion) {

@@ -15,7 +15,7 @@ namespace {
 
 BScanSetData MakeFullData() {
     BScanSetData data;
-    data.dac = true;
+    data.dac = data.extended = true;
     FileWriter record;
     CCoupling(nullptr).SaveRecord(record);
     data.sides[0] = {.coupling = {}, .state = 0, .inExtension = true};

@@ -113,6 +113,19 @@ TEST(ScanViews, ASetOfAnOpenedScanHasTheCouplingAndRecordsAtTheMarker) {
     }
 }
 
+TEST(ScanViews, ASetOfAScanWithoutCouplingSaysSo) {
+    CWorkFolders::CreateAll();
+    Host host({});
+    host.Mark(6);
+    ASSERT_TRUE(BScanSaver(host, host.scan, host.strips, *host.views).WriteSet("C:\\Set.bsr"));
+    AcquisitionHub hub;
+    ASSERT_EQ(OpenBScanSet("C:\\Set.bsr", hub).result, FileResult::Done);
+    FileReader data(Paths::Join(CWorkFolders::GetLoadedFolder(), CWorkFolders::GetBScanDataFileName()));
+    EXPECT_TRUE(data.Seek(data.Size() - 12));
+    EXPECT_EQ((data.Read<std::array<int32_t, 3>>()), (std::array<int32_t, 3>{1, 0, 0}));
+    COpenedSet::Get().CloseSet();
+}
+
 TEST(ScanViews, ATofdTraceInASetFitsTheGainBesideIt) {
     CWorkFolders::CreateAll();
     for (const SampleRecordOptions& options : {SampleRecordOptions{.tofdRecords = 1}, {.tofdChannels = {0}}}) {

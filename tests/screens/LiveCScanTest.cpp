@@ -9,6 +9,7 @@
 #include "screens/LiveCScan.h"
 #include "setup/CustomColor.h"
 #include "tests/support/FullDisk.h"
+#include "tests/support/TestHome.h"
 
 namespace {
 
@@ -583,6 +584,16 @@ TEST_F(LiveCScan, KeysSetThePlanAndTheNextScreenHasIt) {
     EXPECT_EQ(Live().GetScan().grid.positionCount, 80);
     EXPECT_EQ(Item<CComboBox>(Plan::IdEncoders).GetSelectedText(), "ENC1");
     EXPECT_FALSE(Item<Strips>(Screen::IdStrips).GetLook().amplitude);
+}
+
+TEST_F(LiveCScan, ThePlanIsOnTheDiskBeforeAnythingIsRecorded) {
+    OpenPlain();
+    ChooseEncoder();
+    Press(Screen::IdStart);
+    QFile settings(QDir(TestHome::DriveC()).filePath("../settings.json"));
+    ASSERT_TRUE(settings.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(settings.readAll().contains("\"ScanType\": \"1\"")) << "the program may be killed at any time";
+    Press(Screen::IdStart);
 }
 
 TEST_F(LiveCScan, ALengthIsKeptOnlyForItsOwnUnit) {

@@ -176,7 +176,7 @@ TEST_F(EncoderDialogs, CancelledAtAnyStepNothingIsKept) {
     ExpectClean();
 }
 
-TEST_F(EncoderDialogs, TypedRatiosAreLimitedInTicksPerMillimetre) {
+TEST_F(EncoderDialogs, TypedRatiosAreLimitedAndToldInTheUnitOnTheScreen) {
     Connect();
     const struct {
         MeasureUnit unit;
@@ -186,8 +186,9 @@ TEST_F(EncoderDialogs, TypedRatiosAreLimitedInTicksPerMillimetre) {
         {UnitMillimetre, "0", "10", "0.100", Text::RatioSetToTenth},
         {UnitMillimetre, "2000", "0.001", "1000.000", Text::RatioLimited},
         {UnitMillimetre, "5000-", "-0.001", "-1000.000", Text::RatioLimited},
-        {UnitInch, "2540", "0.01", "2540.000", {}},
-        {UnitInch, "0", "10", "2.540", Text::RatioSetToTenth},
+        {UnitInch, "2540", "0.01", "2540.00", {}},
+        {UnitInch, "0", "10", "2.54", Text::RatioSetInInches},
+        {UnitInch, "30000", "0.001", "25400.00", Text::RatioLimitedInInches},
     };
     for (const auto& c : cases) {
         AppState::Get().measureUnit = c.unit;

@@ -125,6 +125,16 @@ TEST_F(OperatorStepTest, RandomStepsFireWhatIsShown) {
     }
 }
 
+TEST_F(OperatorStepTest, ALowerVelocityThatShortensTheRangeIsFired) {
+    for (const int kind : {KindSector, KindCurved}) {
+        Dialog dialog({.kind = kind});
+        dialog.Type(Range, 9000);
+        dialog.Type(Velocity, 2000);
+        EXPECT_EQ(dialog.setup.GetPulrec()->GetValue(CPulrec::Range), 7000);
+        EXPECT_TRUE(dialog.FiresWhatItShows());
+    }
+}
+
 TEST_F(OperatorStepTest, TheWeldFollowsThicknessDiameterAndSkip) {
     Dialog pipe({.kind = KindCurved});
     CGeometryColl& weld = *pipe.setup.GetGeometry();

@@ -3,8 +3,11 @@
 #include <functional>
 
 #include "platform/File.h"
+#include "platform/Paths.h"
 #include "setup/CustomColor.h"
+#include "tests/settings/Operator.h"
 #include "tests/setup/Fakes.h"
+#include "tests/support/BoxAnswers.h"
 #include "tests/ui/Host.h"
 #include "ui/ColorRepresentation.h"
 
@@ -99,6 +102,32 @@ TEST(CustomColor, ChangesTheSetupOnlyWhenApplied) {
     EXPECT_EQ(colors.GetLinearCustomTable()[0], colors.GetLinearCustomTable()[31]);
     EXPECT_FALSE(colors.GetDacCustomFlag());
     EXPECT_FLOAT_EQ(colors.GetLimits(true).upper, 42);
+}
+
+TEST(CustomColor, ColorsOfAFileAreLostOnlyWhenTheOperatorSaysSo) {
+    enum { Close = 1076, Colors = 1018, Down = 8194 };
+    const QString path = "C:\\Palettes\\Warm.kclr";
+    ASSERT_TRUE(Paths::CreateFolder("C:\\Palettes") && WritePaletteFile(path, CustomColorPalette()));
+    const auto close = [&](const QStringList& answers, bool changes) {
+        CDLG_CustomColor editor({.file = path});
+        EXPECT_TRUE(editor.CreateModeless(nullptr));
+        if (changes) Host::Touch(*editor.GetChild(Colors)->GetChild(Down));
+        const BoxAnswers boxes(answers);
+        Host::Touch(*editor.GetChild(Close));
+        return !editor.IsWindow();
+    };
+    const auto countColors = [&] {
+        CustomColorPalette palette;
+        EXPECT_EQ(ReadPaletteFile(path, palette), PaletteFileResult::Ok);
+        return palette.colors;
+    };
+    EXPECT_TRUE(close({}, false));
+    EXPECT_FALSE(close({"Cancel"}, true));
+    EXPECT_TRUE(close({"No"}, true));
+    EXPECT_EQ(countColors(), 255);
+    const Operator saving({See("Warm.kclr"), Do([](CDialog& dialog) { dialog.SendCommand(DialogOk); })});
+    EXPECT_TRUE(close({"Yes", "Yes"}, true)) << "save, in the place of the same file";
+    EXPECT_EQ(countColors(), 254);
 }
 
 }  // namespace

@@ -1,12 +1,28 @@
 #include "tests/support/FakeCups.h"
 
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
+
+#include <QThreadPool>
 
 namespace {
 
 QString TextOf(ipp_t* message, const char* name) {
     return QString::fromUtf8(ippGetString(ippFindAttribute(message, name, IPP_TAG_ZERO), 0, nullptr));
+}
+
+int Listen(const QTemporaryDir& folder) {
+    const QByteArray path = folder.filePath("socket").toUtf8();
+    http_addrlist_t* address = httpAddrGetList(path.constData(), AF_LOCAL, nullptr);
+    const int socket = httpAddrListen(&address->addr, 0);
+    httpAddrFreeList(address);
+    for (const char* userDefault : {"LPDEST", "PRINTER"}) qunsetenv(userDefault);
+    cupsSetServer(path.constData());
+    // A thread looks there only once, so none may be used again.
+    qputenv("CUPS_SERVER", path);
+    QThreadPool::globalInstance()->setExpiryTimeout(0);
+    return socket;
 }
 
 void Describe(const QString& queue, ipp_t* response) {
@@ -18,20 +34,40 @@ void Describe(const QString& queue, ipp_t* response) {
 
 }  // namespace
 
+SlowCups::SlowCups(bool drips)
+    : m_socket(Listen(m_folder)), m_thread([this, drips](const std::stop_token& stop) { Serve(stop, drips); }) {}
+
+SlowCups::~SlowCups() {
+    m_thread.request_stop();
+    m_thread.join();
+    close(m_socket);
+}
+
+void SlowCups::Serve(const std::stop_token& stop, bool drips) const {
+    std::vector<int> clients;
+    const auto say = [](int client, std::string_view text) { send(client, text.data(), text.size(), MSG_NOSIGNAL); };
+    while (!stop.stop_requested()) {
+        constexpr int PauseMs = 100;
+        pollfd waiting{m_socket, POLLIN, 0};
+        if (poll(&waiting, 1, PauseMs) > 0) {
+            clients.push_back(accept(m_socket, nullptr, nullptr));
+            if (drips) say(clients.back(), "HTTP/1.1 200 OK\r\nServer: ");
+        }
+        if (drips)
+            for (const int client : clients) say(client, "a");
+    }
+    for (const int client : clients) close(client);
+}
+
 FakeCups::FakeCups(QStringList queues, QString systemDefault)
     : m_queues(std::move(queues)), m_default(std::move(systemDefault)) {
-    const QByteArray path = m_folder.filePath("socket").toUtf8();
-    http_addrlist_t* address = httpAddrGetList(path.constData(), AF_LOCAL, nullptr);
-    m_socket = httpAddrListen(&address->addr, 0);
-    httpAddrFreeList(address);
+    m_socket = Listen(m_folder);
     m_thread = std::thread([this] {
         while (http_t* client = httpAcceptConnection(m_socket, 1)) {
             Serve(client);
             httpClose(client);
         }
     });
-    for (const char* userDefault : {"LPDEST", "PRINTER"}) qunsetenv(userDefault);
-    cupsSetServer(path.constData());
 }
 
 FakeCups::~FakeCups() {

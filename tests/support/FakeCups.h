@@ -1,5 +1,5 @@
-// A print server that speaks just enough of CUPS' protocol, on a thread and a socket of its own. While one lives, the
-// thread that made it prints there instead of on the computer's printers.
+// A print server that speaks just enough of CUPS' protocol, on a thread and a socket of its own. Once one was made, the
+// test prints there instead of on the computer's printers.
 #pragma once
 
 #include <cups/cups.h>
@@ -7,6 +7,20 @@
 #include <QTemporaryDir>
 #include <mutex>
 #include <thread>
+
+// Takes every question and never ends an answer: it is silent, or says a byte now and then.
+class SlowCups {
+ public:
+    explicit SlowCups(bool drips = false);
+    ~SlowCups();
+
+ private:
+    void Serve(const std::stop_token& stop, bool drips) const;
+
+    QTemporaryDir m_folder{"/tmp/cups-XXXXXX"};
+    int m_socket;
+    std::jthread m_thread;
+};
 
 class FakeCups {
  public:

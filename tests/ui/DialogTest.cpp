@@ -251,6 +251,21 @@ TEST(FileDialog, SavesIntoANewFolderByTouchAlone) {
     EXPECT_TRUE(host.GetChildren().empty());
 }
 
+TEST(FileDialog, AFolderOfTheProgramComesWithItsFirstFile) {
+    const QString folder = Paths::Join(AppState::Get().dataRoot, "Maps"), stick = "C:\\media\\Stick";
+    Host host;
+    const auto ask = [&](const QString& start, int button) {
+        const Finger finger(std::vector<Finger::Step>{{331, {button}}});
+        return AskForFile(&host, {false, "msc", "Maps (*.msc)|*.msc||", start, "", "MSC", ""});
+    };
+    EXPECT_EQ(ask(folder, DialogCancel), "");
+    EXPECT_FALSE(Paths::FolderExists(folder));
+    EXPECT_EQ(ask(folder, DialogOk), Paths::Join(folder, "MSC00001.msc"));
+    EXPECT_TRUE(Paths::FolderExists(folder));
+    ask(stick, DialogOk);
+    EXPECT_FALSE(Paths::FolderExists(stick)) << "it would lie below the empty mount point";
+}
+
 TEST(FileDialog, ProposesTheNextFreeNameOfAnotherFolder) {
     MakeFile(Sets + "\\BSR00001.bsr");
     CFileDialogEx dialog({false, "bsr", "", "C:\\", "BSR00007.bsr", "BSR", ""});

@@ -1,0 +1,11 @@
+#include "ui/FileDate.h"
+
+#include <ctime>
+
+QString FormatFileDate(qint64 seconds) {
+    const auto time = time_t(seconds);
+    tm local{};
+    localtime_r(&time, &local);  // QDateTime would read the time zone anew for each file
+    return QString::asprintf("%02d/%02d/%d  %02d:%02d", local.tm_mday, local.tm_mon + 1, local.tm_year + 1900,
+                             local.tm_hour, local.tm_min);
+}
