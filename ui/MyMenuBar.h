@@ -1,5 +1,5 @@
 // The menu bar of screens and review dialogs. The dialog gives it a table of items, keeps the items that it wants
-// to change later, and gets a command when one is chosen.
+// to change later, and gets a command when one is chosen. On a desktop Alt opens it, too.
 #pragma once
 
 #include <span>
@@ -45,6 +45,9 @@ class CMyMenuBar : public CCtlT_Base {
 
  private:
     MENUBAR_ITEM* ItemAt(QPoint point) const;
+    void FollowAlt(const QKeyEvent& event);
+    void OpenPopup(MENUBAR_ITEM& item);
+    void OpenNext(int direction);
     void Choose(MENUBAR_ITEM& item);
     void FitToWindow();
     int MeasureCaptions() const;
@@ -52,6 +55,7 @@ class CMyMenuBar : public CCtlT_Base {
     void Changed(const MENUBAR_ITEM& item);
 
     bool m_attached = false;  // lies in the margin of its parent
+    bool m_altAlone = false;  // it is down, and no other key came
     QFont m_font;
     MenuItems m_items;
     MENUBAR_ITEM* m_open = nullptr;  // the item of the bar whose popup is open
