@@ -55,15 +55,14 @@ std::shared_ptr<xkb_keymap> ReadDisplay(xkb_context* context) {
     return {map, xkb_keymap_unref};
 }
 
-// The table of this locale knows the accents of all languages; that of "C" knows none.
-std::shared_ptr<xkb_compose_state> ReadAccents(xkb_context* context) {
-    xkb_compose_table* const table =
-        xkb_compose_table_new_from_locale(context, "en_US.UTF-8", XKB_COMPOSE_COMPILE_NO_FLAGS);
+// Read once: it takes as long as a dialog needs to open. The table of this locale knows the accents of all languages;
+// that of "C" knows none.
+std::shared_ptr<xkb_compose_state> MakeAccents(xkb_context* context) {
+    static const std::shared_ptr<xkb_compose_table> table(
+        xkb_compose_table_new_from_locale(context, "en_US.UTF-8", XKB_COMPOSE_COMPILE_NO_FLAGS),
+        xkb_compose_table_unref);
     if (!table) return nullptr;
-    const std::shared_ptr<xkb_compose_state> state(xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS),
-                                                   xkb_compose_state_unref);
-    xkb_compose_table_unref(table);
-    return state;
+    return {xkb_compose_state_new(table.get(), XKB_COMPOSE_STATE_NO_FLAGS), xkb_compose_state_unref};
 }
 
 QString TextOf(xkb_keysym_t symbol) {
@@ -79,11 +78,12 @@ QString JoinedText(xkb_compose_state* accents) {
 
 }  // namespace
 
-KeyLayouts::KeyLayouts() {
+KeyLayouts KeyLayouts::OfDisplay() {
+    KeyLayouts layouts;
     const auto context = MakeContext();
-    if (!context) return;
-    m_map = ReadDisplay(context.get());
-    if (m_map) m_accents = ReadAccents(context.get());
+    if (context) layouts.m_map = ReadDisplay(context.get());
+    if (layouts.m_map) layouts.m_accents = MakeAccents(context.get());
+    return layouts;
 }
 
 int KeyLayouts::Count() const {

@@ -1,5 +1,5 @@
-// The letters that each of the display's keyboard layouts puts on the keys. The on-screen keyboard owns one. Where the
-// display tells no layouts there is a single one, English.
+// The letters that each keyboard layout puts on the keys: English, or the display's own layouts. The on-screen keyboard
+// owns one.
 #pragma once
 
 #include <QString>
@@ -12,7 +12,7 @@ class KeyLayouts {
  public:
     enum Level { Plain, Shifted, AltGr, ShiftedAltGr };
 
-    KeyLayouts();
+    static KeyLayouts OfDisplay();  // English where it tells none
 
     int Count() const;
     QString NameOf(int layout) const;

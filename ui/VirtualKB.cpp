@@ -101,7 +101,7 @@ QPixmap DrawBackIcon() {
 
 void CVirtualKB::OnAttach() {
     m_keys.clear();
-    m_layouts = {};
+    m_layouts = KeyLayouts::OfDisplay();
     m_shift = m_caps = m_altGr = false;
     if (chosenLayout >= m_layouts.Count()) chosenLayout = 0;
     for (const KeyPlace& place : Keys) {
@@ -166,7 +166,8 @@ KeyLayouts::Level CVirtualKB::LevelOf(int key) const {
     const auto shifted = m_altGr ? KeyLayouts::ShiftedAltGr : KeyLayouts::Shifted;
     // Caps Lock counts only for letters that have a capital.
     const QString small = LetterOn(key, plain), capital = LetterOn(key, shifted);
-    const bool hasCapital = !small.isEmpty() && small.front().isLower() && capital.front().isUpper();
+    const bool hasCapital =
+        !small.isEmpty() && !capital.isEmpty() && small.front().isLower() && capital.front().isUpper();
     return m_shift != (m_caps && hasCapital) ? shifted : plain;
 }
 

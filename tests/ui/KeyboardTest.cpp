@@ -3,6 +3,7 @@
 #include <QProcess>
 
 #include "platform/Keys.h"
+#include "tests/support/TestHome.h"
 #include "tests/ui/Host.h"
 #include "ui/NumPad.h"
 #include "ui/VKBTarget.h"
@@ -67,6 +68,7 @@ TEST_F(OnScreenKeyboard, GoesThroughTheLayoutsOfTheDisplay) {
     Host::Touch(Key(LayoutButton));
     EXPECT_EQ(Type({'Y', KeyShift, 'Z', AltGr, 'Q', KeyBesideShift, KeyMinus}), "zY@<\u00DF");
     EXPECT_EQ(Key(KeyEquals).GetText(), "\u00B4");
+    keyboard.Render().save(TestHome::KeptFolder() + "/keyboard-german.png");
     EXPECT_EQ(Type({KeyEquals, 'E', KeyEquals, 'X', KeyEquals, KeyEquals}), "\u00E9x\u00B4");
     EXPECT_EQ(Type({'A', KeyEquals, KeyBack, 'E'}), "ae");  // only the accent is taken back
     Host::Touch(Key(KeyEquals));
