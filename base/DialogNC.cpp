@@ -81,7 +81,8 @@ QRect CDialogNC::BoxOf(FramePart part) const {
 void CDialogNC::OnPaintFrame(QPainter& painter) {
     painter.fillRect(rect(), ToQColor(HouseColor::Caption));
     painter.setPen(ToQColor(HouseColor::Label));
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    const QRect seen = m_cornerBefore ? QRect(0, 0, MinimizedWidth, BoxSize) : rect();
+    painter.drawRect(seen.adjusted(0, 0, -1, -1));
 
     if (m_boxHeld) {
         QStyleOption face;
@@ -190,24 +191,29 @@ void CDialogNC::ToggleMaximized() {
 }
 
 // The main window covers the desktop's own place for minimised windows. So only the begin of the caption stays in
-// sight, at the lower edge of the screen beside the others.
+// sight, at the lower end of the screen beside the others, between the browser's two buttons.
 void CDialogNC::Minimize() {
+    constexpr int RoomForButton = 100;
     const QSize screen = UiHost::ScreenSize();
-    const auto isTaken = [](QPoint corner) {
+    const auto isTaken = [](const QRect& strip) {
         return std::ranges::any_of(QApplication::topLevelWidgets(), [&](const QWidget* widget) {
             const auto* const other = dynamic_cast<const CDialogNC*>(widget);
-            return other && other->IsWindow() && other->m_cornerBefore && other->WindowRect().topLeft() == corner;
+            return other && other->IsWindow() && other->m_cornerBefore &&
+                   strip.intersects(QRect(other->WindowRect().topLeft(), strip.size()));
         });
     };
-    QPoint corner(0, screen.height() - BoxSize);
-    while (isTaken(corner)) {
-        corner.rx() += MinimizedWidth;
-        if (corner.x() + MinimizedWidth > screen.width()) corner = {0, corner.y() - BoxSize};
+    // Some window managers keep a tenth of each window on the screen.
+    const int top = screen.height() - std::max(BoxSize, (height() + 9) / 10);
+    QRect strip(RoomForButton, top, MinimizedWidth, BoxSize);
+    while (isTaken(strip)) {
+        strip.translate(MinimizedWidth, 0);
+        if (strip.right() >= screen.width() - RoomForButton) strip.moveTopLeft({RoomForButton, strip.top() - BoxSize});
     }
     const QRect rect = RectInParent();
     setMask(QRect(0, 0, MinimizedWidth, BoxSize));
-    MoveWindow(QRect(corner, rect.size()));
+    MoveWindow(QRect(strip.topLeft(), rect.size()));
     m_cornerBefore = rect.topLeft();
+    update();
     if (CWnd* const owner = GetParentWindow()) owner->Activate();
 }
 

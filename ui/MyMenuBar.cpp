@@ -26,9 +26,14 @@ void CMyMenuBar::Attach(CWnd& window, int id) {
     DestroyWindow();
     if (!Create({}, WndVisible, QRect(0, 0, window.ClientRect().width(), Height), &window, id)) return;
     m_attached = true;
-    window.installEventFilter(this);
     window.SetClientMargins(window.GetClientMargins() + RoomAbove);
     FitToWindow();
+}
+
+void CMyMenuBar::OnAttach() {
+    CCtlT_Base::OnAttach();
+    GetParentWindow()->installEventFilter(this);
+    GetTopWindow()->installEventFilter(this);  // hears the keys of all controls
 }
 
 void CMyMenuBar::FitToWindow() {
@@ -36,9 +41,9 @@ void CMyMenuBar::FitToWindow() {
 }
 
 bool CMyMenuBar::eventFilter(QObject* watched, QEvent* event) {
-    if (event->type() == QEvent::Resize && watched == GetParentWindow()) FitToWindow();
+    if (event->type() == QEvent::Resize && m_attached && watched == GetParentWindow()) FitToWindow();
     const bool key = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
-    if (key && IsPcMode()) FollowAlt(static_cast<QKeyEvent&>(*event));
+    if (key && watched == GetTopWindow() && IsPcMode()) FollowAlt(static_cast<QKeyEvent&>(*event));
     return false;
 }
 
@@ -67,8 +72,9 @@ void CMyMenuBar::OpenNext(int direction) {
 void CMyMenuBar::OnDestroy() {
     Close();
     CWnd* window = GetParentWindow();
+    GetTopWindow()->removeEventFilter(this);
+    if (window) window->removeEventFilter(this);
     if (!std::exchange(m_attached, false) || !window) return;
-    window->removeEventFilter(this);
     window->SetClientMargins(window->GetClientMargins() - RoomAbove);
 }
 

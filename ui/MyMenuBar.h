@@ -35,6 +35,7 @@ class CMyMenuBar : public CCtlT_Base {
     void Close();  // the open popups
 
  protected:
+    void OnAttach() override;
     void Draw(QPainter& painter) override;
     void OnSize(int width, int height) override;
     void OnEnable(bool enabled) override;

@@ -265,7 +265,7 @@ TEST(Dialogs, MinimisedReviewsLieBesideEachOtherAndComeBack) {
         QTest::mouseClick(&review, Qt::LeftButton, {}, minimize);
         const QRect strip = review.mask().boundingRect().translated(review.WindowRect().topLeft());
         EXPECT_TRUE(screen.contains(strip));
-        EXPECT_EQ(strip.bottom(), screen.bottom());
+        EXPECT_GT(strip.top(), screen.height() * 9 / 10);
         EXPECT_FALSE(strips.intersects(strip));
         strips += strip;
         EXPECT_EQ(UiHost::ActiveWindow(), &main);

@@ -86,7 +86,6 @@ TEST_F(MenuBar, ClosesWithoutACommand) {
 
 TEST_F(MenuBar, AltOpensItAndArrowsGoThroughIt) {
     InstallKeyHook();
-    bar.Attach(host);
     const auto keys = [this](std::initializer_list<Qt::Key> codes) {
         for (const Qt::Key code : codes) QTest::keyClick(&host, code);
     };
