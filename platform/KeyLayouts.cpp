@@ -129,7 +129,7 @@ QString KeyLayouts::Press(int key, int layout, Level level) {
     xkb_compose_state_feed(m_accents.get(), symbol);
     const xkb_compose_status status = xkb_compose_state_get_status(m_accents.get());
     if (status == XKB_COMPOSE_COMPOSING) return {};
-    const QString text = status == XKB_COMPOSE_COMPOSED ? JoinedText(m_accents.get()) : TextOf(symbol);
+    QString text = status == XKB_COMPOSE_COMPOSED ? JoinedText(m_accents.get()) : TextOf(symbol);
     DropAccent();
     return text;
 }
