@@ -1,15 +1,19 @@
 #include "base/DialogNC.h"
 
+#include <QApplication>
 #include <QStyleOption>
+#include <bit>
 
 #include "base/AppState.h"
 #include "base/DialogFonts.h"
+#include "platform/OnScreen.h"
 #include "platform/UiHost.h"
 
 namespace {
 
 constexpr int BoxSize = CDialogNC::BorderWidth + CDialogNC::CaptionHeight;  // for a finger; the sign in it is smaller
 constexpr int SignInset = 9;
+constexpr int MinimizedWidth = 200;
 
 }  // namespace
 
@@ -44,7 +48,7 @@ void CDialogNC::OpenAsReview(QSize size) {
     if (fills)
         SetClientMargins(QMargins(0, GetClientMargins().top(), 0, 0));
     else
-        SetFrameParts(m_parts | FrameMaximizeBox | FrameSizing);
+        SetFrameParts(m_parts | FrameMaximizeBox | FrameMinimizeBox | FrameSizing);
     m_movable = true;
     MoveWindow(QRect(QPoint(screen.width() - size.width(), screen.height() - size.height()) / 2, size));
     setMinimumSize(size);
@@ -63,20 +67,22 @@ void CDialogNC::SetFrameParts(quint32 parts) {
     update();
 }
 
-QRect CDialogNC::CloseBox() const {
-    if (!(m_parts & FrameCloseBox)) return {};
-    return QRect(width() - BoxSize, 0, BoxSize, BoxSize);
-}
-
-QRect CDialogNC::MaximizeBox() const {
-    if (!(m_parts & FrameMaximizeBox)) return {};
-    return QRect(width() - (m_parts & FrameCloseBox ? 2 : 1) * BoxSize, 0, BoxSize, BoxSize);
+// From the right.
+QRect CDialogNC::BoxOf(FramePart part) const {
+    int left = width();
+    for (const FramePart box : {FrameCloseBox, FrameMaximizeBox, FrameMinimizeBox}) {
+        if (!(m_parts & box)) continue;
+        left -= BoxSize;
+        if (box == part) return {left, 0, BoxSize, BoxSize};
+    }
+    return {};
 }
 
 void CDialogNC::OnPaintFrame(QPainter& painter) {
     painter.fillRect(rect(), ToQColor(HouseColor::Caption));
     painter.setPen(ToQColor(HouseColor::Label));
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    const QRect seen = m_cornerBefore ? QRect(0, 0, MinimizedWidth, BoxSize) : rect();
+    painter.drawRect(seen.adjusted(0, 0, -1, -1));
 
     if (m_boxHeld) {
         QStyleOption face;
@@ -84,25 +90,35 @@ void CDialogNC::OnPaintFrame(QPainter& painter) {
         face.state = QStyle::State_Enabled | QStyle::State_Sunken;
         style()->drawPrimitive(QStyle::PE_PanelButtonCommand, &face, &painter, this);
     }
-    int textRight = width() - BorderWidth;
+    const int boxes = std::popcount(m_parts & (FrameCloseBox | FrameMaximizeBox | FrameMinimizeBox));
+    const int textRight = m_cornerBefore ? MinimizedWidth : width() - std::max(boxes * BoxSize, BorderWidth);
+    if (!m_cornerBefore) DrawBoxes(painter);
+    const QRect line(BorderWidth + 4, BorderWidth, textRight - BorderWidth - 8, CaptionHeight);
+    painter.setPen(ToQColor(HouseColor::Label));
+    painter.setFont(CaptionFont());
+    if (painter.fontMetrics().horizontalAdvance(GetText()) > line.width()) painter.setFont(DialogBoldFont());
+    // The name of its file, which comes last, tells minimised windows apart.
+    const Qt::TextElideMode cut = m_cornerBefore ? Qt::ElideLeft : Qt::ElideRight;
+    painter.drawText(line, Qt::AlignVCenter | Qt::AlignLeft,
+                     painter.fontMetrics().elidedText(GetText(), cut, line.width()));
+}
+
+void CDialogNC::DrawBoxes(QPainter& painter) const {
     constexpr QMargins Inset(SignInset, SignInset, SignInset, SignInset);
+    painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(QPen(ToQColor(HouseColor::Label), 2, Qt::SolidLine, Qt::RoundCap));
-    if (const QRect box = CloseBox(); !box.isNull()) {
+    if (const QRect box = BoxOf(FrameCloseBox); !box.isNull()) {
         const QRectF sign = box - Inset;
         painter.drawLine(sign.topLeft(), sign.bottomRight());
         painter.drawLine(sign.bottomLeft(), sign.topRight());
-        textRight = box.left();
     }
-    if (const QRect box = MaximizeBox(); !box.isNull()) {
-        painter.drawRect(box - Inset);
-        textRight = box.left();
+    if (const QRect box = BoxOf(FrameMaximizeBox); !box.isNull()) painter.drawRect(box - Inset);
+    if (const QRect box = BoxOf(FrameMinimizeBox); !box.isNull()) {
+        const QRect sign = box - Inset;
+        painter.drawLine(sign.bottomLeft(), sign.bottomRight());
     }
-    const QRect line(BorderWidth + 4, BorderWidth, textRight - BorderWidth - 8, CaptionHeight);
-    painter.setFont(CaptionFont());
-    if (painter.fontMetrics().horizontalAdvance(GetText()) > line.width()) painter.setFont(DialogBoldFont());
-    painter.drawText(line, Qt::AlignVCenter | Qt::AlignLeft,
-                     painter.fontMetrics().elidedText(GetText(), Qt::ElideRight, line.width()));
+    painter.restore();
 }
 
 Qt::Edges CDialogNC::EdgesAt(QPoint point) const {
@@ -117,14 +133,15 @@ Qt::Edges CDialogNC::EdgesAt(QPoint point) const {
 }
 
 void CDialogNC::OnFrameButton(QPoint point, bool down) {
+    if (m_cornerBefore) return down ? void() : Restore();
     if (!down) {
         const QRect box = m_pressedBox;
         OnCaptureLost();
-        if (!box.contains(point)) return;
-        return box == CloseBox() ? OnClose() : ToggleMaximized();
+        if (box.contains(point)) PressBox(box);
+        return;
     }
-    for (const QRect& box : {CloseBox(), MaximizeBox()})
-        if (box.contains(point)) m_pressedBox = box;
+    for (const FramePart part : {FrameCloseBox, FrameMaximizeBox, FrameMinimizeBox})
+        if (const QRect box = BoxOf(part); box.contains(point)) m_pressedBox = box;
     ShowBoxHeld(!m_pressedBox.isNull());
     if (m_boxHeld || !m_movable) return;
     m_draggedEdges = EdgesAt(point);
@@ -160,8 +177,49 @@ void CDialogNC::OnCaptureLost() {
     m_dragging = false;
 }
 
+void CDialogNC::PressBox(const QRect& box) {
+    if (box == BoxOf(FrameCloseBox)) return OnClose();
+    box == BoxOf(FrameMaximizeBox) ? ToggleMaximized() : Minimize();
+}
+
 void CDialogNC::ToggleMaximized() {
     const QRect before = RectInParent();
-    MoveWindow(m_rectBefore.isNull() ? QRect(QPoint(0, 0), UiHost::ScreenSize()) : m_rectBefore);
+    const QRect place = m_rectBefore.isNull() ? QRect(QPoint(0, 0), UiHost::ScreenSize())
+                                              : QRect(CornerOnScreen(*this, m_rectBefore), m_rectBefore.size());
+    MoveWindow(place);
     m_rectBefore = m_rectBefore.isNull() ? before : QRect();
+}
+
+// The main window covers the desktop's own place for minimised windows. So only the begin of the caption stays in
+// sight, at the lower end of the screen beside the others, between the browser's two buttons.
+void CDialogNC::Minimize() {
+    constexpr int RoomForButton = 100;
+    const QSize screen = UiHost::ScreenSize();
+    const auto isTaken = [](const QRect& strip) {
+        return std::ranges::any_of(QApplication::topLevelWidgets(), [&](const QWidget* widget) {
+            const auto* const other = dynamic_cast<const CDialogNC*>(widget);
+            return other && other->IsWindow() && other->m_cornerBefore &&
+                   strip.intersects(QRect(other->WindowRect().topLeft(), strip.size()));
+        });
+    };
+    // Some window managers keep a tenth of each window on the screen.
+    const int top = screen.height() - std::max(BoxSize, (height() + 9) / 10);
+    QRect strip(RoomForButton, top, MinimizedWidth, BoxSize);
+    while (isTaken(strip)) {
+        strip.translate(MinimizedWidth, 0);
+        if (strip.right() >= screen.width() - RoomForButton) strip.moveTopLeft({RoomForButton, strip.top() - BoxSize});
+    }
+    const QRect rect = RectInParent();
+    setMask(QRect(0, 0, MinimizedWidth, BoxSize));
+    MoveWindow(QRect(strip.topLeft(), rect.size()));
+    m_cornerBefore = rect.topLeft();
+    update();
+    if (CWnd* const owner = GetParentWindow()) owner->Activate();
+}
+
+void CDialogNC::Restore() {
+    const QRect rect(*std::exchange(m_cornerBefore, std::nullopt), RectInParent().size());
+    clearMask();
+    MoveWindow(QRect(CornerOnScreen(*this, rect), rect.size()));
+    update();
 }

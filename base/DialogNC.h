@@ -4,7 +4,7 @@
 
 #include "base/BaseDialog.h"
 
-enum FramePart : quint32 { FrameCloseBox = 1, FrameMaximizeBox = 2, FrameSizing = 4 };
+enum FramePart : quint32 { FrameCloseBox = 1, FrameMaximizeBox = 2, FrameSizing = 4, FrameMinimizeBox = 8 };
 
 class CDialogNC : public CBaseDialog {
  public:
@@ -41,11 +41,14 @@ class CDialogNC : public CBaseDialog {
     void OnCaptureLost() override;
 
  private:
-    QRect CloseBox() const;
-    QRect MaximizeBox() const;
+    QRect BoxOf(FramePart part) const;
+    void DrawBoxes(QPainter& painter) const;
     Qt::Edges EdgesAt(QPoint point) const;
     void ShowBoxHeld(bool held);
+    void PressBox(const QRect& box);
     void ToggleMaximized();
+    void Minimize();
+    void Restore();
 
     bool m_movable = true;
     bool m_captionPending = false;
@@ -56,5 +59,6 @@ class CDialogNC : public CBaseDialog {
     Qt::Edges m_draggedEdges;  // none: the whole window
     QPoint m_dragStart;        // on the screen
     QRect m_rectAtStart;
-    QRect m_rectBefore;  // before it was maximised; null otherwise
+    QRect m_rectBefore;                    // before it was maximised; null otherwise
+    std::optional<QPoint> m_cornerBefore;  // before it was minimised
 };

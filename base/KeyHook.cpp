@@ -2,6 +2,7 @@
 
 #include "base/AppState.h"
 #include "base/Messages.h"
+#include "platform/Button.h"
 #include "platform/Dialog.h"
 #include "platform/Keys.h"
 #include "platform/UiHost.h"
@@ -61,6 +62,13 @@ void ConfirmFileDialog() {
     if (auto* const dialog = dynamic_cast<CDialog*>(UiHost::ModalWindow())) dialog->OnOK();
 }
 
+// A dialog must not be confirmed while the operator sees the focus on "Cancel".
+bool PressesButton(const UiHost::Key& key, const CWnd& target) {
+    const auto* const button = dynamic_cast<const CButton*>(QApplication::focusWidget());
+    return key.code == KeyReturn && button && button->GetKind() == ButtonKind::Push && button->ShowsFocus() &&
+           button->IsEnabledSelf() && target.IsOrOwns(button);
+}
+
 bool HandleKey(const UiHost::Key& key) {
     const AppState& state = AppState::Get();
     // A key held since before must not answer the box unread. A dialog that has opened above the box hears its keys.
@@ -77,6 +85,7 @@ bool HandleKey(const UiHost::Key& key) {
     if (!hooked || !target.IsWindow()) return false;
     const bool swallowed = IsSwallowed(hooked->swallow);  // as it was before the handler
     if (IsLeftOver(key, target)) return swallowed;
+    if (PressesButton(key, *target.Get())) return key.repeated;
     if (key.down) target.Send(WMU_KEY, static_cast<WParam>(hooked->code));
     return swallowed;
 }

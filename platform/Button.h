@@ -23,6 +23,12 @@ class CButton : public CWnd {
     virtual void Click();
     bool IsPressed() const { return m_pressed; }
 
+    // For keys that type: the next finger completes the press instead of taking it away. Two thumbs lose nothing then.
+    void SetTypingKey(bool typing) { m_typingKey = typing; }
+    bool IsTypingKey() const { return m_typingKey; }
+    // Only who moves with the keyboard needs to see where he is. Enter presses the push button that shows it.
+    bool ShowsFocus() const { return HasFocusSelf() && window()->testAttribute(Qt::WA_KeyboardFocusChange); }
+
  protected:
     // Pressed state, check or focus changed; touch buttons redraw their pictures here.
     virtual void OnStateChanged() { Invalidate(); }
@@ -44,6 +50,7 @@ class CButton : public CWnd {
 
     ButtonKind m_kind;
     bool m_checked = false;
+    bool m_typingKey = false;
     bool m_tracking = false;  // the left button went down here and is still held
     bool m_pressed = false;   // tracking, and the pointer is over the button
 };

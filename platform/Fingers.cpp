@@ -9,8 +9,9 @@ namespace {
 constexpr int DoubleTapReach = 10;  // px; less than half a row of a list
 }
 
-Fingers::Fingers(std::function<void()> endPress)
+Fingers::Fingers(std::function<void()> endPress, std::function<bool()> isTyping)
     : m_endPress(std::move(endPress)),
+      m_isTyping(std::move(isTyping)),
       m_device(QStringLiteral("newest finger"), 0, QInputDevice::DeviceType::TouchScreen,
                QPointingDevice::PointerType::Finger, QInputDevice::Capability::Position, 1, 1) {}
 
@@ -31,11 +32,13 @@ bool Fingers::Translate(QWindow& window, QTouchEvent& event) {
     const QPointer<QWindow> alive(&window);
     for (const Touch& touch : touches) {
         if (!alive) break;
+        const bool isPointer = m_pointer && m_pointer->id == touch.id;
         if (touch.state == QEventPoint::Pressed) {
             Press(window, touch);
-        } else if (touch.id == m_pointer && touch.state == QEventPoint::Updated) {
+        } else if (isPointer && touch.state == QEventPoint::Updated) {
+            m_pointer = touch;
             Send(window, QEvent::MouseMove, touch);
-        } else if (touch.id == m_pointer && touch.state == QEventPoint::Released) {
+        } else if (isPointer && touch.state == QEventPoint::Released) {
             m_pointer.reset();
             Send(window, QEvent::MouseButtonRelease, touch);
         }
@@ -45,14 +48,20 @@ bool Fingers::Translate(QWindow& window, QTouchEvent& event) {
 
 void Fingers::Press(QWindow& window, const Touch& touch) {
     const QPointer<QWindow> alive(&window);
-    Abandon();
+    GiveWay();
     if (!alive) return;
     m_doubleTap = FollowsTap(window, touch);
     m_lastTap = m_doubleTap ? std::nullopt : std::optional(touch);
-    m_pointer = touch.id;
+    m_pointer = touch;
     m_window = &window;
     Send(window, QEvent::MouseButtonPress, touch);
     m_doubleTap = false;
+}
+
+void Fingers::GiveWay() {
+    if (!m_pointer || !m_window || !m_isTyping()) return Abandon();
+    const Touch last = *std::exchange(m_pointer, std::nullopt);
+    Send(*m_window, QEvent::MouseButtonRelease, last);
 }
 
 void Fingers::Abandon() {

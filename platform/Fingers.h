@@ -11,8 +11,8 @@
 
 class Fingers {
  public:
-    // `endPress` takes the press away from whoever has it.
-    explicit Fingers(std::function<void()> endPress);
+    // `endPress` takes the press away from whoever has it, unless `isTyping`: then the next finger completes it.
+    Fingers(std::function<void()> endPress, std::function<bool()> isTyping);
 
     // Sends the window the mouse events that the touch stands for. False: it isn't from a touch screen.
     bool Translate(QWindow& window, QTouchEvent& event);
@@ -27,13 +27,15 @@ class Fingers {
         quint64 time;  // ms
     };
     void Press(QWindow& window, const Touch& touch);
+    void GiveWay();
     void Abandon();
     bool FollowsTap(const QWindow& window, const Touch& touch) const;
     void Send(QWindow& window, QEvent::Type type, const Touch& touch) const;
 
     std::function<void()> m_endPress;
+    std::function<bool()> m_isTyping;
     QPointingDevice m_device;        // mouse events of the touch screen's own would change what Qt knows of its fingers
-    std::optional<int> m_pointer;    // the finger that is the pointer
+    std::optional<Touch> m_pointer;  // the finger that is the pointer, where it was last
     QPointer<QWindow> m_window;      // where it came down
     std::optional<Touch> m_lastTap;  // may be the first half of a double tap
     bool m_doubleTap = false;

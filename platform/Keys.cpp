@@ -53,8 +53,10 @@ int QtKeyOf(int key) {
     return key;
 }
 
-QString TextOf(int key, bool shift, bool caps) {
-    if (key >= 'A' && key <= 'Z') return QChar(shift != caps ? key : key + 'a' - 'A');
+}  // namespace
+
+QString EnglishTextOf(int key, bool shift) {
+    if (key >= 'A' && key <= 'Z') return QChar(shift ? key : key + 'a' - 'A');
     for (const SignKey& sign : SignKeys)
         if (sign.key == key) return QChar::fromLatin1(shift ? sign.shifted : sign.plain);
     switch (key) {
@@ -71,8 +73,6 @@ QString TextOf(int key, bool shift, bool caps) {
     }
 }
 
-}  // namespace
-
 int VirtualKeyOf(const QKeyEvent& event) {
     const int key = event.key();
     if (key >= Qt::Key_A && key <= Qt::Key_Z) return key;
@@ -85,15 +85,13 @@ int VirtualKeyOf(const QKeyEvent& event) {
     return 0;
 }
 
-void TypeKey(CWnd& target, int key, bool shift, bool caps) {
+void TypeKey(CWnd& target, int key, const QString& text) {
     QWidget* receiver = target.focusWidget();
     if (!receiver) receiver = &target;
     while (receiver->focusProxy()) receiver = receiver->focusProxy();
     const QPointer<QWidget> guard(receiver);
-    const Qt::KeyboardModifiers modifiers = shift ? Qt::ShiftModifier : Qt::NoModifier;
-    const QString text = TextOf(key, shift, caps);
     for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-        QKeyEvent event(type, QtKeyOf(key), modifiers, text);
+        QKeyEvent event(type, QtKeyOf(key), Qt::NoModifier, text);
         if (guard) QCoreApplication::sendEvent(guard, &event);
     }
 }

@@ -39,10 +39,14 @@ enum VirtualKey {
     KeyBracketLeft = 0xDB,
     KeyBackslash = 0xDC,
     KeyBracketRight = 0xDD,
-    KeyQuote = 0xDE
+    KeyQuote = 0xDE,
+    KeyBesideShift = 0xE2  // only on keyboards that aren't American
 };
 
 int VirtualKeyOf(const QKeyEvent& event);  // 0: a key without a number here
 
+// What a key types on an English keyboard; nothing for keys without a sign.
+QString EnglishTextOf(int key, bool shift);
+
 // Types a key into the window that has the focus inside `target`, as if pressed and released; passes the key filter.
-void TypeKey(CWnd& target, int key, bool shift, bool caps);
+void TypeKey(CWnd& target, int key, const QString& text);

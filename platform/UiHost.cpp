@@ -40,8 +40,11 @@ void UiHost::Prepare() {
     qunsetenv("QT_SCREEN_SCALE_FACTORS");
     qunsetenv("QT_FONT_DPI");
     // The program places its windows and holds the pointer. Wayland allows neither; the X server beside it does.
-    if (qEnvironmentVariableIsSet("DISPLAY") && !qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "xcb");
+    // A session may ask for "wayland" all the same, which the installed program doesn't have: Qt then takes the next.
+    if (qEnvironmentVariableIsSet("DISPLAY")) {
+        const QByteArray asked = qgetenv("QT_QPA_PLATFORM");
+        qputenv("QT_QPA_PLATFORM", asked.isEmpty() ? "xcb" : asked + ";xcb");
+    }
     QCoreApplication::setAttribute(Qt::AA_Use96Dpi);
     QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
 }

@@ -77,6 +77,7 @@ class WindowManager final : public QObject {
     void KeepPanelsAbove(const CWnd& window);
     void BeginPress(CWnd& window, QWidget* target);
     void EndPress(const CWnd* inside);
+    bool IsTyping() const;
     void Forward(const Aim& aim, QEvent::Type type, const QMouseEvent& event);
     static bool FilterOther(QWidget* receiver, QEvent& event);
     void ActivateModal();
@@ -106,7 +107,7 @@ class WindowManager final : public QObject {
     QPoint m_pointer;                // last position that an event or the program gave
     bool m_pointerKnown = false;     // false: the pointer has left our windows, only the system knows
     bool m_forwarding = false;
-    Fingers m_fingers{[this] { EndPress(nullptr); }};
+    Fingers m_fingers{[this] { EndPress(nullptr); }, [this] { return IsTyping(); }};
 
     std::function<bool(const UiHost::Key&)> m_keyFilter;
     std::vector<const QEvent*> m_keys;  // being delivered; they come by again for each parent

@@ -2,6 +2,7 @@
 #include <QStyleHints>
 #include <QWindow>
 
+#include "platform/Button.h"
 #include "platform/WindowManager.h"
 
 namespace {
@@ -86,6 +87,11 @@ void WindowManager::EndPress(const CWnd* inside) {
         CWnd::Watch watch(window);
         window->OnCaptureLost();
     }
+}
+
+bool WindowManager::IsTyping() const {
+    const auto* const button = dynamic_cast<const CButton*>(m_pressed.Get());
+    return button && button->IsTypingKey();
 }
 
 QPoint WindowManager::Clamp(QPoint screenPoint) const {

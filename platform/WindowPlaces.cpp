@@ -1,9 +1,11 @@
 #include "platform/WindowPlaces.h"
 
+#include <QApplication>
 #include <QEvent>
 #include <QVariant>
-#include <QWidget>
 #include <QWindow>
+
+#include "platform/OnScreen.h"
 
 namespace {
 
@@ -34,6 +36,24 @@ void ConfirmPlace(QWindow& window) {
 
 WindowPlaces::WindowPlaces(QObject* application) : QObject(application) {
     application->installEventFilter(this);
+    for (QScreen* screen : QGuiApplication::screens()) Follow(screen);
+    connect(qGuiApp, &QGuiApplication::screenAdded, this, &WindowPlaces::Follow);
+    if (const QScreen* const primary = QGuiApplication::primaryScreen()) m_screen = primary->geometry();
+}
+
+void WindowPlaces::Follow(QScreen* screen) {
+    connect(screen, &QScreen::virtualGeometryChanged, this, &WindowPlaces::MoveIn);
+}
+
+void WindowPlaces::MoveIn() {
+    const QScreen* const primary = QGuiApplication::primaryScreen();
+    if (!primary) return;
+    const QRect before = std::exchange(m_screen, primary->geometry());
+    for (QWidget* window : QApplication::topLevelWidgets()) {
+        if (!window->isVisible()) continue;
+        const QRect place = window->geometry();
+        window->setGeometry(place == before ? m_screen : QRect(CornerOnScreen(*window, place), place.size()));
+    }
 }
 
 bool WindowPlaces::eventFilter(QObject* receiver, QEvent* event) {

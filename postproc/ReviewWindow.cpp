@@ -1,5 +1,6 @@
 #include "postproc/ReviewWindow.h"
 
+#include "platform/OnScreen.h"
 #include "platform/Paths.h"
 #include "platform/UiHost.h"
 
@@ -18,7 +19,7 @@ void CReviewWindow::FillScreen(bool fill) {
     m_frame = fill ? std::optional(Frame{RectInParent(), GetClientMargins(), IsMovable()}) : std::nullopt;
     SetMovable(true);
     SetClientMargins(wanted.margins);
-    MoveWindow(wanted.place);
+    MoveWindow(QRect(CornerOnScreen(*this, wanted.place), wanted.place.size()));
     SetMovable(wanted.movable);
 }
 

@@ -168,7 +168,8 @@ void BScanTiles::LoadTexts() {
 void BScanTiles::Close() {
     if (!std::exchange(m_open, false)) return;
     // The live screen starts from these: a review keeps only what the operator has chosen, not what a file brought.
-    if (!m_review || m_columnsChosen) Registry::Create(DefaultRegistryKey).WriteDword(ColumnsSetting, m_twoColumns);
+    if (!m_review || m_columnsChosen)
+        Registry::Create(DefaultRegistryKey).WriteDword(ColumnsSetting, m_twoColumnsWanted);
     if (!m_review || m_dacChosen) SaveUseDac(m_useDac.IsChecked());
     if (m_review)
         m_palette.SaveTouched();
@@ -191,7 +192,7 @@ bool BScanTiles::OnCommand(int id, int code) {
     if (const int slot = id - IdFirstScan; slot >= 0 && slot < std::ssize(m_scans))
         ToggleScan(slot);
     else if (id == IdSplit)
-        SetColumns(!m_twoColumns);
+        SetColumns(!m_twoColumnsWanted);
     else if (id == IdUseDac)
         FollowUseDac();
     else if (id == IdOverlapMode)
@@ -220,7 +221,7 @@ bool BScanTiles::OnKey(int key) {
 
 bool BScanTiles::OnMessage(int message) {
     if (message == WMU_DUAL_VIEW_ON || message == WMU_DUAL_VIEW_OFF)
-        ShowColumns(message == WMU_DUAL_VIEW_ON);
+        NameColumns(message == WMU_DUAL_VIEW_ON);
     else if (message == WMU_SCANS_REDRAW && m_open)
         Compose();
     else

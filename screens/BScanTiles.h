@@ -83,7 +83,7 @@ class BScanTiles {
     int LayOutBottomStrip();  // its height
     int LayOutScanButtons(int lowest);
     void SetColumns(bool two);
-    void ShowColumns(bool two);
+    void NameColumns(bool two);
 
     // ScanTilesPrint.cpp
     void PrintAll();
@@ -93,7 +93,7 @@ class BScanTiles {
     AcquisitionHub& m_hub;
     const bool m_review;
     bool m_open = false;
-    bool m_twoColumns = true;
+    bool m_twoColumnsWanted = true;
     bool m_columnsChosen = false, m_dacChosen = false;  // by the operator
     QString m_setFolder;
 

@@ -79,15 +79,16 @@ int BScanTiles::LayOutBottomStrip() {
     return height;
 }
 
+// The wish outlasts a window that is too narrow for it.
 void BScanTiles::SetColumns(bool two) {
-    ShowColumns(two && m_split.IsEnabledSelf());
-    m_list.UpdateLayout(m_twoColumns);
+    m_twoColumnsWanted = two;
+    m_list.SetTwoColumnsAllowed(two);
+    m_list.UpdateLayout(two);
+    NameColumns(two && m_split.IsEnabledSelf());
 }
 
 // The button names what it would switch to.
-void BScanTiles::ShowColumns(bool two) {
-    m_twoColumns = two;
-    m_list.SetTwoColumnsAllowed(two);
+void BScanTiles::NameColumns(bool two) {
     m_split.SetText(LangText(two ? Text::SingleView : Text::DualView));
     m_split.SetIcon(two ? IconOneColumn : IconTwoColumns, 16, 14);
 }

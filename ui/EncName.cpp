@@ -48,6 +48,7 @@ bool CDLG_EncName::OnInitDialog() {
     m_edit.SetLimit(LongestName);
     m_edit.SetText(m_name);
     m_edit.SetKeyboard(m_keyboard);
+    m_edit.SetProposal();
     m_keyboard.SetTarget(m_edit);
     m_save.SetText(LangText(Text::Save));
     m_cancel.SetText(LangText(Text::Cancel));

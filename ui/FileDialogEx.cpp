@@ -101,6 +101,7 @@ bool CFileDialogEx::OnInitDialog() {
     m_name.setFont(TouchStyle::Font(11, false));
     if (IsSmallScreenMode()) m_folders.setFont(TouchStyle::Font(SmallTreePoints, false));
     m_name.SetKeyboard(m_keyboard);
+    m_name.SetProposal(m_extensions + QStringList{m_question.extension});
     m_keyboard.SetTarget(m_name);
     m_files.AddColumn(LangText(Text::FileName), 200);
     m_files.AddColumn(LangText(Text::Date), DateWidth);
@@ -190,14 +191,6 @@ void CFileDialogEx::OnTimer(int id) {
     KillTimer(KeyboardTimer);
     m_keyboardHasRoom = false;
     LayOut();
-}
-
-void CFileDialogEx::BeginTyping() {
-    ShowKeyboard();
-    // The first key replaces a proposed name. Later, because the touch that brought the focus still places the caret.
-    QTimer::singleShot(0, this, [this] {
-        if (m_name.GetText() == m_proposedName) m_name.SelectAll();
-    });
 }
 
 // Left alone, the lists would look for a row that begins with what is typed, and another folder would be chosen.
@@ -330,7 +323,7 @@ void CFileDialogEx::OnCommand(int id, int code, CWnd* control) {
     if (id == IdFolders && code == CmdSelectionChanged) return FolderChanged();
     if (id == IdFiles && code == CmdDoubleClicked) return OnOK();
     if (id == IdName && code == CmdTextChanged) return NameChanged();
-    if (id == IdName && code == CmdFocusGot) return BeginTyping();
+    if (id == IdName && code == CmdFocusGot) return ShowKeyboard();
     if ((id == IdFolders || id == IdFiles) && code == CmdFocusGot) return EndTyping();
     if (id == IdNewFolder && code == CmdClicked) return AddFolder();
     CDialogNC::OnCommand(id, code, control);

@@ -1,5 +1,6 @@
 #include "ui/MyMenuBar.h"
 
+#include "base/AppState.h"
 #include "ui/TouchStyle.h"
 
 namespace {
@@ -12,6 +13,7 @@ constexpr QMargins RoomAbove(0, CMyMenuBar::Height, 0, 0);
 CMyMenuBar::CMyMenuBar() {
     m_popups.ItemChosen = [this](MENUBAR_ITEM& item) { Choose(item); };
     m_popups.Cancelled = [this] { Close(); };
+    m_popups.LeftForNeighbour = [this](int direction) { OpenNext(direction); };
     m_popups.TouchedOutside = [this](QPoint onScreen) {
         const MENUBAR_ITEM* before = m_open;
         MENUBAR_ITEM* item = ItemAt(ScreenToClient(onScreen));
@@ -24,9 +26,14 @@ void CMyMenuBar::Attach(CWnd& window, int id) {
     DestroyWindow();
     if (!Create({}, WndVisible, QRect(0, 0, window.ClientRect().width(), Height), &window, id)) return;
     m_attached = true;
-    window.installEventFilter(this);
     window.SetClientMargins(window.GetClientMargins() + RoomAbove);
     FitToWindow();
+}
+
+void CMyMenuBar::OnAttach() {
+    CCtlT_Base::OnAttach();
+    GetParentWindow()->installEventFilter(this);
+    GetTopWindow()->installEventFilter(this);  // hears the keys of all controls
 }
 
 void CMyMenuBar::FitToWindow() {
@@ -34,15 +41,40 @@ void CMyMenuBar::FitToWindow() {
 }
 
 bool CMyMenuBar::eventFilter(QObject* watched, QEvent* event) {
-    if (event->type() == QEvent::Resize && watched == GetParentWindow()) FitToWindow();
+    if (event->type() == QEvent::Resize && m_attached && watched == GetParentWindow()) FitToWindow();
+    const bool key = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+    if (key && watched == GetTopWindow() && IsPcMode()) FollowAlt(static_cast<QKeyEvent&>(*event));
     return false;
+}
+
+void CMyMenuBar::FollowAlt(const QKeyEvent& event) {
+    const bool alt = event.key() == Qt::Key_Alt;
+    if (event.type() == QEvent::KeyPress)
+        m_altAlone = alt;
+    else if (alt && std::exchange(m_altAlone, false) && IsEnabledSelf())
+        m_open ? Close() : OpenNext(1);
+}
+
+// From the one that is open, or else the first or the last.
+void CMyMenuBar::OpenNext(int direction) {
+    const int count = static_cast<int>(m_items.size());
+    const auto open = std::ranges::find_if(m_items, [this](const auto& item) { return item.get() == m_open; });
+    int at = m_open ? static_cast<int>(open - m_items.begin()) : direction > 0 ? -1 : count;
+    for (int step = 0; step < count; ++step) {
+        at = (at + direction + count) % count;
+        MENUBAR_ITEM& item = *m_items[static_cast<size_t>(at)];
+        if (item.items.empty() || !item.CanBeTouched()) continue;
+        Close();
+        return OpenPopup(item);
+    }
 }
 
 void CMyMenuBar::OnDestroy() {
     Close();
     CWnd* window = GetParentWindow();
+    GetTopWindow()->removeEventFilter(this);
+    if (window) window->removeEventFilter(this);
     if (!std::exchange(m_attached, false) || !window) return;
-    window->removeEventFilter(this);
     window->SetClientMargins(window->GetClientMargins() - RoomAbove);
 }
 
@@ -174,10 +206,13 @@ MENUBAR_ITEM* CMyMenuBar::ItemAt(QPoint point) const {
 void CMyMenuBar::OnLButtonDown(QPoint point) {
     MENUBAR_ITEM* item = ItemAt(point);
     if (!item || !item->CanBeTouched() || !IsEnabledSelf()) return;
-    if (item->items.empty()) return Choose(*item);
-    m_open = item;
+    item->items.empty() ? Choose(*item) : OpenPopup(*item);
+}
+
+void CMyMenuBar::OpenPopup(MENUBAR_ITEM& item) {
+    m_open = &item;
     Redraw();
-    m_popups.Open(*GetTopWindow(), *item, QRect(ClientToScreen(item->rect.topLeft()), item->rect.size()));
+    m_popups.Open(*GetTopWindow(), item, QRect(ClientToScreen(item.rect.topLeft()), item.rect.size()));
 }
 
 void CMyMenuBar::Close() {

@@ -1,5 +1,5 @@
 // The menu bar of screens and review dialogs. The dialog gives it a table of items, keeps the items that it wants
-// to change later, and gets a command when one is chosen.
+// to change later, and gets a command when one is chosen. On a desktop Alt opens it, too.
 #pragma once
 
 #include <span>
@@ -35,6 +35,7 @@ class CMyMenuBar : public CCtlT_Base {
     void Close();  // the open popups
 
  protected:
+    void OnAttach() override;
     void Draw(QPainter& painter) override;
     void OnSize(int width, int height) override;
     void OnEnable(bool enabled) override;
@@ -45,6 +46,9 @@ class CMyMenuBar : public CCtlT_Base {
 
  private:
     MENUBAR_ITEM* ItemAt(QPoint point) const;
+    void FollowAlt(const QKeyEvent& event);
+    void OpenPopup(MENUBAR_ITEM& item);
+    void OpenNext(int direction);
     void Choose(MENUBAR_ITEM& item);
     void FitToWindow();
     int MeasureCaptions() const;
@@ -52,6 +56,7 @@ class CMyMenuBar : public CCtlT_Base {
     void Changed(const MENUBAR_ITEM& item);
 
     bool m_attached = false;  // lies in the margin of its parent
+    bool m_altAlone = false;  // it is down, and no other key came
     QFont m_font;
     MenuItems m_items;
     MENUBAR_ITEM* m_open = nullptr;  // the item of the bar whose popup is open

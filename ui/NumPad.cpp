@@ -53,7 +53,10 @@ bool CDLG_NumPad::OnInitDialog() {
         m_keys.back()->SetFontSize(points);
         m_keys.back()->Create(caption, WndVisible, rect, this, id);
     };
-    for (const KeyPlace& key : Keys) add(key.id, QString::fromUtf8(key.caption), key.rect, 16);
+    for (const KeyPlace& key : Keys) {
+        add(key.id, QString::fromUtf8(key.caption), key.rect, 16);
+        m_keys.back()->SetTypingKey(true);
+    }
     add(DialogOk, LangText(Text::Ok), QRect(4, 296, 126, 50), 12);
     add(DialogCancel, LangText(Text::Cancel), QRect(132, 296, 126, 50), 12);
     m_text = QString::number(m_value, 'f', m_decimals);

@@ -50,8 +50,7 @@ void CSmallButton::Draw(QPainter& painter) {
     TouchStyle::DrawFace(painter, rect, face);
     m_caption.text = GetText();
     TouchStyle::DrawCaption(painter, rect, m_caption, face);
-    // Only who moves with the keyboard needs to see where he is.
-    if (HasFocusSelf() && window()->testAttribute(Qt::WA_KeyboardFocusChange)) TouchStyle::DrawFocus(painter, rect);
+    if (ShowsFocus()) TouchStyle::DrawFocus(painter, rect);
 }
 
 void CSmallButton::OnLButtonDown(QPoint point) {

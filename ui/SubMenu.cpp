@@ -179,15 +179,18 @@ void CSubMenu::HandleKey(int key) {
     if (m_panels.empty()) return;
     if (key == KeyCodeUp) MoveMark(-1);
     if (key == KeyCodeDown) MoveMark(1);
-    if (key == KeyCodeLeft && m_panels.size() > 1) {
+    if (key == KeyCodeLeft) {
+        if (m_panels.size() == 1) return LeftForNeighbour(-1);
         m_pressed = m_panels.back().owner;
         m_panels.pop_back();
         Invalidate();
     }
-    if ((key == KeyCodeRight || key == KeyCodeEnter) && m_pressed) {
-        if (!m_pressed->items.empty())
+    if (key == KeyCodeRight || key == KeyCodeEnter) {
+        if (m_pressed && !m_pressed->items.empty())
             OpenNext(*m_pressed, m_panels.size() - 1);
-        else if (key == KeyCodeEnter)
+        else if (key == KeyCodeRight)
+            return LeftForNeighbour(1);
+        else if (m_pressed)
             return ItemChosen(*m_pressed);
     }
     if (key == KeyCodeEscape) Cancelled();

@@ -12,6 +12,7 @@ class CSubMenu : public CWnd {
     std::function<void(MENUBAR_ITEM&)> ItemChosen;        // an enabled item that opens nothing
     std::function<void(QPoint onScreen)> TouchedOutside;  // none of the popups
     std::function<void()> Cancelled;                      // by a key
+    std::function<void(int direction)> LeftForNeighbour;  // by an arrow key, to the menu beside it in the bar
 
     // Below `place`, which is the item's rectangle on the screen.
     void Open(CWnd& topWindow, MENUBAR_ITEM& item, const QRect& place);

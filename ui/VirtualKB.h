@@ -1,9 +1,10 @@
 // The on-screen keyboard of name and file dialogs. It types into the window that its owner gives it, as a real keyboard
-// would, and is destroyed with its owner.
+// would, in any of the display's layouts, and is destroyed with its owner.
 #pragma once
 
 #include <vector>
 
+#include "platform/KeyLayouts.h"
 #include "ui/SmallButton.h"
 
 class CVirtualKB : public CWnd {
@@ -23,13 +24,19 @@ class CVirtualKB : public CWnd {
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
  private:
+    void ShowLayout();
+    QString LetterOn(int key, KeyLayouts::Level level) const;
+    KeyLayouts::Level LevelOf(int key) const;
+    bool* FindLatch(int key);  // none: the key doesn't stay down
     void Type(int key);
+    int FindKeyOf(int code) const;
+    void ShowPressed(int key);  // 0: none
     void UpdateCaptions();
-    void UpdateLatches();
 
     bool m_withEnter;
-    bool m_shift = false;  // for the next key
+    bool m_shift = false, m_altGr = false;  // for the next key
     bool m_caps = false;
+    KeyLayouts m_layouts;
     WindowHandle m_target;
     std::vector<OwnedWindow<CSmallButton>> m_keys;  // in the order of the key table
 };

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QScopedValueRollback>
+#include <QScreen>
 #include <QTest>
 #include <QTimer>
 
@@ -233,6 +235,46 @@ TEST(Dialogs, ReviewsFillTheInstrumentsScreenAndAreFramedOnALargerOne) {
         EXPECT_EQ(dialog.minimumSize(), c.size);
         EXPECT_EQ(dialog.ClientRect().size(), c.size - (c.instrument ? QSize(0, 28) : QSize(8, 32)));
         EXPECT_EQ(dialog.IsMovable(), !c.instrument);
+    }
+}
+
+// The screen tells its new size; here windows lie as a larger one would have left them.
+TEST(Dialogs, MoveInWhenTheScreenShrinks) {
+    const QRect screen(QPoint(0, 0), UiHost::ScreenSize());
+    MainWindow main;
+    Dialog dialog("dialog");
+    dialog.CreateModeless(&main);
+    dialog.MoveWindow(QRect(screen.bottomRight() - QPoint(50, 20), QSize(300, 200)));
+    QScreen* const display = QGuiApplication::primaryScreen();
+    Q_EMIT display->virtualGeometryChanged(display->virtualGeometry());
+    EXPECT_EQ(dialog.WindowRect().size(), QSize(300, 200));
+    EXPECT_TRUE(screen.contains(dialog.WindowRect()));
+}
+
+TEST(Dialogs, MinimisedReviewsLieBesideEachOtherAndComeBack) {
+    const QScopedValueRollback small(AppState::Get().smallScreen, true);
+    const QScopedValueRollback desktop(AppState::Get().instrumentMode, false);
+    const QRect screen(QPoint(0, 0), UiHost::ScreenSize());
+    MainWindow main;
+    Dialog reviews[] = {Dialog("first"), Dialog("second")};
+    QRegion strips;
+    for (Dialog& review : reviews) {
+        review.CreateModeless(&main);
+        review.OpenAsReview({400, 300});
+        const QPoint minimize(400 - 2 * 28 - 14, 14);
+        QTest::mouseClick(&review, Qt::LeftButton, {}, minimize);
+        const QRect strip = review.mask().boundingRect().translated(review.WindowRect().topLeft());
+        EXPECT_TRUE(screen.contains(strip));
+        EXPECT_GT(strip.top(), screen.height() * 9 / 10);
+        EXPECT_FALSE(strips.intersects(strip));
+        strips += strip;
+        EXPECT_EQ(UiHost::ActiveWindow(), &main);
+    }
+    for (Dialog& review : reviews) {
+        QTest::mouseClick(&review, Qt::LeftButton, {}, {100, 14});
+        EXPECT_TRUE(review.mask().isEmpty());
+        EXPECT_EQ(review.WindowRect().center(), screen.center());
+        EXPECT_TRUE(review.IsActiveWindow());
     }
 }
 

@@ -6,7 +6,7 @@
 #include "base/KeyHook.h"
 #include "base/MessageBox.h"
 #include "base/Messages.h"
-#include "platform/Window.h"
+#include "platform/Button.h"
 
 namespace {
 
@@ -70,6 +70,33 @@ TEST_F(KeyHook, ReportsKeysAndSwallowsThemByFlag) {
         EXPECT_EQ(target.codes, c.code ? std::vector<int>{c.code} : std::vector<int>{}) << c.key;
         EXPECT_EQ(target.typed, c.passes ? 1 : 0) << c.key;
     }
+}
+
+TEST_F(KeyHook, EnterPressesTheButtonThatShowsTheFocus) {
+    struct Dialog : Target {
+        int cancelled = 0;
+        void OnCommand(int, int code, CWnd*) override { cancelled += code == CmdClicked; }
+    } dialog;
+    CButton cancel;
+    cancel.Create("Cancel", WndVisible, QRect(0, 0, 50, 30), &dialog);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    AppState::Get().keyTarget = dialog.Handle();
+
+    QTest::mouseClick(&cancel, Qt::LeftButton);  // a finger's focus isn't shown, and Enter keeps its own meaning
+    QTest::keyClick(&cancel, Qt::Key_Return);
+    EXPECT_EQ(dialog.codes, std::vector<int>({18}));
+    EXPECT_EQ(dialog.cancelled, 1);
+
+    dialog.codes.clear();
+    dialog.setAttribute(Qt::WA_KeyboardFocusChange);  // as Tab does
+    QTest::keyClick(&cancel, Qt::Key_Return);
+    EXPECT_TRUE(dialog.codes.empty());
+    EXPECT_EQ(dialog.cancelled, 2);
+    AppState::Get().keyTarget = target.Handle();  // a menu that lies above
+    QTest::keyClick(&cancel, Qt::Key_Return);
+    EXPECT_EQ(target.codes, std::vector<int>({18}));
+    EXPECT_EQ(dialog.cancelled, 2);
+    cancel.DestroyWindow();
 }
 
 TEST_F(KeyHook, AKeyHeldWhileAnotherScreenOpensDoesNothingThere) {

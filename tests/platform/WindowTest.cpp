@@ -471,7 +471,7 @@ TEST(Window, KeyFilterSeesEachKeyOnceBeforeTheWindows) {
     QTest::keyClick(&inner, Qt::Key_X);
     QTest::keyClick(&inner, Qt::Key_Escape);
     inner.setFocus();
-    TypeKey(top, 'Y', true, false);
+    TypeKey(top, 'Y', "Y");
     UiHost::SetKeyFilter({});
     EXPECT_EQ(seen, std::vector<int>({KeyF1 + 4, 'X', KeyEscape, 'Y'}));
     EXPECT_EQ(top.keys, std::vector<int>({KeyF1 + 4}));

@@ -136,6 +136,31 @@ TEST(BScanSetReview, LookingKeepsTheOperatorsUseDac) {
         EXPECT_EQ(Registry::Create(DefaultRegistryKey).Dword(name, 0), 1u) << name;
 }
 
+TEST(BScanSetReview, TwoColumnsComeBackWithTheRoomForThem) {
+    ASSERT_TRUE(WriteSetFile(SetPath, WriteScanFile("Weld", KindSector, {}, {.step = 5}), {"1WEST-a.msb"}));
+    RegistryKey settings = Registry::Create(DefaultRegistryKey);
+    settings.WriteDword("ScreenMode", 1);
+    auto review = Open(SetPath);
+    auto& window = dynamic_cast<CDialogNC&>(*review);
+    window.SetMovable(true);
+    const auto& button = *review->GetChild(IdSplit);
+    const auto offersAt = [&](int width) {
+        window.MoveWindow(0, 0, width, 900);
+        return button.GetText();
+    };
+    const QString one = LangText(Text::SingleView), two = LangText(Text::DualView);
+    EXPECT_EQ(button.GetText(), two);
+    EXPECT_EQ(offersAt(1500), one);
+    EXPECT_EQ(offersAt(900), two);
+    EXPECT_EQ(offersAt(1500), one);
+    review->SendCommand(IdSplit);
+    EXPECT_EQ(offersAt(900), two);
+    EXPECT_EQ(offersAt(1500), two);
+    review.reset();
+    EXPECT_EQ(settings.Dword("ScreenMode", 1), 0u);
+    settings.WriteDword("ScreenMode", 1);
+}
+
 TEST(BScanSetReview, OneSetAtATimeBesideAnyScans) {
     const QString scan = WriteScanFile("Weld", KindSector, {}, {.step = 5});
     ASSERT_TRUE(WriteSetFile(SetPath, scan, {"1WEST-a.msb"}));

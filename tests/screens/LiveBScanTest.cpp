@@ -340,7 +340,6 @@ TEST_F(LiveBScan, SixScansAndChannelsFitBothScreensAndComeBackFromASet) {
         AppState::Get().smallScreen = size.width() < 800;
         frame->MoveWindow({{}, size});
         screen->FitToParent();
-        if (size.width() > 800) Press(Tiles::IdSplit);
         EXPECT_EQ(Tile(0).RectInParent().y() == Tile(3).RectInParent().y(), size.width() > 800);
         Keep(QString("live_full-%1").arg(size.width()));
         std::vector<QRect> places;

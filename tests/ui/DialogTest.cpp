@@ -10,6 +10,7 @@
 #include <QTreeWidget>
 
 #include "base/AppState.h"
+#include "base/KeyHook.h"
 #include "base/Messages.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
@@ -374,6 +375,37 @@ TEST_F(SaveDialog, TheFirstKeyReplacesTheProposedName) {
     EXPECT_EQ(Name(), "w1");
 }
 
+// Fingers land anywhere on the name, mostly behind it.
+TEST_F(SaveDialog, ATouchKeepsTheNameSelectedAndTheNextOnePlacesTheCursor) {
+    Open();
+    CWnd& name = *dialog.GetChild(1152);
+    const auto touch = [&](int x) {
+        QTest::mouseClick(name.focusProxy(), Qt::LeftButton, {}, {x, name.ClientRect().height() / 2});
+    };
+    const auto type = [&](int key) { Host::Touch(*dialog.GetChild(316)->GetChild(key)); };
+    const int behind = name.ClientRect().width() - 5;
+    touch(behind);
+    for (const int key : {'W', '1'}) type(key);
+    EXPECT_EQ(Name(), "w1.bsr");
+    touch(behind);
+    type('2');
+    touch(2);
+    type('A');
+    EXPECT_EQ(Name(), "aw12.bsr");
+
+    dialog.SetItemText(1152, "BSR00001.bsr");
+    touch(behind);
+    QTest::mouseDClick(name.focusProxy(), Qt::LeftButton, {}, {behind, 10});  // a quick second touch
+    type('B');
+    EXPECT_EQ(Name(), "BSR00001b.bsr");
+
+    dialog.SetItemText(1152, "Weld 1.5");  // no ending of ours
+    folders->TakeFocus();
+    touch(behind);
+    type('C');
+    EXPECT_EQ(Name(), "c");
+}
+
 TEST_F(SaveDialog, WhatIsTypedAfterATouchIsTheName) {
     for (const char* weld : {"Weld 2", "Weld 7"}) ASSERT_TRUE(Paths::CreateFolder(Paths::Join(Sets, weld)));
     Open({"Weld 2\\weld 1.bsr"});
@@ -435,6 +467,19 @@ TEST_F(SaveDialog, EnterDoesNotReplaceAFile) {
     Host::Touch(*dialog.GetChild(DialogOk));
     EXPECT_TRUE(asked);
     EXPECT_TRUE(dialog.IsWindow());
+}
+
+TEST_F(SaveDialog, EnterPressesTheButtonWithTheFocusFrame) {
+    Open();
+    InstallKeyHook();
+    auto& cancel = static_cast<CSmallButton&>(*dialog.GetChild(DialogCancel));
+    for (int tab = 0; tab < 10 && !cancel.HasFocusSelf(); ++tab)
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    EXPECT_TRUE(cancel.ShowsFocus());
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    RemoveKeyHook();
+    EXPECT_FALSE(dialog.IsWindow());
+    EXPECT_EQ(dialog.GetPathName(), "");
 }
 
 TEST_F(SaveDialog, BothHeadingsSort) {

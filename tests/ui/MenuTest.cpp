@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/AppState.h"
+#include "base/KeyHook.h"
 #include "base/Messages.h"
 #include "tests/ui/Host.h"
 #include "ui/MyMenuBar.h"
@@ -81,6 +82,32 @@ TEST_F(MenuBar, ClosesWithoutACommand) {
     TouchBar(edit);
     EXPECT_FALSE(IsOpen());
     EXPECT_TRUE(host.commands.empty());
+}
+
+TEST_F(MenuBar, AltOpensItAndArrowsGoThroughIt) {
+    InstallKeyHook();
+    const auto keys = [this](std::initializer_list<Qt::Key> codes) {
+        for (const Qt::Key code : codes) QTest::keyClick(&host, code);
+    };
+    keys({Qt::Key_Alt});
+    EXPECT_TRUE(IsOpen());
+    keys({Qt::Key_Alt});
+    EXPECT_FALSE(IsOpen());
+    keys({Qt::Key_Alt, Qt::Key_Right, Qt::Key_Down, Qt::Key_Return});
+    EXPECT_EQ(host.commands, std::vector<int>({31}));
+    keys({Qt::Key_Alt, Qt::Key_Left, Qt::Key_Right, Qt::Key_Down, Qt::Key_Down, Qt::Key_Right, Qt::Key_Down});
+    keys({Qt::Key_Return});
+    EXPECT_EQ(host.commands, std::vector<int>({31, 21}));
+
+    QTest::keyPress(&host, Qt::Key_Alt);  // with another key it has another meaning
+    QTest::keyClick(&host, Qt::Key_A, Qt::AltModifier);
+    QTest::keyRelease(&host, Qt::Key_Alt);
+    EXPECT_FALSE(IsOpen());
+    AppState::Get().instrumentMode = true;
+    keys({Qt::Key_Alt});
+    EXPECT_FALSE(IsOpen());
+    AppState::Get().instrumentMode = false;
+    RemoveKeyHook();
 }
 
 TEST_F(MenuBar, HandlesSurviveHidingAndNewTexts) {
