@@ -345,7 +345,7 @@ QString AskForFile(CWnd* parent, const FileQuestion& question) {
     const QScopedValueRollback keys(state.fileDialogKeyMode, keyMode);
     const bool isNewFolder = !question.open && MakeOwnFolder(question.folder);
     CFileDialogEx dialog(question, parent);
-    const QString path = DoModalOverGrayScreen(parent, dialog) == DialogOk ? dialog.GetPathName() : QString();
+    QString path = DoModalOverGrayScreen(parent, dialog) == DialogOk ? dialog.GetPathName() : QString();
     if (isNewFolder && Paths::FolderOf(path) != question.folder) Paths::DeleteEmptyFolder(question.folder);
     return path;
 }
