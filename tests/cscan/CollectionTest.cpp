@@ -299,7 +299,7 @@ TEST(Collection, RecordsFromTheInstrumentThereAndBackAndOpensAsItWasSaved) {
     EXPECT_EQ(LinesOf(*window.live.strips[0]), std::string(100, '.'));
     window.live.grid = MakeScanGrid(*window.live.hub, 30);
     window.collection.OnLengthChanged();
-    EXPECT_EQ(window.collection.GetLayout().height, 65);
+    EXPECT_EQ(window.collection.GetLayout().CountShownRows(), 65);
 
     CScanRecord opened;
     FileReader file(written.Bytes());

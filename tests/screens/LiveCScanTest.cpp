@@ -126,9 +126,9 @@ class LiveCScan : public ScreenRoad {
     }
     void TapStrips(int strip, int position) {
         Strips& strips = Item<Strips>(Screen::IdStrips);
-        const QRect place = strips.GetLayout()[strip];
+        const int middle = strips.GetLayout()[strip].width() / 2;
         QTest::mouseClick(&strips, Qt::LeftButton, {},
-                          {place.center().x(), place.top() + position - strips.GetPositionOffset()});
+                          PointOnStrip(strips, strip, position - strips.GetPositionOffset(), middle));
     }
     void Save(const QString& kind) {
         const Operator saving({Tap(kind), Do([](CDialog& dialog) { dialog.SendCommand(DialogOk); })});
