@@ -239,7 +239,9 @@ void CCTL_PEStrip::DrawLines(Surface& to, int firstLine) const {
     for (int y = 0; y < lying.Height(); ++y)
         for (int x = 0; x < lying.Width(); ++x)
             lying.Row(y)[x] = upright.Row(x / lines.pixels)[lying.Height() - 1 - y];
-    to.BlitIndexed(rect.topLeft(), lying, {{}, rect.size()}, *m_strip->GetOwnPalette());
+    to.BlitIndexed(rect.topLeft(), lying, {{}, rect.size()}, CPulseEchoStrip::GetPaletteWithoutJoints());
+    for (int x = 0; x < lying.Width(); x += lines.pixels)
+        to.BlitIndexed({rect.left() + x, rect.top()}, lying, {x, 0, 1, rect.height()}, *m_strip->GetOwnPalette());
 
     const auto threshold = m_strip->GetThresholdLine(rect.height());
     if (!threshold) return;
