@@ -8,6 +8,7 @@
 #include "screens/LiveBScan.h"
 #include "screens/LiveCScan.h"
 #include "setup/CustomColor.h"
+#include "tests/cscan/CollectionBench.h"
 #include "tests/support/FullDisk.h"
 
 namespace {
@@ -583,6 +584,19 @@ TEST_F(LiveCScan, KeysSetThePlanAndTheNextScreenHasIt) {
     EXPECT_EQ(Live().GetScan().grid.positionCount, 80);
     EXPECT_EQ(Item<CComboBox>(Plan::IdEncoders).GetSelectedText(), "ENC1");
     EXPECT_FALSE(Item<Strips>(Screen::IdStrips).GetLook().amplitude);
+}
+
+TEST_F(LiveCScan, AnInstrumentsArrowsStayWithTheStripsAndEncodersWithEncoderScans) {
+    OpenPlain();
+    ASSERT_GT(Item<CComboBox>(Plan::IdEncoders).GetCount(), 1);
+    EXPECT_FALSE(Item(Plan::IdEncoders).IsEnabledSelf());
+    for (const bool instrument : {false, true}) {
+        AppState::Get().instrumentMode = instrument;
+        screen->SendCommand(Screen::IdColoring, CmdFocusGot);
+        EXPECT_EQ(AppState::Get().captureArrowKeys, instrument);
+    }
+    ChooseEncoder();
+    EXPECT_TRUE(Item(Plan::IdEncoders).IsEnabledSelf());
 }
 
 TEST_F(LiveCScan, ALengthIsKeptOnlyForItsOwnUnit) {
