@@ -217,11 +217,10 @@ TEST(StripPixels, ATouchGivesThePositionThatTheScaleShowsAndMarksEndWhereTheFing
         AppState::Get().smallScreen = isSmall;
         for (const Case& c : {Case{5, 20, 2}, {50, isSmall ? 4 : 5, 10}, {150, 1, 50}, {400, 1, 50}}) {
             SCOPED_TRACE(testing::Message() << c.length << " mm in " << size.height() << " pixels");
-            CollectionBench bench({.length = c.length, .step = 10}, size);
+            CollectionBench bench({.length = c.length, .step = 10, .coupling = true}, size);
             const StripLayout& layout = bench.strips.GetLayout();
             EXPECT_EQ(layout.rowHeight, c.pixels);
             const QImage before = bench.strips.Render();
-            before.save(TestHome::KeptFolder() + QString("/strips-%1mm-%2.png").arg(c.length).arg(size.width()));
 
             int labels = 0;
             const int x = layout[0].center().x();
@@ -242,6 +241,7 @@ TEST(StripPixels, ATouchGivesThePositionThatTheScaleShowsAndMarksEndWhereTheFing
             bench.strips.ClearMarker();
             bench.strips.SetShowMarkNumbers(false);
             const QImage marked = bench.strips.Render();
+            marked.save(TestHome::KeptFolder() + QString("/strips-%1mm-%2.png").arg(c.length).arg(size.width()));
             for (const int y : {top, bottom}) EXPECT_EQ(marked.pixel(x + 1, y), Magenta);
             for (const int y : {top - 1, bottom + 1}) EXPECT_EQ(marked.pixel(x + 1, y), before.pixel(x + 1, y));
             const Mark& mark = bench.scan.marks.GetMarks().front();
