@@ -86,7 +86,7 @@ class CCTL_CScanCollection : public CWnd {
     void EndTool();             // without a message; the marker stays
     Tool GetTool() const { return m_tool; }
     std::function<void()> MarkToolEnded;  // with a mark or without
-    void OpenDefectsList(int number);  // with that mark chosen; 0: none
+    void OpenDefectsList(int number);     // with that mark chosen; 0: none
 
     // --- Report: lines first to end - 1 (-1: all the rest), as wide as the window. Empty: no such lines.
     QImage RenderStripsForPrint(int first, int end) const;

@@ -234,11 +234,11 @@ void CCTL_PEStrip::DrawScale(Surface& to, int firstLine) const {
 void CCTL_PEStrip::DrawLines(Surface& to, int firstLine) const {
     const QRect rect = GetStripRect();
     const PositionAxis lines = GetLines(firstLine);
-    ByteImage upright(rect.height(), lines.PositionAt(rect.right()) + 1 - firstLine), lying(rect.width(), rect.height());
+    ByteImage upright(rect.height(), lines.PositionAt(rect.right()) + 1 - firstLine),
+        lying(rect.width(), rect.height());
     m_strip->RenderLines(upright, firstLine, GetLineCount(), true);
     for (int y = 0; y < lying.Height(); ++y)
-        for (int x = 0; x < lying.Width(); ++x)
-            lying.Row(y)[x] = upright.Row(x / lines.pixels)[lying.Height() - 1 - y];
+        for (int x = 0; x < lying.Width(); ++x) lying.Row(y)[x] = upright.Row(x / lines.pixels)[lying.Height() - 1 - y];
     to.BlitIndexed(rect.topLeft(), lying, {{}, rect.size()}, CPulseEchoStrip::GetPaletteWithoutJoints());
     for (int x = 0; x < lying.Width(); x += lines.pixels)
         to.BlitIndexed({rect.left() + x, rect.top()}, lying, {x, 0, 1, rect.height()}, *m_strip->GetOwnPalette());

@@ -33,8 +33,7 @@ std::vector<ListedStrip> StripList::ListSetups(bool west) const {
     for (const auto& strip : m_scan.strips) {
         if (strip->GetKind() != StripKind::Setup || (strip->GetSide() == SideWest) != west) continue;
         listed.push_back({strip.get(), code < FirstPulseEchoCode ? std::optional(code) : std::nullopt,
-                          LangText(west ? Text::West : Text::East),
-                          GetShownName(*strip->GetScanSetup())});
+                          LangText(west ? Text::West : Text::East), GetShownName(*strip->GetScanSetup())});
         code += 2;
     }
     for (ListedStrip& each : listed) each.isOptional = listed.size() > 1;

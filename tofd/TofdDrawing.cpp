@@ -71,9 +71,14 @@ void DrawStrip(Surface& to, const TofdFrame& frame, TofdProcessor& processor, co
     const ByteImage& image = processor.GetImage(frame.scrolls ? frame.rows : frame.size.height());
     const PositionAxis columns = frame.GetColumns();
     const int width = std::min(frame.size.width(), columns.EdgeOf(image.Width()));
-    Surface seen(columns.PositionAt(width - 1) + 1 - columns.first, frame.size.height());
-    seen.BlitIndexed({0, 0}, image, {frame.scroll, seen.Rect().size()}, palette);
-    to.Stretch({0, 0, seen.Width() * columns.pixels, seen.Height()}, seen, seen.Rect());
+    const QRect shown(frame.scroll, QSize(columns.PositionAt(width - 1) + 1 - columns.first, frame.size.height()));
+    if (columns.pixels == 1) {
+        to.BlitIndexed({0, 0}, image, shown, palette);
+    } else {
+        Surface narrow(shown.width(), shown.height());
+        narrow.BlitIndexed({0, 0}, image, shown, palette);
+        to.Stretch({0, 0, narrow.Width() * columns.pixels, narrow.Height()}, narrow, narrow.Rect());
+    }
     to.FillRect({width, 0, to.Width() - width, to.Height()}, TofdPaper);
 }
 
