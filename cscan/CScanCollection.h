@@ -1,4 +1,4 @@
-// The window that shows a scan as a row of strips, one pixel row for each millimetre, while it is recorded and
+// The window that shows a scan as a row of strips, one row for each millimetre, while it is recorded and
 // afterwards. The live C-scan screen and the result review own one each, and the scan that it shows; they hear from it
 // as StripNotice.h says. Create it, then Setup: without a scan it is blank and ignores what it is told.
 //
@@ -76,7 +76,7 @@ class CCTL_CScanCollection : public CWnd {
     void ScrollIntoView(int row);  // to the middle, unless it is in sight
     int GetFirstRow() const { return m_bar.GetFirst(); }
 
-    // --- Marker and tools, in Review
+    // --- Marker and tools, in Review. A press beside the strips is held to them.
     // One that isn't fixed follows the pointer. A row outside the scan is ignored.
     void SetMarkerPosition(int row, bool fixed);
     int GetMarkerPosition() const { return m_marker.value_or(NoMarker); }
@@ -85,7 +85,8 @@ class CCTL_CScanCollection : public CWnd {
     void StartTool(Tool tool);  // refused while another one runs
     void EndTool();             // without a message; the marker stays
     Tool GetTool() const { return m_tool; }
-    void OpenDefectsList(int number);  // with that mark chosen; 0: none
+    std::function<void()> MarkToolEnded;  // with a mark or without
+    void OpenDefectsList(int number);     // with that mark chosen; 0: none
 
     // --- Report: lines first to end - 1 (-1: all the rest), as wide as the window. Empty: no such lines.
     QImage RenderStripsForPrint(int first, int end) const;
@@ -113,10 +114,10 @@ class CCTL_CScanCollection : public CWnd {
         OwnedWindow<COverlapCheckBox> button;
         int strip;
     };
-    // Corners: x in the window, y a row.
+    // Corners: x in the window, y a place among the rows.
     struct DraggedArea {
         int strip;
-        QPoint from, to;
+        QPointF from, to;
     };
 
     StripPainter GetPainter() const { return {*m_list, m_layout, m_look, GetFirstRow()}; }
@@ -136,6 +137,7 @@ class CCTL_CScanCollection : public CWnd {
     void SendChannelAScan(int row) const;
     std::optional<int> FindLabelAt(QPoint point) const;
     QRect GetToolRect() const;
+    QPointF GetCorner(QPoint point) const;
     void StartArea(QPoint point);
     Mark MakeMark(const DraggedArea& area) const;
     void AddMark(const DraggedArea& area);

@@ -55,7 +55,7 @@ void CCTL_CScanCollection::SetMarkerPosition(int row, bool fixed) {
 }
 
 void CCTL_CScanCollection::MoveMarker(QPoint point) {
-    const int32_t row = GetPainter().RowAt(point.y());
+    const int32_t row = GetPainter().GetRows().PositionAt(point.y());
     m_marker = row;
     Invalidate();
     ShowAScansAt(row);
@@ -75,7 +75,7 @@ void CCTL_CScanCollection::StartTool(Tool tool) {
     m_tool = tool;
     const QRect rect = GetToolRect();
     QPoint start = rect.center();
-    if (const QPoint atMarker(start.x(), GetPainter().YOf(GetMarkerPosition()));
+    if (const QPoint atMarker(start.x(), GetPainter().GetRows().MiddleOf(GetMarkerPosition()));
         m_isMarkerFixed && rect.contains(atMarker))
         start = atMarker;
     if (m_tool == MarkerTool) ClearMarker();
@@ -89,34 +89,47 @@ void CCTL_CScanCollection::StartTool(Tool tool) {
 QRect CCTL_CScanCollection::GetToolRect() const {
     if (m_tool != MarkTool) return m_layout.GetAllStrips();
     const int last = m_list->Count(StripKind::Setup) + m_list->Count(StripKind::Overlap) - 1;
-    const QRect strips = m_area ? m_layout[m_area->strip] : m_layout[0] | m_layout[last];
-    return strips &
-           QRect(strips.left(), GetPainter().YOf(m_layout.rows.RowAt(0)), strips.width(), m_scan->grid.positionCount);
+    QRect strips = m_area ? m_layout[m_area->strip] : m_layout[0] | m_layout[last];
+    const PositionAxis rows = GetPainter().GetRows();
+    strips.setTop(std::max(strips.top(), rows.MiddleOf(m_layout.rows.RowAt(0))));
+    strips.setBottom(std::min(strips.bottom(), rows.EdgeOf(m_layout.rows.RowAt(m_scan->grid.positionCount)) - 1));
+    return strips;
 }
 
 void CCTL_CScanCollection::EndTool() {
-    m_tool = NoTool;
+    const Tool ended = std::exchange(m_tool, NoTool);
     m_area.reset();
     m_isPressed = false;
     KillTimer(DragTimer);
     ReleaseConfine();
     Invalidate();
+    if (ended == MarkTool && MarkToolEnded) MarkToolEnded();
+}
+
+QPointF CCTL_CScanCollection::GetCorner(QPoint point) const {
+    const QPoint held = KeepInside(point, GetToolRect());
+    return {double(held.x()), GetPainter().GetRows().PlaceAt(held.y())};
 }
 
 void CCTL_CScanCollection::StartArea(QPoint point) {
-    const std::optional<int> strip = m_layout.FindStripAt(point.x());
-    if (!strip || !(*m_list)[*strip].code || !GetToolRect().contains(point)) return;
-    const QPoint corner(KeepInside(point, m_layout[*strip]).x(), GetPainter().RowAt(point.y()));
-    m_area = {*strip, corner, corner};
-    Confine(m_layout[*strip]);
+    const QRect reach = GetToolRect();
+    if (reach.isEmpty()) return;
+    const int nearest = m_layout.FindNearestStrip(KeepInside(point, reach).x());
+    const int strip = m_layout.FindStripAt(point.x()).value_or(nearest);
+    if (!(*m_list)[strip].HasLevels() || !(*m_list)[strip].code) return;
+    m_area = {strip, {}, {}};
+    m_area->from = m_area->to = GetCorner(point);
+    Confine(m_layout[strip]);
     SetTimer(DragTimer, CStripScrollBar::DragInterval);
 }
 
 Mark CCTL_CScanCollection::MakeMark(const DraggedArea& area) const {
     const QRect& strip = m_layout[area.strip];
-    const QRect box = QRect::span(area.from, area.to);
-    const auto length = [&](int row) { return float(m_layout.rows.PositionOf(row)) / m_list->GetUnitLength(); };
-    const auto width = [&](int x) { return float(x - strip.left()) * m_scan->grid.indexExtent / float(strip.width()); };
+    const QRectF box = QRectF(area.from, area.to).normalized();
+    const auto length = [&](double row) { return float(row + m_layout.rows.leastOffset) / m_list->GetUnitLength(); };
+    const auto width = [&](double x) {
+        return float(x - strip.left()) * m_scan->grid.indexExtent / float(strip.width());
+    };
     Mark mark;
     mark.startLength = length(box.top());
     mark.endLength = length(box.bottom());
@@ -179,8 +192,7 @@ void CCTL_CScanCollection::TrackPointer(QPoint point) {
     if (m_state != Review) return;
     if (m_area) {
         if (GetToolRect().isEmpty()) return;
-        const QPoint corner = KeepInside(point, GetToolRect());
-        m_area->to = {corner.x(), GetPainter().RowAt(corner.y())};
+        m_area->to = GetCorner(point);
         Invalidate();
     } else if (m_tool == MarkerTool) {
         MoveMarker(KeepInside(point, GetToolRect()));
@@ -195,7 +207,8 @@ void CCTL_CScanCollection::OnLButtonDown(QPoint point) {
     m_isPressed = true;
     m_pointer = point;
     if (m_tool == MarkTool) StartArea(point);
-    if (const auto strip = m_layout.FindStripAt(point.x()); strip && m_tool != MarkerTool) SelectStrip(*strip, true);
+    const std::optional<int> strip = m_area ? m_area->strip : m_layout.FindStripAt(point.x());
+    if (strip && m_tool != MarkerTool) SelectStrip(*strip, true);
     TrackPointer(point);
     if (const auto number = m_tool == NoTool ? FindLabelAt(point) : std::nullopt) OpenDefectsList(*number);
 }
@@ -209,6 +222,7 @@ void CCTL_CScanCollection::OnLButtonUp(QPoint point) {
     const bool hasMoved = std::exchange(m_pointer, std::nullopt) != point;
     if (!std::exchange(m_isPressed, false)) return;
     if (hasMoved || m_tool != NoTool) TrackPointer(point);
+    if (m_tool == MarkTool && !m_area) return;  // that strip takes no marks: another one may
     if (m_tool == MarkerTool) m_isMarkerFixed = true;
     const std::optional<DraggedArea> area = m_area;
     EndTool();

@@ -1,12 +1,6 @@
 #include "cscan/MarkDrawing.h"
 
 #include "base/DialogFonts.h"
-#include "base/Numbers.h"
-
-int RoundToPixels(double millimetres) {
-    constexpr int Most = 1'000'000;
-    return std::clamp(RoundHalfAway(millimetres), -Most, Most);
-}
 
 QRect PlacedMark::GetLabel() const {
     constexpr int Size = 16, WideSize = 22;

@@ -5,9 +5,6 @@
 
 inline constexpr Pen MarkerPen{Rgb(255, 0, 255)};
 
-// At most far beyond any scan, and so far from an overflow: marks come from files.
-int RoundToPixels(double millimetres);
-
 // A mark on one strip, in pixels. The box may reach beyond what is shown of the strip.
 struct PlacedMark {
     QRect box, strip;

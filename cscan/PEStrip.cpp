@@ -54,18 +54,20 @@ QRect CCTL_PEStrip::GetStripRect() const {
             std::max(ClientRect().height() - Top - Margin - CStripScrollBar::Thickness, 1)};
 }
 
-int CCTL_PEStrip::XOf(int position, int firstLine) const {
-    return Left + position - m_strip->GetScanOffset() - firstLine;
+PositionAxis CCTL_PEStrip::GetLines(int firstLine) const {
+    return {Left, firstLine, FitPositionPixels(GetStripRect().width(), GetLineCount())};
 }
 
-int CCTL_PEStrip::PositionAt(int x) const {
-    return std::clamp(x, Left, GetStripRect().right()) - XOf(0, GetFirstLine());
+// Of a mark: never outside the scan.
+float CCTL_PEStrip::GetEdge(int x) const {
+    const PositionAxis lines = GetLines();
+    return lines.PlaceAt(std::clamp(x, lines.MiddleOf(0), lines.EdgeOf(GetLineCount()) - 1));
 }
 
 void CCTL_PEStrip::Arrange() {
     const QRect rect = GetStripRect();
     m_bar.MoveWindow(rect.left(), rect.bottom() + 2, rect.width(), CStripScrollBar::Thickness);
-    m_bar.SetContent(GetLineCount(), rect.width());
+    m_bar.SetContent(GetLineCount(), GetPageLines());
     m_drawn.reset();
     FollowTools();
 }
@@ -107,13 +109,13 @@ void CCTL_PEStrip::FollowTools() {
 void CCTL_PEStrip::TrackPointer(QPoint point) {
     m_pointer = point;
     if (!m_strip || !(m_isPressed || GetStripRect().contains(point))) return;
-    const int position = PositionAt(point.x()), offset = m_strip->GetScanOffset();
-    if (m_picking) m_secondEdge = std::min(position, offset + GetLineCount() - 1);
+    const int x = std::clamp(point.x(), Left, GetStripRect().right());
+    if (m_picking) m_secondEdge = GetEdge(x);
     Invalidate();
     if (m_frozen) return;
-    m_cursor = position;
-    const std::vector<int16_t> samples = m_strip->CopyLineWithGain(position - offset);
-    PulseEchoCursorMoved::To(GetListener(), {position, samples});
+    m_cursor = GetLines().PositionAt(x);
+    const std::vector<int16_t> samples = m_strip->CopyLineWithGain(*m_cursor);
+    PulseEchoCursorMoved::To(GetListener(), {*m_cursor + m_strip->GetScanOffset(), samples});
 }
 
 void CCTL_PEStrip::OnLButtonDown(QPoint point) {
@@ -139,7 +141,9 @@ void CCTL_PEStrip::OnLButtonUp(QPoint point) {
         m_frozen = true;
         SetCursorMode(false);
     }
-    if (!m_firstEdge || (m_pressSetFirstEdge && std::abs(*m_secondEdge - *m_firstEdge) <= LeastDrag)) return;
+    if (!m_firstEdge) return;
+    const float dragged = std::abs(*m_secondEdge - *m_firstEdge) * float(GetLines().pixels);
+    if (m_pressSetFirstEdge && dragged <= LeastDrag) return;
     AddMark(std::min(*m_firstEdge, *m_secondEdge), std::max(*m_firstEdge, *m_secondEdge));
     CancelMarkRange();
 }
@@ -162,16 +166,17 @@ void CCTL_PEStrip::OnCaptureLost() {
 
 void CCTL_PEStrip::OnTimer(int id) {
     if (id != DragTimer || !m_pointer) return;
-    const int step = CStripScrollBar::GetDragStep(m_pointer->x(), Left, Left + GetPageLines());
+    const int step = CStripScrollBar::GetDragStep(m_pointer->x(), Left, GetStripRect().right() + 1);
     if (m_bar.ScrollTo(GetFirstLine() + step)) TrackPointer(*m_pointer);
 }
 
 // The channel tells neither the place across the weld nor a depth in the grid: the mark takes all of both.
-void CCTL_PEStrip::AddMark(int from, int to) {
+void CCTL_PEStrip::AddMark(float from, float to) {
+    const auto offset = float(m_strip->GetScanOffset());
     const CScanGrid& grid = m_scan->grid;
     Mark mark;
-    mark.startLength = float(from) / GetUnitLength();
-    mark.endLength = float(to) / GetUnitLength();
+    mark.startLength = (from + offset) / GetUnitLength();
+    mark.endLength = (to + offset) / GetUnitLength();
     mark.endWidth = grid.indexExtent;
     mark.startDepth = grid.depthStart;
     mark.endDepth = grid.depthStart + grid.depthExtent;
@@ -213,13 +218,14 @@ void CCTL_PEStrip::DrawStrip(Surface& to, int firstLine, ColorRef background) co
 }
 
 void CCTL_PEStrip::DrawScale(Surface& to, int firstLine) const {
-    const int unitsPerTick = m_strip->GetChannel()->IsInch() ? 2 : 50;
-    const double step = double(unitsPerTick) * GetUnitLength();
+    const PositionAxis lines = GetLines(firstLine);
+    const double label = ChooseScaleStep(!m_strip->GetChannel()->IsInch(), lines.pixels).label;
+    const double step = label * GetUnitLength();
     for (int tick = int(std::ceil((firstLine + m_strip->GetScanOffset()) / step));; ++tick) {
-        const int x = XOf(RoundHalfAway(tick * step), firstLine);
-        if (x > Left + GetPageLines()) return;
+        const int x = lines.PixelAt(tick * step - m_strip->GetScanOffset());
+        if (x > GetStripRect().right() + 1) return;
         to.FillRect({x, Top - 5, 1, 4}, Blue);
-        to.Text({x, Top - 5}, QString::number(tick * unitsPerTick),
+        to.Text({x, Top - 5}, QString::number(tick * label),
                 {.font = DialogFont(), .color = Blue, .x = TextX::Center, .y = TextY::Bottom});
     }
 }
@@ -227,35 +233,40 @@ void CCTL_PEStrip::DrawScale(Surface& to, int firstLine) const {
 // A quarter turn: each line becomes a column that grows upwards.
 void CCTL_PEStrip::DrawLines(Surface& to, int firstLine) const {
     const QRect rect = GetStripRect();
-    ByteImage upright(rect.height(), rect.width()), lying(rect.width(), rect.height());
+    const PositionAxis lines = GetLines(firstLine);
+    ByteImage upright(rect.height(), lines.PositionAt(rect.right()) + 1 - firstLine),
+        lying(rect.width(), rect.height());
     m_strip->RenderLines(upright, firstLine, GetLineCount(), true);
     for (int y = 0; y < lying.Height(); ++y)
-        for (int x = 0; x < lying.Width(); ++x) lying.Row(y)[x] = upright.Row(x)[lying.Height() - 1 - y];
-    to.BlitIndexed(rect.topLeft(), lying, {{}, rect.size()}, *m_strip->GetOwnPalette());
+        for (int x = 0; x < lying.Width(); ++x) lying.Row(y)[x] = upright.Row(x / lines.pixels)[lying.Height() - 1 - y];
+    to.BlitIndexed(rect.topLeft(), lying, {{}, rect.size()}, CPulseEchoStrip::GetPaletteWithoutJoints());
+    for (int x = 0; x < lying.Width(); x += lines.pixels)
+        to.BlitIndexed({rect.left() + x, rect.top()}, lying, {x, 0, 1, rect.height()}, *m_strip->GetOwnPalette());
 
     const auto threshold = m_strip->GetThresholdLine(rect.height());
     if (!threshold) return;
     const int y = rect.bottom() - threshold->column;
-    to.Line({Left, y}, {Left + std::clamp(threshold->endLine - firstLine, 0, rect.width()), y},
+    to.Line({Left, y}, {std::clamp(lines.EdgeOf(threshold->endLine), Left, Left + rect.width()), y},
             {.color = CPulseEchoStrip::ThresholdColor, .style = PenStyle::Dash});
 }
 
-PlacedMark CCTL_PEStrip::PlaceRange(int from, int to, int firstLine) const {
+PlacedMark CCTL_PEStrip::PlaceRange(double from, double to, int firstLine) const {
     const QRect rect = GetStripRect();
-    return {QRect::span({XOf(from, firstLine), rect.top()}, {XOf(to, firstLine), rect.bottom()}), rect};
+    const PositionAxis lines = GetLines(firstLine);
+    return {QRect::span({lines.PixelAt(from), rect.top()}, {lines.PixelAt(to), rect.bottom()}), rect};
 }
 
 void CCTL_PEStrip::DrawOverlays(Surface& to, int firstLine) const {
     if (!m_strip) return;
     for (const Mark& mark : m_scan->marks.GetMarks()) {
         if (std::ranges::count(mark.strips, FirstPulseEchoCode + *m_strip->GetSlot()) == 0) continue;
-        PlacedMark placed = PlaceRange(RoundToPixels(mark.startLength * GetUnitLength()),
-                                       RoundToPixels(mark.endLength * GetUnitLength()), firstLine);
+        const auto placeOf = [&](float length) { return length * GetUnitLength() - float(m_strip->GetScanOffset()); };
+        PlacedMark placed = PlaceRange(placeOf(mark.startLength), placeOf(mark.endLength), firstLine);
         placed.number = mark.number;
         DrawMarkBox(to, placed);
         DrawMarkLabel(to, placed);
     }
     const QRect rect = GetStripRect();
-    const int x = m_cursor ? XOf(*m_cursor, firstLine) : 0;
+    const int x = m_cursor ? GetLines(firstLine).MiddleOf(*m_cursor) : 0;
     if (x > rect.left() && x <= rect.right()) to.Line({x, rect.top()}, {x, rect.bottom() + 1}, MarkerPen);
 }

@@ -1,9 +1,10 @@
-// The strip of one pulse-echo channel of a recorded scan, lying from left to right with one pixel for each millimetre,
+// The strip of one pulse-echo channel of a recorded scan, lying from left to right with one column for each millimetre,
 // with its marks and a cursor. The channel's review owns the window and hears from it as StripNotice.h says. It makes a
 // picture of its own and changes nothing in the scan but the list of marks.
 #pragma once
 
 #include "cscan/MarkDrawing.h"
+#include "cscan/PositionAxis.h"
 #include "cscan/StripNotice.h"
 #include "cscan/StripScrollBar.h"
 
@@ -20,6 +21,7 @@ class CCTL_PEStrip : public CWnd {
     int GetLineCount() const;
     QRect GetStripRect() const;
     int GetFirstLine() const { return m_bar.GetFirst(); }
+    PositionAxis GetLines() const { return GetLines(GetFirstLine()); }
 
     // --- MARK: the cursor follows the pointer; in cursor mode the next tap places it and freezes it there.
     void SetCursorMode(bool on);
@@ -33,7 +35,7 @@ class CCTL_PEStrip : public CWnd {
     std::function<void()> PickingEnded;  // with a mark or without
 
     // --- Report: the window on white, from that line on; the last page begins earlier, so that it is full.
-    int GetPageLines() const { return GetStripRect().width(); }
+    int GetPageLines() const { return GetStripRect().width() / GetLines().pixels; }
     QImage RenderPage(int firstLine) const;
 
  protected:
@@ -51,31 +53,30 @@ class CCTL_PEStrip : public CWnd {
     void OnCaptureLost() override;
 
  private:
-    // Positions are millimetres along the scan, the channel's offset included.
-    int XOf(int position, int firstLine) const;
-    int PositionAt(int x) const;
+    PositionAxis GetLines(int firstLine) const;
+    float GetEdge(int x) const;
     float GetUnitLength() const;
     WindowHandle GetListener() const;
 
     void Arrange();
     void FollowTools();
     void TrackPointer(QPoint point);
-    void AddMark(int from, int to);
+    void AddMark(float from, float to);
 
     void DrawStrip(Surface& to, int firstLine, ColorRef background) const;
     void DrawScale(Surface& to, int firstLine) const;
     void DrawLines(Surface& to, int firstLine) const;
     void DrawOverlays(Surface& to, int firstLine) const;
-    PlacedMark PlaceRange(int from, int to, int firstLine) const;
+    PlacedMark PlaceRange(double from, double to, int firstLine) const;
 
     CScanRecord* m_scan = nullptr;
     const CPulseEchoStrip* m_strip = nullptr;
 
-    std::optional<int> m_cursor;
+    std::optional<int> m_cursor;  // its line
     bool m_cursorMode = false, m_frozen = false;
     bool m_picking = false;
-    std::optional<int> m_firstEdge, m_secondEdge;  // the second one follows the pointer
-    std::optional<QPoint> m_pointer;               // none: the finger is lifted, or the mouse elsewhere
+    std::optional<float> m_firstEdge, m_secondEdge;  // places among the lines; the second one follows the pointer
+    std::optional<QPoint> m_pointer;                 // none: the finger is lifted, or the mouse elsewhere
     bool m_isPressed = false, m_pressSetFirstEdge = false;
 
     CStripScrollBar m_bar{30, 100};

@@ -11,14 +11,23 @@ CPulseEchoStrip::CPulseEchoStrip(int slot, CConvPulrec& channel, const CScanGrid
 
 const Palette* CPulseEchoStrip::GetOwnPalette() const {
     static const Palette colors = [] {
-        Palette palette;
-        palette.fill(qRgb(255, 255, 255));
-        palette[TraceInk] = palette[Cleared] = qRgb(0, 0, 0);
-        palette[BarInk] = qRgb(160, 160, 160);
-        palette[NoData] = qRgb(234, 234, 234);
+        Palette palette = GetPaletteWithoutJoints();
+        palette[JointInk] = palette[JointOverBarInk] = palette[TraceInk];
         return palette;
     }();
     return &colors;
+}
+
+const Palette& CPulseEchoStrip::GetPaletteWithoutJoints() {
+    static const Palette colors = [] {
+        Palette palette;
+        palette.fill(qRgb(255, 255, 255));
+        palette[TraceInk] = palette[Cleared] = qRgb(0, 0, 0);
+        palette[BarInk] = palette[JointOverBarInk] = qRgb(160, 160, 160);
+        palette[NoData] = palette[JointInk] = qRgb(234, 234, 234);
+        return palette;
+    }();
+    return colors;
 }
 
 std::optional<CPulseEchoStrip::ThresholdLine> CPulseEchoStrip::GetThresholdLine(int width) const {
@@ -47,7 +56,7 @@ void CPulseEchoStrip::ProjectLine(int line) {
 }
 
 int CPulseEchoStrip::GetTraceColumn(int line, int width) const {
-    return std::min(int(float(width) * std::min(m_echoes[size_t(line)].height, 1.f)), width - 1);
+    return std::clamp(int(float(width) * std::min(m_echoes[size_t(line)].height, 1.f)), 0, width - 1);
 }
 
 void CPulseEchoStrip::RenderLine(std::span<uint8_t> row, int line, bool) const {
@@ -62,7 +71,9 @@ void CPulseEchoStrip::RenderLine(std::span<uint8_t> row, int line, bool) const {
 
     const int trace = GetTraceColumn(line, width);
     const int before = HasLine(line - 1) ? GetTraceColumn(line - 1, width) : trace;
-    fill(std::min(before, trace), std::max(before, trace) + 1, TraceInk);
+    for (int x = std::min(before, trace); x <= std::max(before, trace); ++x)
+        row[size_t(x)] = row[size_t(x)] == BarInk ? JointOverBarInk : JointInk;
+    row[size_t(trace)] = TraceInk;
     // At an edge one pixel would pass for the frame.
     if (trace == 0 || trace == width - 1) fill(trace - 1, trace + 2, TraceInk);
 }

@@ -7,7 +7,7 @@
 
 class CPulseEchoStrip : public CBaseCScan {
  public:
-    enum Ink : uint8_t { TraceInk = 0, BarInk = 1 };
+    enum Ink : uint8_t { TraceInk = 0, BarInk = 1, JointInk = 2, JointOverBarInk = 3 };
     static constexpr ColorRef ThresholdColor = Rgb(255, 0, 0);  // dashed
 
     CPulseEchoStrip(int slot, CConvPulrec& channel, const CScanGrid& grid);
@@ -19,6 +19,8 @@ class CPulseEchoStrip : public CBaseCScan {
     std::optional<ThresholdLine> GetThresholdLine(int width) const;  // none before the second line
 
     const Palette* GetOwnPalette() const override;
+    // For all but the first pixel of a line that has several: the joint with the trace of the line before is thin.
+    static const Palette& GetPaletteWithoutJoints();
 
  private:
     void ApplyGainChange(std::span<int16_t> samples) const override;

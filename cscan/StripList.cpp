@@ -33,8 +33,7 @@ std::vector<ListedStrip> StripList::ListSetups(bool west) const {
     for (const auto& strip : m_scan.strips) {
         if (strip->GetKind() != StripKind::Setup || (strip->GetSide() == SideWest) != west) continue;
         listed.push_back({strip.get(), code < FirstPulseEchoCode ? std::optional(code) : std::nullopt,
-                          LangText(west ? Text::West : Text::East),
-                          GetShownName(strip->GetScanSetup()->GetName(false))});
+                          LangText(west ? Text::West : Text::East), GetShownName(*strip->GetScanSetup())});
         code += 2;
     }
     for (ListedStrip& each : listed) each.isOptional = listed.size() > 1;
@@ -56,12 +55,13 @@ void StripList::ListChannels() {
     for (int slot = 0; slot < AcquisitionHub::PulseEchoSlots; ++slot)
         if (CBaseCScan* strip = m_scan.GetPulseEchoStrip(slot))
             m_strips.push_back(
-                {strip, FirstPulseEchoCode + slot, {}, GetShownName(m_scan.hub->GetPulseEchoChannelName(slot, false))});
+                {strip, FirstPulseEchoCode + slot, {}, m_scan.hub->GetPulseEchoChannelName(slot, false)});
 }
 
 // The names in a result have lost the prefix of an opened set already.
-QString StripList::GetShownName(const QString& fileName) const {
-    return m_scan.IsOpened() ? fileName : COpenedSet::Get().GetShownName(fileName);
+QString StripList::GetShownName(const ScanSetup& setup) const {
+    const QString name = setup.GetName(false);
+    return m_scan.IsOpened() ? name : COpenedSet::Get().GetShownName(name);
 }
 
 int StripList::Count(StripKind kind) const {

@@ -67,7 +67,7 @@ class StripList {
     std::vector<ListedStrip> ListSetups(bool west) const;
     ListedStrip MakeOverlap(WeldSide side, int code, const QString& title, const std::vector<ListedStrip>& sources);
     void ListChannels();
-    QString GetShownName(const QString& fileName) const;
+    QString GetShownName(const ScanSetup& setup) const;
 
     const CScanRecord& m_scan;
     std::vector<std::unique_ptr<COverlapCScanMap>> m_overlaps;

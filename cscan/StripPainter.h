@@ -4,17 +4,19 @@
 
 #include "cscan/MarkDrawing.h"
 #include "cscan/MarkList.h"
+#include "cscan/PositionAxis.h"
 #include "cscan/StripLayout.h"
 #include "cscan/StripLook.h"
 
 class StripPainter {
  public:
     StripPainter(const StripList& list, const StripLayout& layout, const StripLook& look, int firstRow)
-        : m_list(list), m_layout(layout), m_look(look), m_firstRow(firstRow) {}
+        : m_list(list), m_layout(layout), m_look(look), m_rows{layout.band, firstRow, layout.rowHeight} {}
+    PositionAxis GetRows() const { return m_rows; }
 
     // --- What stays while a scan grows
     void DrawFrames(Surface& to, std::optional<int> selected, bool withCheckBoxes) const;  // and captions
-    void DrawScale(Surface& to) const;
+    void DrawScale(Surface& to, const ScaleStep& step) const;
 
     // --- Lines first to end - 1 of each strip and track, as far as they are in sight
     void DrawKeptLines(Surface& to) const;                      // all, from the strips' own pictures; allocates nothing
@@ -26,18 +28,15 @@ class StripPainter {
     void DrawMarks(Surface& to) const;
     std::vector<PlacedMark> PlaceMark(const Mark& mark) const;  // on each of its strips where it is in sight
 
-    int YOf(int row) const { return m_layout.band + row - m_firstRow; }
-    int RowAt(int y) const { return y - m_layout.band + m_firstRow; }
-
  private:
-    int YOf(const CBaseCScan& strip, int line) const { return YOf(m_layout.rows.RowOf(strip, line)); }
+    int TopOf(const CBaseCScan& strip, int line) const { return m_rows.EdgeOf(m_layout.rows.RowOf(strip, line)); }
     void DrawPicture(Surface& to, int strip, const ByteImage& picture, int topLine, int first, int end) const;
     void DrawTracks(Surface& to, int first, int end) const;
 
     const StripList& m_list;
     const StripLayout& m_layout;
     const StripLook& m_look;
-    int m_firstRow;
+    PositionAxis m_rows;
 };
 
 // Lines first to end - 1 of all strips with their marks, on white and without a selection. Empty: no such lines.

@@ -65,6 +65,7 @@ bool CDLG_CScanPP::OnInitDialog() {
     SetCaptureArrowKeys(IsInstrumentMode());
     LoadTexts();
     m_gain.SetKeyIcon(-1, 0, true);
+    m_strips.MarkToolEnded = [this] { m_addMark.SetLatched(false); };
     const RegistryKey settings = OpenSettings();
     ShowMapping(settings.Dword(AmplitudeSetting, 1) == 1);
     m_labels.SetCheck(settings.Dword(LabelsSetting, 1) == 1);
@@ -161,7 +162,7 @@ void CDLG_CScanPP::OnCommand(int id, int code, CWnd* control) {
     if (!m_palette || m_palette->OnCommand(id, code) || code != CmdClicked) return;
     switch (id) {
         case IdAddMark:
-            return StartTool(CCTL_CScanCollection::MarkTool);
+            return m_addMark.IsLatched() ? m_strips.EndTool() : StartTool(CCTL_CScanCollection::MarkTool);
         case IdMarker:
             return m_marker.IsLatched() ? EndMarkMode() : StartTool(CCTL_CScanCollection::MarkerTool);
         case IdLabels:
@@ -250,7 +251,7 @@ void CDLG_CScanPP::ColorOverlaps(bool dac) {
 void CDLG_CScanPP::StartTool(CCTL_CScanCollection::Tool tool) {
     if (m_strips.GetTool() == CCTL_CScanCollection::MarkerTool) EndMarkMode();
     m_strips.EndTool();
-    if (tool == CCTL_CScanCollection::MarkerTool) m_marker.SetLatched(true);
+    (tool == CCTL_CScanCollection::MarkerTool ? m_marker : m_addMark).SetLatched(true);
     m_strips.StartTool(tool);
     m_strips.TakeFocus();
 }

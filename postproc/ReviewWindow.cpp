@@ -11,6 +11,7 @@ void CReviewWindow::Exit() {
 
 void CReviewWindow::ShowTitle(const QString& caption, const QString& path) {
     SetText(caption + QStringLiteral(" - ") + Paths::FileName(path));
+    setWindowFilePath(path);  // print jobs are named after it
 }
 
 void CReviewWindow::FillScreen(bool fill) {

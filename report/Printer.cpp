@@ -32,14 +32,22 @@ QString DescribePrintFailure(const PrintFailure& failure) {
                                                                  : Text::PrintServiceSilent);
 }
 
-WriteResult SendToQueue(const report::Content& content, const QString& printer) {
+WriteResult SendToQueue(const report::Content& content, const ReportTarget& target) {
     const QString path = Paths::UniqueTempFile(QStringLiteral("pdf"));
     const auto remove = qScopeGuard([&] { Paths::DeleteFile(path); });
     FileWriter file(path);
     file.WriteBytes(report::MakePdf(content));
     if (WriteResult written = file.Commit(); !written) return written;
-    const auto failure = SubmitPdf(printer, path, ProductTitle(), content.page.letter);
+    const QString job = target.job.isEmpty() ? ProductTitle() : target.job;
+    const auto failure = SubmitPdf(target.printer, path, job, content.page.letter);
     return failure ? WriteResult::Failed(DescribePrintFailure(*failure)) : WriteResult::Done();
+}
+
+// The window itself or one below it may review a file.
+QString FindReviewedFile(const CWnd& window) {
+    const CWnd* reviewing = &window;
+    while (reviewing && reviewing->windowFilePath().isEmpty()) reviewing = reviewing->GetParentWindow();
+    return reviewing ? Paths::FileName(reviewing->windowFilePath()) : QString();
 }
 
 WriteResult Produce(const std::function<WriteResult()>& work) {
@@ -47,12 +55,12 @@ WriteResult Produce(const std::function<WriteResult()>& work) {
     return work();
 }
 
-bool PrintOnPaper(const report::Content& content, const QString& printer) {
-    if (printer.isEmpty()) {
+bool PrintOnPaper(const report::Content& content, const ReportTarget& target) {
+    if (target.printer.isEmpty()) {
         ShowMessage(nullptr, Text::NoPrinter, BoxIcon::Error);
         return false;
     }
-    return CheckSaved(nullptr, Produce([&] { return SendToQueue(content, printer); }), Text::ReportNotPrinted);
+    return CheckSaved(nullptr, Produce([&] { return SendToQueue(content, target); }), Text::ReportNotPrinted);
 }
 
 bool ExportToWord(const report::Content& content, const QString& path) {
@@ -126,15 +134,16 @@ void CPrinter::AddPageBreak(int orientation) {
 
 bool CPrinter::Print() {
     if (m_content.body.empty() || !m_target) return false;
-    const bool done = IsForWord() ? ExportToWord(m_content, m_target.path) : PrintOnPaper(m_content, m_target.printer);
+    const bool done = IsForWord() ? ExportToWord(m_content, m_target.path) : PrintOnPaper(m_content, m_target);
     if (done) m_content.numbered = false;
     return done;
 }
 
 void PrintReport(CWnd& window, ReportQuestion* ask, const std::function<void(CPrinter&)>& build) {
     const WindowHandle handle = window.Handle();
-    const ReportTarget target = ask(&window);
+    ReportTarget target = ask(&window);
     if (!target || !handle.IsWindow()) return;
+    target.job = FindReviewedFile(window);
     CPrinter printer(target);
     build(printer);
     printer.Print();

@@ -28,6 +28,7 @@ void BScanTiles::Print(CPrinter& printer) {
     m_list.PrintTilePages(printer);
     printer.AddPageBreak();
     PrintWeldGeometry(printer, *ListSetups().front(), LangText(Text::WeldParameters), false);
+    if (std::ranges::none_of(m_scans, [](const Scan& scan) { return scan.button.IsLatched(); })) return;
     printer.AddPageBreak();
     PrintHeading(printer, LangText(Text::ColorPalette));
     printer.SetFontSize(10);

@@ -152,8 +152,10 @@ void BScanViews::Select(const StripSelection& selection) {
         m_aScan.SetGate(0, false, 0, 0, 0);
         m_aScan.SetRawSampleFormat(m_hub.CountDiffractionChannels() > 0);
     } else if (selection.isConventional) {
-        const GateRecord& gate = *m_hub.GetPulseEchoChannel(*selection.channel)->GetGateResult(0);
-        m_aScan.SetDisplayMode(0);
+        const CConvPulrec& channel = *m_hub.GetPulseEchoChannel(*selection.channel);
+        const GateRecord& gate = *channel.GetGateResult(0);
+        m_aScan.SetDisplayMode(std::min<int>(channel.GetDisplayMode(), CConvPulrec::DisplayRf));
+        m_aScan.SetRawSampleFormat(true);
         m_aScan.SetGate(0, gate.on, gate.start, gate.width, gate.level);
     }
 }

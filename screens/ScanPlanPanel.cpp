@@ -106,7 +106,7 @@ void CScanPlanPanel::TakeEncoders(std::span<const uint8_t> names) {
     m_encoders.DeleteAllItems();
     for (const QString& name : ReadEncoderNames(names)) m_encoders.AddItem(name);
     m_encoders.Select(FindEncoder(m_encoderName).value_or(FindEncoder(DefaultEncoder).value_or(0)));
-    m_encoders.EnableWindow(m_encoders.GetCount() > 1 && !IsRunning());
+    m_encoders.EnableWindow(m_encoders.GetCount() > 1 && IsEncoderScan() && !IsRunning());
     SelectEncoder();
 }
 
@@ -127,5 +127,5 @@ bool CScanPlanPanel::OnMessage(int message, WParam wParam) {
 
 void CScanPlanPanel::Deselect() {
     m_keys.Deselect();
-    m_screen.SetCaptureArrowKeys(false);
+    m_screen.SetCaptureArrowKeys(IsInstrumentMode());  // there they scroll the strips
 }

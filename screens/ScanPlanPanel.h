@@ -33,7 +33,7 @@ class CScanPlanPanel {
 
     // --- Keys
     bool OnMessage(int message, WParam wParam);  // as ParamKeys
-    void Deselect();                             // a list has the arrow keys
+    void Deselect();                             // a list was touched
 
  private:
     bool IsRunning() const { return m_state == CScanRecorder::Started || m_state == CScanRecorder::Recording; }

@@ -60,7 +60,7 @@ bool CDLGT_Pulrec2D::OpenReviewedFile() {
     if (!Load(m_setup.GetName(true))) return false;
     LockForReview(m_setup);
     m_pages.ShowSelectedPage();
-    ShowName(COpenedSet::Get().GetShownName(m_setup.GetName(true)));
+    ShowName(m_setup.GetName(false));
     return true;
 }
 

@@ -24,8 +24,8 @@ class COpenedSet {
     void SetSetVersion(int version) { m_version = version; }
     int GetSetVersion() const { return m_version; }
 
-    // The name to show for a scan or channel of the program: without its folder, and without the prefix that it carries
-    // in an opened set.
+    // The name to show for a scan of the program: without its folder, and without the prefix that it carries in an
+    // opened set. Only scans carry one.
     QString GetShownName(const QString& nameOrPath) const;
 
     // What the set brought for the coupling of each side and for the TOFD channels: until the operator changes it.

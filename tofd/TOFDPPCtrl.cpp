@@ -139,6 +139,7 @@ void CTOFDPPCtrl::LayOut() {
     const QRect picture = GetPictureRect();
     const int columns = m_processor.GetData().columns;
     m_frame.size = picture.size();
+    m_frame.columnPixels = FitPositionPixels(picture.width(), columns);
     m_frame.rows = m_processor.CountRows();
     m_frame.scrolls = !m_fitVertically && !GetState().linearised && picture.height() < m_frame.rows;
 
@@ -146,13 +147,13 @@ void CTOFDPPCtrl::LayOut() {
     m_rowBar.SetScrollInfo(0, m_frame.rows - 1, picture.height(), 0, true);
     m_rowBar.ShowWindow(m_frame.scrolls);
     m_columnBar.MoveWindow(picture.left(), picture.bottom() + 2, picture.width(), BarWidth);
-    m_columnBar.SetScrollInfo(0, columns - 1, picture.width(), 0, true);
-    m_columnBar.ShowWindow(columns > picture.width());
+    m_columnBar.SetScrollInfo(0, columns - 1, m_frame.CountShownColumns(), 0, true);
+    m_columnBar.ShowWindow(columns > m_frame.CountShownColumns());
     ScrollTo(m_frame.scroll);
 }
 
 void CTOFDPPCtrl::ScrollTo(QPoint scroll) {
-    const int lastX = std::max(m_processor.GetData().columns - m_frame.size.width(), 0);
+    const int lastX = std::max(m_processor.GetData().columns - m_frame.CountShownColumns(), 0);
     const int lastY = m_frame.scrolls ? m_frame.rows - m_frame.size.height() : 0;
     m_frame.scroll = {std::clamp(scroll.x(), 0, lastX), std::clamp(scroll.y(), 0, lastY)};
     m_columnBar.SetScrollPos(m_frame.scroll.x(), true);

@@ -85,7 +85,7 @@ void CTOFDPPCtrl::Tap(QPoint point) {
 
 void CTOFDPPCtrl::BringIntoView(int column) {
     const int x = m_frame.XOf(column);
-    if (x < 0 || x >= m_frame.size.width()) ScrollTo(m_frame.scroll + QPoint(x - m_frame.size.width() / 2, 0));
+    if (x < 0 || x >= m_frame.size.width()) ScrollTo({column - m_frame.CountShownColumns() / 2, m_frame.scroll.y()});
 }
 
 void CTOFDPPCtrl::Finish(const TofdTool& tool) {

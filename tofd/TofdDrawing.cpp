@@ -45,14 +45,12 @@ void DrawLengthTool(Surface& to, const TofdFrame& frame, const TofdProcessor& pr
     drawArc(*marks.column1, *marks.row1, 1);
 }
 
-// The round positions from one column to another, each with its column.
-std::vector<std::pair<int, QString>> ListTicks(const TofdProcessor& processor, int firstColumn, int lastColumn) {
-    const TofdAxes& axes = processor.GetAxes();
-    const int step = processor.GetData().inch ? 2 : 50;
+// The positions from one column to another that are multiples of the step, with their texts.
+std::vector<std::pair<double, QString>> ListTicks(const TofdAxes& axes, int firstColumn, int lastColumn, double step) {
     const double first = std::ceil(axes.PositionAt(firstColumn) / step) * step;
-    std::vector<std::pair<int, QString>> ticks;
+    std::vector<std::pair<double, QString>> ticks;
     for (int i = 0; i <= lastColumn - firstColumn && first + i * step <= axes.PositionAt(lastColumn); ++i)
-        ticks.emplace_back(axes.ColumnAt(first + i * step), FormatNumber(first + i * step + 0.0, 0));
+        ticks.emplace_back(first + i * step, TrimEndZeros(FormatNumber(first + i * step + 0.0, 1)));
     return ticks;
 }
 
@@ -71,8 +69,16 @@ int TofdFrame::RowAt(int y) const {
 void DrawStrip(Surface& to, const TofdFrame& frame, TofdProcessor& processor, const Palette& palette) {
     if (to.Rect().size() != frame.size) to.Create(frame.size.width(), frame.size.height());
     const ByteImage& image = processor.GetImage(frame.scrolls ? frame.rows : frame.size.height());
-    const int width = std::min(frame.size.width(), frame.XOf(image.Width()));
-    to.BlitIndexed({0, 0}, image, QRect(frame.scroll, QSize(width, frame.size.height())), palette);
+    const PositionAxis columns = frame.GetColumns();
+    const int width = std::min(frame.size.width(), columns.EdgeOf(image.Width()));
+    const QRect shown(frame.scroll, QSize(columns.PositionAt(width - 1) + 1 - columns.first, frame.size.height()));
+    if (columns.pixels == 1) {
+        to.BlitIndexed({0, 0}, image, shown, palette);
+    } else {
+        Surface narrow(shown.width(), shown.height());
+        narrow.BlitIndexed({0, 0}, image, shown, palette);
+        to.Stretch({0, 0, narrow.Width() * columns.pixels, narrow.Height()}, narrow, narrow.Rect());
+    }
     to.FillRect({width, 0, to.Width() - width, to.Height()}, TofdPaper);
 }
 
@@ -98,7 +104,7 @@ void DrawTool(Surface& to, const TofdFrame& frame, const TofdProcessor& processo
 QRect PlaceLabel(const TofdFrame& frame, const TofdMeasure& measure, int index) {
     const QSize size(WidthOf(QString::number(index + 1)) + 4, QFontMetrics(DialogFont()).height() + 4);
     const QPoint first = frame.PointOf(measure.x0, measure.y0), second = frame.PointOf(measure.x1, measure.y1);
-    const bool isLength = measure.column < 0, atRight = measure.x0 < size.width();
+    const bool isLength = measure.column < 0, atRight = first.x() + frame.scroll.x() < size.width();
     const int left = atRight ? second.x() + isLength : first.x() + !isLength - size.width();
     const int y = isLength && atRight ? second.y() : first.y();
     const int top = y + frame.scroll.y() >= size.height() ? y - size.height() : isLength ? y : second.y();
@@ -139,8 +145,11 @@ void DrawRowTexts(Surface& to, const QRect& picture, const QString& top, const Q
 
 void DrawViewScales(Surface& to, const QRect& picture, const TofdFrame& frame, const TofdProcessor& processor) {
     DrawBorder(to, picture);
-    for (const auto& [column, text] : ListTicks(processor, frame.ColumnAt(0), frame.ColumnAt(picture.width() - 1))) {
-        const int x = picture.left() + frame.XOf(column);
+    const TofdAxes& axes = processor.GetAxes();
+    const ScaleStep step = ChooseScaleStep(!processor.GetData().inch, frame.columnPixels);
+    for (const auto& [position, text] :
+         ListTicks(axes, frame.ColumnAt(0), frame.ColumnAt(picture.width() - 1), step.label)) {
+        const int x = picture.left() + frame.GetColumns().PixelAt((position - axes.scanStart) / axes.columnLength);
         to.FillRect({x, picture.top() - 5, 1, 4}, TofdBlue);
         to.Text({x, picture.top() - 18}, text, ScaleStyle(TextX::Center));
     }
@@ -157,8 +166,10 @@ void DrawReportScales(Surface& to, const QRect& picture, const TofdProcessor& pr
     const TofdTexts texts(processor);
     const int last = picture.width() - 1;
     const QString end = texts.Position(last);
-    for (const auto& [column, text] : ListTicks(processor, 0, last))
+    for (const auto& [position, text] : ListTicks(processor.GetAxes(), 0, last, processor.GetData().inch ? 2 : 50)) {
+        const int column = processor.GetAxes().ColumnAt(position);
         if (column + WidthOf(text) / 2 + 3 < last - WidthOf(end)) drawTick(column, text, TextX::Center);
+    }
     drawTick(last, end, TextX::Right);
     DrawRowTexts(to, picture, texts.Row(0), texts.Row(processor.CountRows() - 1), TofdBlue);
 }

@@ -2,6 +2,7 @@
 // edges cut all that is drawn on it; TofdFrame alone converts between its pixels and the data.
 #pragma once
 
+#include "cscan/PositionAxis.h"
 #include "platform/Surface.h"
 #include "tofd/TofdTool.h"
 
@@ -12,9 +13,12 @@ struct TofdFrame {
     int rows = 0;          // as the processor counts them
     bool scrolls = false;  // up and down, one pixel for each row; otherwise all rows fill the height
     QPoint scroll = {};
+    int columnPixels = 1;
 
-    int XOf(int column) const { return column - scroll.x(); }
-    int ColumnAt(int x) const { return x + scroll.x(); }
+    PositionAxis GetColumns() const { return {0, scroll.x(), columnPixels}; }
+    int CountShownColumns() const { return size.width() / columnPixels; }
+    int XOf(int column) const { return GetColumns().MiddleOf(column); }
+    int ColumnAt(int x) const { return GetColumns().PositionAt(x); }
     int YOf(int row) const;
     int RowAt(int y) const;
     QPoint PointOf(int column, int row) const { return {XOf(column), YOf(row)}; }

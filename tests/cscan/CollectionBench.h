@@ -42,6 +42,13 @@ inline std::vector<int16_t> MakeSampleFrame(const CScanRecord& scan, int line) {
     return frame;
 }
 
+// The middle of a row in a strip, `column` pixels from its left edge.
+inline QPoint PointOnStrip(const CCTL_CScanCollection& strips, int strip, int row, int column) {
+    const StripLayout& layout = strips.GetLayout();
+    const PositionAxis rows{layout.band, strips.GetFirstRow(), layout.rowHeight};
+    return {layout[strip].left() + column, rows.MiddleOf(row)};
+}
+
 class CollectionBench : public CWnd, public StripViews {
  public:
     using Collection = CCTL_CScanCollection;
@@ -61,10 +68,7 @@ class CollectionBench : public CWnd, public StripViews {
         strips.SetState(Collection::Started);
         strips.SetState(Collection::Recording);
     }
-    // In a strip, `column` pixels from its left edge.
-    QPoint At(int strip, int row, int column = 5) const {
-        return strips.GetLayout()[strip].topLeft() + QPoint(column, row - strips.GetFirstRow());
-    }
+    QPoint At(int strip, int row, int column = 5) const { return PointOnStrip(strips, strip, row, column); }
 
     CWnd* GetView(const CBaseCScan&) override { return this; }
     void ShowBeams(ScanSetup& setup, std::span<const int16_t> samples) override {

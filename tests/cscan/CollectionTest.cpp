@@ -6,6 +6,7 @@
 #include "CollectionBench.h"
 #include "LiveStrips.h"
 #include "setup/CustomColorPalette.h"
+#include "setup/OpenedSet.h"
 #include "tests/support/ConnectInstrument.h"
 #include "tests/support/Simulator.h"
 #include "tests/support/TestHome.h"
@@ -62,6 +63,20 @@ TEST(StripList, OrderCodesAndCaptions) {
     scan.ownSetups[0]->SetName("Plate 0.8 in");
     EXPECT_EQ(StripList(scan)[0].GetCaption().last(), "Plate 0.8 in");
     EXPECT_EQ(StripList(scan).GetNames().at(8), "East - East 1.bsc");
+}
+
+TEST(StripList, OnlyScansLoseThePrefixOfAnOpenedSet) {
+    CScanRecord opened = MakeSampleRecord({.west = 0, .pulseEchoChannels = {0}, .recorded = false});
+    opened.ownSetups[0]->SetName("C:\\loaded\\1EAST-Root.msb");
+    CScanRecord live;
+    live.hub = opened.hub;
+    live.grid = opened.grid;
+    MakeStrips(live);
+    COpenedSet::Get().SetSetOpen();
+    QStringList captions;
+    for (const ListedStrip& each : StripList(live)) captions << each.GetCaption().join('/');
+    EXPECT_EQ(captions, (QStringList{"Overlap", "East/Root", "Echo 1.par"}));
+    COpenedSet::Get().CloseSet();
 }
 
 TEST(StripLayout, NothingOverlapsOrLeavesTheWindow) {
@@ -299,7 +314,7 @@ TEST(Collection, RecordsFromTheInstrumentThereAndBackAndOpensAsItWasSaved) {
     EXPECT_EQ(LinesOf(*window.live.strips[0]), std::string(100, '.'));
     window.live.grid = MakeScanGrid(*window.live.hub, 30);
     window.collection.OnLengthChanged();
-    EXPECT_EQ(window.collection.GetLayout().height, 65);
+    EXPECT_EQ(window.collection.GetLayout().CountShownRows(), 65);
 
     CScanRecord opened;
     FileReader file(written.Bytes());

@@ -117,8 +117,10 @@ TEST_F(Tools, DefectsMeasuresFromTheStartOfTheScanAndStaysInItsStrip) {
 
 TEST_F(Tools, DefectsWithoutAnAreaAddsNothing) {
     MarkArea(At(West, 50), At(West, 50));
-    MarkArea(At(West, 50, -2), At(West, 90));
-    MarkArea(At(Tofd, 50), At(Tofd, 90));
+    strips.StartTool(Collection::MarkTool);
+    DragOver(strips, At(Tofd, 50), At(Tofd, 90));
+    EXPECT_EQ(strips.GetTool(), Collection::MarkTool) << "another strip may take the mark";
+    strips.EndTool();
     for (const bool byButton : {true, false}) {
         strips.StartTool(Collection::MarkTool);
         SendMouse(strips, QEvent::MouseButtonPress, At(West, 50));
@@ -127,6 +129,21 @@ TEST_F(Tools, DefectsWithoutAnAreaAddsNothing) {
         EXPECT_FALSE(strips.IsConfined());
     }
     EXPECT_EQ(scan.marks.GetCount(), 0);
+}
+
+TEST_F(Tools, APressBesideTheStripsIsHeldToThem) {
+    int ends = 0;
+    strips.MarkToolEnded = [&] { ++ends; };
+    const int width = strips.GetLayout()[West].width();
+    MarkArea({At(West, 0, 30).x(), 5}, At(West, 90, 60));    // their captions
+    MarkArea({2, At(West, 50).y()}, At(West, 90, 60));       // the scale
+    MarkArea(At(West, 50, width + 1), At(Overlap, 90, 60));  // between two of them
+    EXPECT_EQ(ends, 3);
+    ASSERT_EQ(scan.marks.GetCount(), 3);
+    const std::vector<Mark> marks(scan.marks.GetMarks().begin(), scan.marks.GetMarks().end());
+    EXPECT_EQ((std::array{marks[0].startLength, marks[0].endLength}), (std::array{0.f, 70.f}));
+    EXPECT_EQ((std::array{marks[1].startLength, marks[1].startWidth}), (std::array{30.f, 0.f}));
+    EXPECT_EQ(marks[2].startLength, 30);
 }
 
 TEST_F(Tools, TheViewScrollsUnderAnAreaThatIsDraggedToItsEdge) {
@@ -187,6 +204,53 @@ TEST_F(Tools, TofdLinesStayInTheirStrip) {
     EXPECT_EQ(strips.Render().copy(below), before.copy(below));
 }
 
+// Of each length the rows have another height.
+TEST(StripPixels, ATouchGivesThePositionThatTheScaleShowsAndMarksEndWhereTheFingerDid) {
+    constexpr QRgb Tick = qRgb(142, 156, 175);
+    struct Case {
+        float length;
+        int pixels;
+        float label;  // mm
+    };
+    for (const QSize size : {QSize(790, 365), QSize(630, 250)}) {
+        const bool isSmall = size.width() < 700;
+        AppState::Get().smallScreen = isSmall;
+        for (const Case& c : {Case{5, 20, 2}, {50, isSmall ? 4 : 5, 10}, {150, 1, 50}, {400, 1, 50}}) {
+            SCOPED_TRACE(testing::Message() << c.length << " mm in " << size.height() << " pixels");
+            CollectionBench bench({.length = c.length, .step = 10, .coupling = true}, size);
+            const StripLayout& layout = bench.strips.GetLayout();
+            EXPECT_EQ(layout.rowHeight, c.pixels);
+            const QImage before = bench.strips.Render();
+
+            int labels = 0;
+            const int x = layout[0].center().x();
+            for (int y = layout.band; y < layout.band + layout.height; ++y) {
+                TapOn(bench.strips, {x, y});
+                EXPECT_EQ(bench.strips.GetMarkerPosition(), (y - layout.band) / c.pixels);
+                const bool isFrame = y == layout.band || y == layout.band + layout.height - 1;  // hides the first label
+                if (isFrame || before.pixel(layout.scale.left() + 1, y) != Tick) continue;
+                EXPECT_EQ(bench.strips.GetMarkerPosition(), c.label * float(labels + (c.pixels == 1)));
+                ++labels;
+            }
+            EXPECT_GT(labels, 1);
+
+            const int top = layout.band + 23, bottom = layout.band + 76;
+            bench.strips.StartTool(Collection::MarkTool);
+            DragOver(bench.strips, {x, top}, {x + 20, bottom});
+            ASSERT_EQ(bench.scan.marks.GetCount(), 1);
+            bench.strips.ClearMarker();
+            bench.strips.SetShowMarkNumbers(false);
+            const QImage marked = bench.strips.Render();
+            marked.save(TestHome::KeptFolder() + QString("/strips-%1mm-%2.png").arg(c.length).arg(size.width()));
+            for (const int y : {top, bottom}) EXPECT_EQ(marked.pixel(x + 1, y), Magenta);
+            for (const int y : {top - 1, bottom + 1}) EXPECT_EQ(marked.pixel(x + 1, y), before.pixel(x + 1, y));
+            const Mark& mark = bench.scan.marks.GetMarks().front();
+            EXPECT_FLOAT_EQ(mark.endLength - mark.startLength, float(bottom - top) / float(c.pixels));
+        }
+    }
+    AppState::Get().smallScreen = false;
+}
+
 // --- The pulse-echo window
 
 namespace {
@@ -201,7 +265,7 @@ class LyingStrip : public CWnd {
         strip.Create({}, WndVisible, ClientRect(), this);
     }
     ~LyingStrip() override { DestroyWindow(); }
-    QPoint At(int line) const { return strip.GetStripRect().topLeft() + QPoint(line - strip.GetFirstLine(), 60); }
+    QPoint At(int line) const { return {strip.GetLines().MiddleOf(line), strip.GetStripRect().top() + 60}; }
 
     CScanRecord scan;
     CCTL_PEStrip strip;

@@ -20,7 +20,7 @@ void Keep(const CPrinter& printer, const QString& name) {
 }  // namespace
 
 TEST(ScanReport, PiecesOfThePictureHoldEveryLineInTheColoursOfTheScreen) {
-    CollectionBench bench({.west = 2, .tofdChannels = {-20}, .coupling = true});
+    CollectionBench bench({.west = 2, .tofdChannels = {-20}, .coupling = true}, {790, 200});
     bench.scan.ownSetups[0]->GetPulrec()->ForceItemValue(CPulrec::DacMode, CPulrec::DacOn);
     bench.strips.SetDacMode(true);
     bench.strips.SetColors({.limits = UsualDacLimits, .type = PaletteRedToYellow});
@@ -28,7 +28,8 @@ TEST(ScanReport, PiecesOfThePictureHoldEveryLineInTheColoursOfTheScreen) {
     const QImage screen = bench.strips.Render().convertToFormat(QImage::Format_RGB32);
     const StripLayout layout = bench.strips.GetLayout();
 
-    bench.strips.MoveWindow(0, 0, 790 - CStripScrollBar::Thickness, 365);  // the picture has no scroll bar
+    // The picture has no scroll bar, and one row for each line however many pixels the window gives them.
+    bench.strips.MoveWindow(0, 0, 790 - CStripScrollBar::Thickness, 365);
     for (const auto& [first, end] : {std::pair(0, 25), {25, 50}}) {
         const QImage piece = bench.strips.RenderStripsForPrint(first, end == 50 ? -1 : end);
         ASSERT_EQ(piece.height(), 100 + 25 + 20);

@@ -26,10 +26,11 @@ int StrongestOf(CBaseCScan& strip, int line) {
 }
 
 // "#" trace, "=" bar, "." scanned, " " not scanned
+// A joint is drawn in the first pixel of a line only.
 std::string Sketch(CBaseCScan& strip, int line) {
     std::string sketch;
     for (const uint8_t ink : RowOf(strip, line, 20))
-        sketch += ink == 0 ? '#' : ink == 1 ? '=' : ink == NoData ? '.' : ' ';
+        sketch += ink == 0 ? '#' : ink == 1 ? '=' : ink == 2 ? '+' : ink == 3 ? '*' : ink == NoData ? '.' : ' ';
     return sketch;
 }
 
@@ -215,9 +216,9 @@ TEST(PulseEchoStrip, ShowsPlaceAndHeightOfTheEchoInGateA) {
         strip.AddLines(1, 2, false, MakeSpike(39, 400));
         strip.AddLines(3, 3, true, MakeSpike(69, 1023));
         EXPECT_EQ(Sketch(strip, 0), "##..................");
-        EXPECT_EQ(Sketch(strip, 1), "################....");
+        EXPECT_EQ(Sketch(strip, 1), "*****++++++++++#....");
         EXPECT_EQ(Sketch(strip, 2), "=====..........#....");
-        EXPECT_EQ(Sketch(strip, 3), "===============#####");
+        EXPECT_EQ(Sketch(strip, 3), "===============***##");
         EXPECT_EQ(Sketch(strip, 4), "                    ");
         EXPECT_EQ(strip.GetPicture(20, true).Height(), 50);
         EXPECT_EQ(strip.GetThresholdLine(20)->column, 4);

@@ -24,7 +24,7 @@ struct Review {
     CCTL_PEStrip& Strip() const { return dynamic_cast<CCTL_PEStrip&>(*dialog->GetChild(IdStrip)); }
     CAScanPainter2& AScan() const { return dynamic_cast<CAScanPainter2&>(*dialog->GetChild(IdAScan)); }
     bool IsLatched(int id) const { return dynamic_cast<CSmallButton&>(*dialog->GetChild(id)).IsLatched(); }
-    QPoint At(int line) const { return Strip().GetStripRect().topLeft() + QPoint(line, 30); }
+    QPoint At(int line) const { return {Strip().GetLines().MiddleOf(line), Strip().GetStripRect().top() + 30}; }
     void Tap(int line, Qt::MouseButton button = Qt::LeftButton) const { TapOn(Strip(), At(line), button); }
     QString Text(int id) const { return dialog->GetItemText(id); }
 

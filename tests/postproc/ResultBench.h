@@ -40,7 +40,7 @@ class ResultBench {
         return index;
     }
     QPoint At(const CBaseCScan& strip, int row, int column = 5) const {
-        return Strips().GetLayout()[IndexOf(strip)].topLeft() + QPoint(column, row - Strips().GetFirstRow());
+        return PointOnStrip(Strips(), IndexOf(strip), row, column);
     }
     void Tap(const CBaseCScan& strip, int row) const { TapOn(Strips(), At(strip, row)); }
     void AddDefect() const {

@@ -303,10 +303,12 @@ TEST_F(ResultReview, AToolEndsTheOneThatRuns) {
             const CBaseCScan& strip = *bench.Scan().strips[0];
             bench.Press(running);
             bench.Press(next);
-            const bool marks = next == IdMarker && running != IdMarker;
+            const bool marks = next == IdMarker && running != IdMarker, draws = next == IdAddMark && running != next;
             EXPECT_EQ(bench.Item<CSmallButton>(IdMarker).IsLatched(), marks);
+            EXPECT_EQ(bench.Item<CSmallButton>(IdAddMark).IsLatched(), draws);
             DragOver(bench.Strips(), bench.At(strip, 20), bench.At(strip, 30, 20));
-            EXPECT_EQ(bench.Scan().marks.GetCount(), next == IdAddMark);
+            EXPECT_EQ(bench.Scan().marks.GetCount(), draws);
+            EXPECT_FALSE(bench.Item<CSmallButton>(IdAddMark).IsLatched());
             bench.Tap(strip, 5);
             EXPECT_EQ(bench.Strips().GetMarkerPosition(), marks ? 30 : 5);
             if (!marks) continue;

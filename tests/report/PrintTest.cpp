@@ -104,6 +104,20 @@ TEST(Printing, TheQueueGetsPortraitSheetsTrueToScaleAndNoFileStays) {
     EXPECT_TRUE(Paths::FindFiles(Paths::Known(KnownFolder::Work), "*").isEmpty());
 }
 
+TEST(Printing, TheJobIsNamedAfterTheReviewedFile) {
+    const FakeCups cups({"A"}, "A");
+    const auto review = MakeWindow<CWnd>(), question = MakeWindow<CWnd>();
+    review->Create({}, WndTopLevel, {0, 0, 100, 100}, nullptr);
+    question->Create({}, WndTopLevel, {0, 0, 50, 50}, review.get());
+    for (const QString path : {"", "C:\\Results\\Weld 7.crs"}) {
+        review->setWindowFilePath(path);
+        PrintReport(*question, AskForPrinter, [](CPrinter& printer) { printer.AddText("text"); });
+    }
+    ASSERT_EQ(cups.Jobs().size(), 2u);
+    EXPECT_EQ(cups.Jobs()[0].title, ProductTitle());
+    EXPECT_EQ(cups.Jobs()[1].title, "Weld 7.crs");
+}
+
 TEST(Printing, EveryFailureIsToldOnceWithItsReason) {
     const std::string notPrinted = "The report can't be printed:";
     FakeCups cups({"Good", FakeCups::RefusingQueue}, FakeCups::RefusingQueue);

@@ -96,6 +96,25 @@ TEST(ScanViews, TheAScanWindowAndTheReadoutsFollowMarkerAndStrip) {
     EXPECT_EQ(FormatScanPosition('L', -0.3f, false), "L = 0 mm");
 }
 
+TEST(ScanViews, AnRfChannelIsDrawnAboutTheMiddle) {
+    Host host({.pulseEchoChannels = {0}});
+    CConvPulrec& channel = *host.scan.hub->GetPulseEchoChannel(0);
+    channel.SetItemValue(CConvPulrec::aSwitch, 0);
+    const std::vector<int16_t> silence(SampleChannelLength, 511), zero(SampleChannelLength, 0);
+    CAScanPainter expected;
+    expected.Create({}, 0, {0, 0, 200, 160}, nullptr);
+    for (const auto& [display, samples] :
+         {std::pair(CConvPulrec::DisplayRf, silence), {CConvPulrec::DisplayFull, zero}}) {
+        channel.SetItemValue(CConvPulrec::Display, float(display));
+        host.strips.SelectStrip(0, true);
+        host.strips.SelectStrip(3, true);
+        host.views->ShowChannelAScan(samples);
+        expected.SetDisplayMode(display);
+        expected.ShowRawAScan(zero.data(), int(zero.size()));
+        EXPECT_EQ(host.aScan.CreatePrintBitmap(), expected.CreatePrintBitmap()) << display;
+    }
+}
+
 TEST(ScanViews, ASetOfAnOpenedScanHasTheCouplingAndRecordsAtTheMarker) {
     CWorkFolders::CreateAll();
     Host host({.west = 2, .tofdRecords = 2, .coupling = true});

@@ -8,6 +8,7 @@
 #include "screens/LiveBScan.h"
 #include "screens/LiveCScan.h"
 #include "setup/CustomColor.h"
+#include "tests/cscan/CollectionBench.h"
 #include "tests/support/FullDisk.h"
 #include "tests/support/TestHome.h"
 
@@ -127,9 +128,9 @@ class LiveCScan : public ScreenRoad {
     }
     void TapStrips(int strip, int position) {
         Strips& strips = Item<Strips>(Screen::IdStrips);
-        const QRect place = strips.GetLayout()[strip];
+        const int middle = strips.GetLayout()[strip].width() / 2;
         QTest::mouseClick(&strips, Qt::LeftButton, {},
-                          {place.center().x(), place.top() + position - strips.GetPositionOffset()});
+                          PointOnStrip(strips, strip, position - strips.GetPositionOffset(), middle));
     }
     void Save(const QString& kind) {
         const Operator saving({Tap(kind), Do([](CDialog& dialog) { dialog.SendCommand(DialogOk); })});
@@ -594,6 +595,19 @@ TEST_F(LiveCScan, ThePlanIsOnTheDiskBeforeAnythingIsRecorded) {
     ASSERT_TRUE(settings.open(QIODevice::ReadOnly));
     EXPECT_TRUE(settings.readAll().contains("\"ScanType\": \"1\"")) << "the program may be killed at any time";
     Press(Screen::IdStart);
+}
+
+TEST_F(LiveCScan, AnInstrumentsArrowsStayWithTheStripsAndEncodersWithEncoderScans) {
+    OpenPlain();
+    ASSERT_GT(Item<CComboBox>(Plan::IdEncoders).GetCount(), 1);
+    EXPECT_FALSE(Item(Plan::IdEncoders).IsEnabledSelf());
+    for (const bool instrument : {false, true}) {
+        AppState::Get().instrumentMode = instrument;
+        screen->SendCommand(Screen::IdColoring, CmdFocusGot);
+        EXPECT_EQ(AppState::Get().captureArrowKeys, instrument);
+    }
+    ChooseEncoder();
+    EXPECT_TRUE(Item(Plan::IdEncoders).IsEnabledSelf());
 }
 
 TEST_F(LiveCScan, ALengthIsKeptOnlyForItsOwnUnit) {

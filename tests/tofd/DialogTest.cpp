@@ -110,9 +110,9 @@ TEST_F(TofdDialog, EachToolCanBeCancelledAtEachStep) {
 TEST_F(TofdDialog, RefusesWhatCantBeDone) {
     Open({.missing = 30});
     const TofdViewState before = State();
-    Choose(AddHeight, {{30, 100}, {200, 100}});
+    Choose(AddHeight, {{30, 100}, {160, 100}});
     EXPECT_EQ(Readout(0), "");
-    Choose(AddLength, {{30, 5}, {200, 100}, {40, 5}});  // before the lateral wave, beside the strip
+    Choose(AddLength, {{30, 5}, {160, 100}, {40, 5}});  // before the lateral wave, beside the strip
     BoxAnswers boxes({"OK", "OK"});
     Choose(ZeroLine, {{75, 5}, {75, 5}});
     Choose(StraightOn, {{5, 99}, {5, 100}, {5, 150}, {0, 99}, {20, 99}});  // noise
@@ -154,7 +154,7 @@ TEST_F(TofdDialog, ChangesTheGainAsPreviewedAndDeletesByThePopUp) {
     Choose(AddHeight, {{30, 50}, {30, 100}, {30, 150}});
     Choose(AddLength, {{100, 200}, {120, 200}});
     const Operator user({See("dL = 20.1 mm"), Command(CMeasDlg::IdDelete)});
-    SendMouse(View(), QEvent::MouseButtonDblClick, PointOf({110, 190}), Qt::LeftButton);
+    SendMouse(View(), QEvent::MouseButtonDblClick, PointOf({100, 190}), Qt::LeftButton);
     EXPECT_THAT(State().measures, ElementsAre(TofdMeasure{30, 30, 100, 30, 150}));
 }
 

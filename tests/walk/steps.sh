@@ -114,6 +114,15 @@ drag() { press "$1" "$2" "$3"; point_at "$1" "$4" "$5"; settle; release; }  # TH
 key() { xdotool key "$@"; settle; }                               # Return, Escape, F1, ...
 type_text() { xdotool type "$1"; settle; }
 
+# column_at COLUMN COUNT: where that column of the TOFD analysis lies on the screen, of a strip with COUNT of them.
+column_at() {
+  local x width pixels
+  read -r x _ width _ < <(find_thing '#1100')
+  pixels=$(((width - 60) / $2))
+  ((pixels = pixels < 1 ? 1 : pixels > 20 ? 20 : pixels))
+  echo $((x + 25 + $1 * pixels + pixels / 2))
+}
+
 # --- The instrument
 
 # start_instrument [OPTION...]: at the other end of a cable, without a default route. A small screen is an instrument's

@@ -1,0 +1,31 @@
+#include "cscan/PositionAxis.h"
+
+#include <algorithm>
+
+#include "base/Numbers.h"
+
+int PositionAxis::PositionAt(int pixel) const {
+    const int away = pixel - start;
+    return first + (away >= 0 ? away / pixels : -((pixels - 1 - away) / pixels));
+}
+
+int PositionAxis::PixelAt(double place) const {
+    constexpr double Most = 1'000'000;
+    return MiddleOf(0) + RoundHalfAway(std::clamp(place * pixels, -Most, Most));
+}
+
+int FitPositionPixels(int room, int positions) {
+    constexpr int Most = 20;
+    return std::clamp(room / std::max(positions, 1), 1, Most);
+}
+
+ScaleStep ChooseScaleStep(bool metric, int pixelsPerMillimetre) {
+    constexpr int LabelRoom = 30;
+    constexpr ScaleStep Metric[] = {{1, 1}, {2, 2}, {5, 5}, {10, 5}, {20, 4}, {50, 5}};
+    constexpr ScaleStep Inch[] = {{0.1, 1}, {0.2, 2}, {0.5, 5}, {1, 4}, {2, 4}};
+    const std::span<const ScaleStep> steps = metric ? std::span<const ScaleStep>(Metric) : Inch;
+    const double pixelsPerUnit = pixelsPerMillimetre * (metric ? 1 : MillimetresPerInch);
+    const auto fits = [=](const ScaleStep& step) { return step.label * pixelsPerUnit >= LabelRoom; };
+    const auto finest = std::ranges::find_if(steps, fits);
+    return finest == steps.end() ? steps.back() : *finest;
+}

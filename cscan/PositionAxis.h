@@ -1,0 +1,27 @@
+// The positions of a scan along a screen: from top to bottom in the collection, from left to right in the pulse-echo
+// window and the TOFD analysis. Each takes the same whole number of pixels; its length on the scale is in their middle.
+#pragma once
+
+struct PositionAxis {
+    int start = 0;   // the pixel at which what is shown begins,
+    int first = 0;   // and the position there
+    int pixels = 1;  // of each position
+
+    int EdgeOf(int position) const { return start + (position - first) * pixels; }
+    int MiddleOf(int position) const { return EdgeOf(position) + pixels / 2; }
+    int PositionAt(int pixel) const;
+
+    // Marks also begin and end between the positions.
+    int PixelAt(double place) const;  // at most far beyond any scan, and so far from an overflow: marks come from files
+    float PlaceAt(int pixel) const { return float(pixel - MiddleOf(0)) / float(pixels); }
+};
+
+// As many as fit, at most 20. With one, the rest scrolls.
+int FitPositionPixels(int room, int positions);
+
+struct ScaleStep {
+    double label;  // from one to the next, in mm or inches
+    int ticks;     // for each label
+};
+inline constexpr ScaleStep ReportStepMetric{100, 5}, ReportStepInch{4, 4};
+ScaleStep ChooseScaleStep(bool metric, int pixelsPerMillimetre);  // the finest with room for its labels
