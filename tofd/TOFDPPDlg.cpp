@@ -50,7 +50,7 @@ bool CTOFDPPDlg::OnInitDialog() {
     }
     m_prompt.Create({}, 0, {}, this, IdPrompt);
     m_prompt.setFont(TouchStyle::Font(11));
-    m_prompt.SetAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    m_prompt.SetAlignment(Qt::AlignCenter);
     m_warning.Create({}, 0, {}, this, IdWarning);
     m_warning.setFont(TouchStyle::Font(10));
     m_warning.SetAlignment(Qt::AlignCenter);
@@ -98,7 +98,7 @@ void CTOFDPPDlg::Follow() {
     m_aScan.ShowWindow(withAScan);
 
     int top = withAScan ? PlaceAScan().bottom() + 1 : 0;
-    top += ShowPrompt({ReadoutIndent, top, column - 2 * ReadoutIndent, PromptHeight});
+    top += ShowPrompt({0, top, column, PromptHeight});
     const QRect ground(0, top, column, int(lines.size()) * ReadoutHeight);
     for (int i = 0; i < std::ssize(m_readouts); ++i) {
         CStatic& readout = m_readouts[size_t(i)];

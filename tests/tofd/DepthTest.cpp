@@ -54,21 +54,21 @@ struct Part {
     int SampleOf(double depth) const { return int(std::lround(1000 * (TimeBy({0, depth}) - Base() / Velocity))); }
 };
 
-const Part Plate{.name = "plate 20", .wall = 20, .west = 47.9, .east = 47.9};
-const Part Pipe{.name = "pipe 914x20", .wall = 20, .west = 48.1, .east = 48.1, .diameter = 914};
-const Part SmallPipe{.name = "pipe 219.1x12", .wall = 12, .west = 30.2, .east = 30.2, .diameter = 219.1};
-const Part Joint{.name = "joint 20/30", .wall = 20, .west = 51, .east = 70.3, .eastIsLower = -10};
-const Part TinyPipe{.name = "pipe 88.9x8", .wall = 8, .west = 24, .east = 24, .diameter = 88.9};
+const Part Plate20{.name = "plate 20", .wall = 20, .west = 47.9, .east = 47.9};
+const Part Pipe914{.name = "pipe 914x20", .wall = 20, .west = 48.1, .east = 48.1, .diameter = 914};
+const Part Pipe219{.name = "pipe 219.1x12", .wall = 12, .west = 30.2, .east = 30.2, .diameter = 219.1};
+const Part Joint20To30{.name = "joint 20/30", .wall = 20, .west = 51, .east = 70.3, .eastIsLower = -10};
+const Part Pipe89{.name = "pipe 88.9x8", .wall = 8, .west = 24, .east = 24, .diameter = 88.9};
 
 TEST(TofdDepth, IsTrueOnEveryPartInBothUnits) {
     const struct {
         const Part& part;
         std::vector<double> depths;  // below the line between the entry points
         double tolerance;
-    } rows[] = {{Plate, {4, 10, 16}, 0.1},
-                {Pipe, {6, 10, 16}, 0.1},
-                {SmallPipe, {6, 7.2, 8.4}, 0.1},
-                {Joint, {4, 10, 16}, 0.4}};
+    } rows[] = {{Plate20, {4, 10, 16}, 0.1},
+                {Pipe914, {6, 10, 16}, 0.1},
+                {Pipe219, {6, 7.2, 8.4}, 0.1},
+                {Joint20To30, {4, 10, 16}, 0.4}};
     for (const auto& row : rows) {
         for (const bool inch : {false, true}) {
             SCOPED_TRACE(row.part.name);
@@ -96,31 +96,31 @@ TEST(TofdDepth, ScalesFollowBase) {
         processor.Apply(state);
         return TofdTexts(processor).Row(0);
     };
-    EXPECT_EQ(topOfScale(Plate, 0), "0 mm");
-    EXPECT_EQ(topOfScale(Pipe, 0), "2.5 mm");
-    EXPECT_EQ(topOfScale(Pipe, 105), "3 mm");
-    EXPECT_EQ(topOfScale(Joint, 0), "-4.2 mm");
+    EXPECT_EQ(topOfScale(Plate20, 0), "0 mm");
+    EXPECT_EQ(topOfScale(Pipe914, 0), "2.5 mm");
+    EXPECT_EQ(topOfScale(Pipe914, 105), "3 mm");
+    EXPECT_EQ(topOfScale(Joint20To30, 0), "-4.2 mm");
 }
 
 // A tip above the line takes as long as one below it.
 TEST(TofdDepth, WarnsOfAllThatMayBeOpenToTheSurface) {
-    const TofdProcessor processor = Pipe.Record(false);
-    const double doubtful = processor.GetData().part->GetDoubtfulDepth(Pipe.Base());
+    const TofdProcessor processor = Pipe914.Record(false);
+    const double doubtful = processor.GetData().part->GetDoubtfulDepth(Pipe914.Base());
     for (const double depth : {0., 0.5, 1., 2.}) {
-        const auto below = processor.DepthOfRow(Pipe.SampleOf(depth));
+        const auto below = processor.DepthOfRow(Pipe914.SampleOf(depth));
         ASSERT_TRUE(below);
         EXPECT_LE(*below + doubtful / 2, doubtful + 0.1) << depth;
     }
     EXPECT_TRUE(TofdTexts(processor).WarningLines().value(0).contains(" 6 mm "));
-    EXPECT_TRUE(TofdTexts(Pipe.Record(true)).WarningLines().value(0).contains(" 0.2 in "));
-    EXPECT_TRUE(TofdTexts(Plate.Record(false)).WarningLines().isEmpty());
-    EXPECT_TRUE(TofdTexts(Joint.Record(false)).WarningLines().isEmpty());
+    EXPECT_TRUE(TofdTexts(Pipe914.Record(true)).WarningLines().value(0).contains(" 0.2 in "));
+    EXPECT_TRUE(TofdTexts(Plate20.Record(false)).WarningLines().isEmpty());
+    EXPECT_TRUE(TofdTexts(Joint20To30.Record(false)).WarningLines().isEmpty());
 }
 
 TEST(TofdDepth, IsNotToldWhereAnOpenCrackCouldSeemAsDeepAsTheWall) {
-    TofdProcessor processor = TinyPipe.Record(false);
+    TofdProcessor processor = Pipe89.Record(false);
     const TofdTexts texts(processor);
-    const int tip = TinyPipe.SampleOf(7);
+    const int tip = Pipe89.SampleOf(7);
     EXPECT_THAT(texts.HeightLines(tip, tip + 100).mid(0, 2), ElementsAre("H = ###", "dH = ###"));
     EXPECT_THAT(texts.MeasureLines({0, 0, tip, 0, tip + 100}).back(), "H=###, dH=###");
     EXPECT_EQ(texts.WarningLines().join('\n'), LangText(Text::TofdDepthsUnknown));
