@@ -49,7 +49,7 @@ bool CTOFDPPDlg::OnInitDialog() {
         readout.SetAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     }
     m_prompt.Create({}, 0, {}, this, IdPrompt);
-    m_prompt.setFont(TouchStyle::Font(11));
+    m_prompt.setFont(TouchStyle::Font(10));
     m_prompt.SetAlignment(Qt::AlignCenter);
     m_warning.Create({}, 0, {}, this, IdWarning);
     m_warning.setFont(TouchStyle::Font(10));
