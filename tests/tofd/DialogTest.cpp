@@ -331,4 +331,21 @@ TEST_F(TofdDialog, AFileOfItsOwnSaysThatDepthsAreThoseOfAPlate) {
     EXPECT_FALSE(MakeTofdReview("C:\\missing.dtfd"));
 }
 
+TEST_F(TofdDialog, ShowsTheSameBaseEverywhereAndStepsItFinely) {
+    for (const bool inch : {false, true}) {
+        Open({.inch = inch});
+        View().Change([&](TofdViewState& state) { state.base = inch ? 2.364f : 60.04f; });
+        QString shown;
+        const Operator user({Do([&](CDialog& open) {
+                                 auto& base = static_cast<CParamControl&>(*open.GetChild(1017));
+                                 base.ClickIncrease();
+                                 shown = base.GetParam()->GetNameValueText();
+                             }),
+                             Tap("OK")});
+        Choose(ChangeParameters);
+        EXPECT_EQ(shown, inch ? "Base=2.37 in" : "Base=60.1 mm");
+        EXPECT_EQ(TofdTexts(View().GetProcessor()).ParameterLines().value(1), shown.replace("=", ": "));
+    }
+}
+
 }  // namespace
