@@ -12,11 +12,13 @@ bool IsInch(const CScanRecord& scan) {
     return !scan.hub->GetSetup(0)->IsMetric();
 }
 
-TofdPart FindPart(const CScanRecord& scan) {
+TofdPart FindPart(const CScanRecord& scan, const CTofdCScanMap& strip) {
     std::array<const ScanSetup*, 2> first{};
     for (int i = scan.hub->GetSetupCount() - 1; i >= 0; --i)
         first[scan.hub->GetSetup(i)->GetSide() == SideEast] = scan.hub->GetSetup(i);
-    return TofdPart::Of(first[0], first[1]);
+    TofdPart part = TofdPart::Of(first[0], first[1]);
+    if (strip.GetChannel()) part.westIsFarther = 0;  // it has probes of its own
+    return part;
 }
 
 InstrumentReport DescribeTofdStrip(const CScanRecord& scan, const CTofdCScanMap& strip, const QString& caption) {
@@ -31,12 +33,8 @@ TofdTask MakeTofdTask(const CScanRecord& scan, const CTofdCScanMap& strip, const
     const WaitCursor wait;
     const int slot = strip.GetTofdIndex();
     const QString caption = LangText(Text::Tofd) + u' ' + QString::number(slot + 1);
-    TofdTask task{MakeTofdFile(strip, IsInch(scan)),
-                  scan.head.tofd[size_t(slot)],
-                  caption,
-                  resultPath,
-                  DescribeTofdStrip(scan, strip, caption),
-                  FindPart(scan)};
+    TofdTask task{MakeTofdFile(strip, IsInch(scan)),       scan.head.tofd[size_t(slot)], caption, resultPath,
+                  DescribeTofdStrip(scan, strip, caption), FindPart(scan, strip)};
     task.state.gainChange = strip.GetGainChange();
     task.state.contrast = strip.GetTofdDisplay();
     return task;

@@ -6,6 +6,7 @@
 #include "postproc/Reviews.h"
 #include "settings/PulrecScreens.h"
 #include "setup/CustomColor.h"
+#include "tofd/TofdDialog.h"
 
 namespace {
 
@@ -22,6 +23,8 @@ constexpr Viewer Viewers[] = {
     {"tmc", Text::PipeMapFiles, MakeMapViewer},         // of a pipe
     {"cas", Text::JointScanFiles, MakeMapViewer},       // of an asymmetric weld
     {"crs", Text::ResultFiles, MakeCScanReview},        // C-scan result
+    {"csd", Text::OldResultFiles, MakeCScanReview},     // the same, as older versions named it
+    {"dtfd", Text::TofdDataFiles, MakeTofdReview},      // strip of a TOFD channel
     {"bsr", Text::SetFiles, MakeBScanSetReview},        // B-scan set
     {"bsd", Text::BScan, MakeBScanSetReview},           // the same
     {"msb", Text::PlateScanFiles, MakeBScanReview},     // B-scan of a plate

@@ -46,11 +46,7 @@ void CBaseMeasure::SetDefaults() {
         ChoiceRow(SetupGate, ParamId::SetupGate, "SetupGate", Text::SetupGate, LangTexts({Text::GateA, Text::GateB}),
                   Wraps),
     });
-    if (pair) {
-        const ParamScale mm{25, 1000, 100, 1, {0.1f, 0.2f, 0.5f, 1, 2, 5, 10, 20, 50}};
-        const ParamScale inch{1, 40, 4, 2, {0.01f, 0.02f, 0.05f, 0.1f, 0.2f, 0.5f, 1, 2, 5}};
-        DefineRow({Base, ParamId::Base, "Base", Text::Base, Unit::Length, mm, inch});
-    }
+    if (pair) DefineRow(BaseRow({Base, ParamId::Base, "Base"}));
     for (const Item level : {aThreshold, bThreshold}) LimitGateLevel(*GetItem(level), false, LeastLevel);
 }
 

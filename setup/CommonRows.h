@@ -23,3 +23,4 @@ ParamRow FiringLevelRow(ParamPlace place, unsigned traits = 0);
 ParamRow AttenuationRow(ParamPlace place, bool inch, unsigned traits = 0);  // dB/mm or dB/in: the unit is the label
 ParamRow GatePathRow(ParamPlace place, Text label, float defaultMm, float defaultInch);  // start or width
 ParamRow GateLevelRow(ParamPlace place, ParamLabel label, float defaultLevel);
+ParamRow BaseRow(ParamPlace place);  // between the entry points of a TOFD pair

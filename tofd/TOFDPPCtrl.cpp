@@ -100,6 +100,7 @@ bool CTOFDPPCtrl::ShowsAScan() const {
 
 QStringList CTOFDPPCtrl::GetReadouts() const {
     if (m_tool) return m_tool->GetReadouts();
+    if (!m_measured.isEmpty()) return m_measured;
     const auto column = GetShownColumn();
     return column ? QStringList(TofdTexts(m_processor).PositionLine(*column)) : QStringList();
 }

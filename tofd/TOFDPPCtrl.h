@@ -62,6 +62,8 @@ class CTOFDPPCtrl : public CWnd {
     void BeginTool(TofdToolKind kind);
     void CancelTool();
     std::optional<TofdToolKind> GetTool() const;
+    std::optional<Text> GetPrompt() const;  // while a tool runs: what to touch next, or why a touch didn't count
+    bool IsTouchRefused() const { return m_tool && m_tool->GetObjection(); }
     bool ShowsAScan() const;
     QStringList GetReadouts() const;
     void PreviewGain(float dB);  // in the A-scan window, until the next change
@@ -73,6 +75,7 @@ class CTOFDPPCtrl : public CWnd {
     QStringList GetMeasureText(int index) const;
 
  protected:
+    bool event(QEvent* event) override;
     void OnAttach() override;
     void OnSize(int width, int height) override;
     void OnPaint(QPainter& painter) override;
@@ -123,7 +126,9 @@ class CTOFDPPCtrl : public CWnd {
     CCScrollBar m_columnBar, m_rowBar;
 
     std::optional<TofdTool> m_tool;
-    std::optional<int> m_openMeasure;  // whose pop-up shows
+    std::optional<quint64> m_toolTouch;  // when a finger last came down for a tool
+    QStringList m_measured;              // by the last tool, until the next one or a command
+    std::optional<int> m_openMeasure;    // whose pop-up shows
     std::optional<QPoint> m_bandStart;
     QPoint m_pointer, m_edgeStep;
     bool m_pressed = false;

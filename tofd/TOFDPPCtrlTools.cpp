@@ -13,6 +13,7 @@ using Kind = TofdToolKind;
 
 constexpr int EdgeTimer = 1, EdgeMilliseconds = 20, EdgeWidth = 5;
 constexpr int LabelReach = 20, LeastBand = 10;
+constexpr quint64 BounceMilliseconds = 150;
 constexpr int PointerNoData = 257, PointerLength = 258;
 
 int EdgeStep(int place, int length) {
@@ -27,6 +28,11 @@ std::optional<TofdToolKind> CTOFDPPCtrl::GetTool() const {
     return m_tool ? std::optional(m_tool->GetKind()) : std::nullopt;
 }
 
+std::optional<Text> CTOFDPPCtrl::GetPrompt() const {
+    if (!m_tool) return {};
+    return m_tool->GetObjection().value_or(m_tool->GetPrompt());
+}
+
 void CTOFDPPCtrl::BeginTool(TofdToolKind kind) {
     EndTool();
     m_tool.emplace(kind, m_processor);
@@ -38,13 +44,14 @@ void CTOFDPPCtrl::BeginTool(TofdToolKind kind) {
 
 void CTOFDPPCtrl::EndTool() {
     m_tool.reset();
+    m_measured.clear();
     m_pressed = false;
     ScrollAtEdge({});
     unsetCursor();
 }
 
 void CTOFDPPCtrl::CancelTool() {
-    if (!m_tool) return;
+    if (!m_tool && m_measured.isEmpty()) return;
     EndTool();
     Refresh();
 }
@@ -92,6 +99,7 @@ void CTOFDPPCtrl::Finish(const TofdTool& tool) {
     const Kind kind = tool.GetKind();
     if (tool.MarksRegion()) return StraightenRegion(tool.GetRegion(), kind == Kind::RemoveLateralWave);
     if (kind == Kind::ZeroLine) return SetZeroLine(*tool.GetMarks().row0);
+    if (tool.Measures()) m_measured = tool.GetReadouts();
     Change([&](TofdViewState& state) {
         if (kind == Kind::PickAScan || kind == Kind::Gain)
             state.pickedColumn = *tool.GetMarks().column;
@@ -134,6 +142,17 @@ QPoint CTOFDPPCtrl::HoldInPicture(QPoint clientPoint) const {
     return {std::clamp(point.x(), 0, m_frame.size.width() - 1), std::clamp(point.y(), 0, m_frame.size.height() - 1)};
 }
 
+// A finger that bounces comes down twice; for a tool that would be two touches.
+bool CTOFDPPCtrl::event(QEvent* event) {
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) {
+        const quint64 time = static_cast<QMouseEvent*>(event)->timestamp();
+        const bool isSecond = event->type() == QEvent::MouseButtonDblClick;
+        if (isSecond && m_toolTouch && time - *m_toolTouch < BounceMilliseconds) return true;
+        m_toolTouch = m_tool ? std::optional(time) : std::nullopt;
+    }
+    return CWnd::event(event);
+}
+
 void CTOFDPPCtrl::OnLButtonDown(QPoint point) {
     m_pressed = true;
     if (!m_tool && GetPictureRect().contains(point)) m_bandStart = HoldInPicture(point);
@@ -159,9 +178,8 @@ void CTOFDPPCtrl::OnCaptureLost() {
     Invalidate();
 }
 
-// For a tool it is a finger that bounced.
 void CTOFDPPCtrl::OnLButtonDblClk(QPoint point) {
-    if (m_tool) return;
+    if (m_tool) return OnLButtonDown(point);
     if (const auto index = FindLabel(point - GetPictureRect().topLeft())) OpenMeasure(*index);
 }
 
@@ -181,6 +199,7 @@ std::optional<int> CTOFDPPCtrl::FindLabel(QPoint point) const {
 
 void CTOFDPPCtrl::OpenMeasure(int index) {
     const QPoint scroll = m_frame.scroll;
+    m_measured.clear();
     m_openMeasure = index;
     Change([](TofdViewState& state) { state.pickedColumn = -1; });
     if (const auto column = GetShownColumn()) BringIntoView(*column);  // its A-scan has narrowed the view

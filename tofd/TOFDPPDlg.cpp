@@ -19,6 +19,7 @@ const DialogTemplate Template = {253};
 constexpr QSize LeastSize(848, 552);
 constexpr QRect LargeAScan(0, 1, 400, 210), SmallAScan(0, 1, 200, 160);
 constexpr int ReadoutHeight = 28, ReadoutIndent = 8, ReadoutColumn = 200;
+constexpr int PromptHeight = 60;  // three lines
 constexpr ColorRef ReadoutGreen = Rgb(0, 255, 0);
 constexpr int WarningHeight = 38;
 constexpr ControlColors WarningColors{Rgb(0, 0, 0), Rgb(255, 220, 0)};
@@ -30,8 +31,8 @@ QRect PlaceAScan() {
 
 }  // namespace
 
-CTOFDPPDlg::CTOFDPPDlg(const TofdTask& task, TofdData data)
-    : CDialogNC(Template), m_task(task), m_view(std::move(data), task.state, m_aScan) {}
+CTOFDPPDlg::CTOFDPPDlg(TofdTask task, TofdData data)
+    : CDialogNC(Template), m_task(std::move(task)), m_view(std::move(data), m_task.state, m_aScan) {}
 
 bool CTOFDPPDlg::OnInitDialog() {
     CDialogNC::OnInitDialog();
@@ -47,11 +48,12 @@ bool CTOFDPPDlg::OnInitDialog() {
         readout.setFont(TouchStyle::Font(12));
         readout.SetAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     }
-    const QString warning = TofdTexts(m_view.GetProcessor()).WarningLines().join(u'\n');
-    m_warning.Create(warning, 0, {}, this, IdWarning);
+    m_prompt.Create({}, 0, {}, this, IdPrompt);
+    m_prompt.setFont(TouchStyle::Font(10));
+    m_prompt.SetAlignment(Qt::AlignCenter);
+    m_warning.Create({}, 0, {}, this, IdWarning);
     m_warning.setFont(TouchStyle::Font(10));
     m_warning.SetAlignment(Qt::AlignCenter);
-    m_warning.ShowWindow(!warning.isEmpty());
     m_view.Create({}, WndVisible, ClientRect(), this, IdView);
     Follow();
     SetTimer(OpenedTimer, 0);
@@ -66,10 +68,28 @@ void CTOFDPPDlg::OnTimer(int id) {
 
 // --- Following the view
 
+// It may change with Base.
+void CTOFDPPDlg::ShowWarning() {
+    const QString warning = TofdTexts(m_view.GetProcessor()).WarningLines().join(u'\n');
+    if (m_warning.GetText() != warning) m_warning.SetText(warning);
+    m_warning.ShowWindow(!warning.isEmpty());
+}
+
+int CTOFDPPDlg::ShowPrompt(const QRect& place) {
+    const auto prompt = m_view.GetPrompt();
+    m_prompt.ShowWindow(prompt.has_value());
+    if (!prompt) return 0;
+    if (m_prompt.RectInParent() != place) m_prompt.MoveWindow(place);
+    m_prompt.SetText(LangText(*prompt));
+    return place.height();
+}
+
 void CTOFDPPDlg::Follow() {
     if (!m_view.IsWindow()) return;
+    ShowWarning();
+    const QStringList lines = m_view.GetReadouts();
     const bool withAScan = m_view.ShowsAScan();
-    const int column = withAScan ? PlaceAScan().width() : m_view.GetTool() ? ReadoutColumn : 0;
+    const int column = withAScan ? PlaceAScan().width() : m_view.GetTool() || !lines.isEmpty() ? ReadoutColumn : 0;
     const QRect view = ClientRect().adjusted(column, 0, 0, m_warning.IsShownSelf() ? -WarningHeight : 0);
     if (view != m_view.RectInParent()) {
         m_view.MoveWindow(view);
@@ -77,8 +97,9 @@ void CTOFDPPDlg::Follow() {
     }
     m_aScan.ShowWindow(withAScan);
 
-    const QStringList lines = m_view.GetReadouts();
-    const QRect ground(0, withAScan ? PlaceAScan().bottom() + 1 : 0, column, int(lines.size()) * ReadoutHeight);
+    int top = withAScan ? PlaceAScan().bottom() + 1 : 0;
+    top += ShowPrompt({0, top, column, PromptHeight});
+    const QRect ground(0, top, column, int(lines.size()) * ReadoutHeight);
     for (int i = 0; i < std::ssize(m_readouts); ++i) {
         CStatic& readout = m_readouts[size_t(i)];
         if (ground != m_readoutGround) {
@@ -98,7 +119,7 @@ void CTOFDPPDlg::OnPaint(QPainter& painter) {
 }
 
 ControlColors CTOFDPPDlg::OnCtlColor(const CWnd& control) {
-    if (&control == &m_warning) return WarningColors;
+    if (&control == &m_warning || (&control == &m_prompt && m_view.IsTouchRefused())) return WarningColors;
     const bool isReadout =
         control.GetId() >= IdFirstReadout && control.GetId() - IdFirstReadout < std::ssize(m_readouts);
     return isReadout ? ControlColors{ReadoutGreen, Rgb(0, 0, 0)} : CDialogNC::OnCtlColor(control);
@@ -146,8 +167,7 @@ void CTOFDPPDlg::OnCommand(int id, int code, CWnd* control) {
         case CTofdMenu::Exit:
             return OnClose();
         case CTofdMenu::Instrument:
-            if (!m_task.instrument.sections.empty()) ShowInstrument(this, m_task.instrument);
-            return;
+            return ShowInstrument(this, m_task.instrument);
         case CTofdMenu::ChangeParameters:
             return ChangeParameters();
     }

@@ -1,5 +1,5 @@
 // The TOFD window: menu, view, and beside the view the A-scan and the readouts while there is something to read.
-// RunTofdAnalysis owns it. Only Exit and the close box end it: Escape belongs to the tools.
+// TofdDialog.h opens it. Only Exit and the close box end it: Escape belongs to the tools.
 #pragma once
 
 #include "ascan/AScanPainter2.h"
@@ -13,9 +13,9 @@ class CPrinter;
 
 class CTOFDPPDlg : public CDialogNC {
  public:
-    enum ControlId { IdAScan = 1022, IdView = 1100, IdWarning = 1101, IdFirstReadout = 1109 };
+    enum ControlId { IdAScan = 1022, IdView = 1100, IdWarning = 1101, IdPrompt = 1102, IdFirstReadout = 1109 };
 
-    CTOFDPPDlg(const TofdTask& task, TofdData data);  // the task outlives it
+    CTOFDPPDlg(TofdTask task, TofdData data);
     ~CTOFDPPDlg() override { DestroyWindow(); }
 
     CTOFDPPCtrl& GetView() { return m_view; }
@@ -36,6 +36,8 @@ class CTOFDPPDlg : public CDialogNC {
 
  private:
     void Follow();
+    void ShowWarning();
+    int ShowPrompt(const QRect& place);  // answers its height
     void OnReadout(const TOFD_READOUT& readout);
     bool AskToChangeParameters();
     void ChangeParameters();
@@ -43,11 +45,12 @@ class CTOFDPPDlg : public CDialogNC {
     void SaveAs();
     void Print(const std::function<void(CPrinter&)>& build);
 
-    const TofdTask& m_task;
+    const TofdTask m_task;
     CAScanPainter2 m_aScan;
     CTOFDPPCtrl m_view;
-    CTofdMenu m_menu{m_view};
+    CTofdMenu m_menu{m_view, !m_task.instrument.sections.empty()};
     std::array<CStatic, 5> m_readouts;
     QRect m_readoutGround;
-    CStatic m_warning;  // below all, on pipes and joints
+    CStatic m_prompt;   // above the readouts, while a tool runs
+    CStatic m_warning;  // below all
 };

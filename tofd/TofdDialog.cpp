@@ -3,25 +3,38 @@
 #include "base/LDBReader.h"
 #include "base/MessageBox.h"
 #include "platform/File.h"
+#include "platform/Paths.h"
 #include "platform/WaitCursor.h"
 #include "tofd/TOFDPPDlg.h"
 #include "ui/GrayDlg.h"
 
-void RunTofdAnalysis(CWnd* parent, TofdTask& task) {
-    std::optional<CTOFDPPDlg> dialog;
+namespace {
+
+OwnedWindow<CTOFDPPDlg> MakeDialog(CWnd* parent, TofdTask& task) {
     {
         const WaitCursor wait;
         FileReader file(task.file);
         TofdData data;
         if (ReadTofdFile(file, data, task.state)) {
             data.part = task.part;
-            dialog.emplace(task, std::move(data));
+            return MakeWindow<CTOFDPPDlg>(task, std::move(data));
         }
     }
-    if (!dialog) {
-        ShowMessage(parent, Text::DataDamaged, BoxIcon::Warning);
-        return;
-    }
+    ShowMessage(parent, Text::DataDamaged, BoxIcon::Warning);
+    return nullptr;
+}
+
+}  // namespace
+
+void RunTofdAnalysis(CWnd* parent, TofdTask& task) {
+    const auto dialog = MakeDialog(parent, task);
+    if (!dialog) return;
     DoModalOverGrayScreen(parent, *dialog);
     task.state = dialog->GetView().GetState();
+}
+
+OwnedWindow<CBaseDialog> MakeTofdReview(const QString& path) {
+    FileReader file(path);
+    TofdTask task{file.ReadBytes(file.Size()), {}, Paths::FileName(path), path, {}, std::nullopt};
+    return MakeDialog(nullptr, task);
 }

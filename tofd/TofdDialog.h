@@ -1,19 +1,21 @@
-// The analysis of one TOFD strip, for the result review.
+// The analysis of one TOFD strip: for the result review, and for the browser, which opens files that it has saved.
 #pragma once
 
+#include "base/BaseDialog.h"
 #include "cscan/TofdViewState.h"
 #include "panels/InstrumentReport.h"
 #include "tofd/TofdPart.h"
-
-class CWnd;
 
 struct TofdTask {
     QByteArray file;  // of MakeTofdFile
     TofdViewState state;
     QString caption, resultPath;
     InstrumentReport instrument;
-    TofdPart part = {};
+    std::optional<TofdPart> part = TofdPart();  // none: nobody knows
 };
 
 // Above the grey layer; afterwards `task.state` is the new one. A damaged file is told, and the state stays.
 void RunTofdAnalysis(CWnd* parent, TofdTask& task);
+
+// A dtfd file; it doesn't tell the part. A damaged one brings its message, and there is no dialog.
+OwnedWindow<CBaseDialog> MakeTofdReview(const QString& path);

@@ -90,7 +90,7 @@ int CommandOf(Tool tool) {
 }
 
 // clang-format off
-std::vector<Entry> ListEntries() {
+std::vector<Entry> ListEntries(bool hasInstrument) {
     using enum CTofdMenu::Command;
     using std::not_fn;
     return {
@@ -115,7 +115,7 @@ std::vector<Entry> ListEntries() {
                     ContrastChoice(Text::Natural, Natural, TofdNatural),
                     ContrastChoice(Text::Soft, Soft, TofdSoft),
                     ContrastChoice(Text::Sharp, Sharp, TofdSharp),
-            {1, Text::Instrument, Instrument},
+            {1, Text::Instrument, Instrument, {}, {}, [=](const View&) { return hasInstrument; }},
             {1, Text::FitVertically, FitVertically, [](View& v) { v.SetFitVertically(!v.IsFitVertically()); },
              &View::IsFitVertically},
         Popup(0, Text::Parameters),
@@ -155,7 +155,7 @@ std::vector<Entry> ListEntries() {
 }  // namespace
 
 void CTofdMenu::Attach(CWnd& dialog) {
-    m_entries = ListEntries();
+    m_entries = ListEntries(m_hasInstrument);
     std::vector<MenuRow> rows;
     for (const Entry& entry : m_entries) rows.push_back({entry.level, entry.command, entry.label.Get()});
     m_bar.Attach(dialog);

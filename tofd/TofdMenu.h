@@ -32,7 +32,7 @@ class CTofdMenu {
     };
     // clang-format on
 
-    explicit CTofdMenu(CTOFDPPCtrl& view) : m_view(view) {}
+    CTofdMenu(CTOFDPPCtrl& view, bool hasInstrument) : m_view(view), m_hasInstrument(hasInstrument) {}
 
     void Attach(CWnd& dialog);
     void Update();  // all marks and greys
@@ -48,6 +48,7 @@ class CTofdMenu {
     void TakeItems(MENUBAR_ITEM* popup, size_t& next);
 
     CTOFDPPCtrl& m_view;
+    bool m_hasInstrument;
     CMyMenuBar m_bar;
     std::vector<TofdMenuEntry> m_entries;
 };

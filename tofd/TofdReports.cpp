@@ -127,14 +127,12 @@ void BuildMapReport(CPrinter& printer, CTOFDPPCtrl& view) {
 
 void BuildStripReport(CPrinter& printer, CTOFDPPCtrl& view) {
     const TofdProcessor& processor = view.GetProcessor();
-    const auto line = [&](Text label, double length) -> QString {
-        return LangText(label) + ": " +
-               FormatQuantity(length, processor.GetData().inch ? 1 : 0, TofdTexts(processor).LengthUnit());
-    };
+    const TofdTexts texts(processor);
+    const QString scanLength =
+        FormatQuantity(processor.GetAxes().scanLength, processor.GetData().inch ? 1 : 0, texts.LengthUnit());
     BeginAnalysisReport(printer, false, ProductTitle());
     AddLines(printer, {LangText(Text::ScanParameters), {}}, PrintLeft, FontBold | FontUnderlined, 10);
-    AddLines(printer, {line(Text::ScanLength, processor.GetAxes().scanLength), line(Text::Base, view.GetState().base)},
-             PrintLeft, FontRegular, 10);
+    AddLines(printer, {LangText(Text::ScanLength) + ": " + scanLength, texts.BaseLine()}, PrintLeft, FontRegular, 10);
     const TofdPictures pictures = view.RenderReportPicture();
     printer.AddPageBreak(SizeMap(pictures.map).wide ? PrintLandscape : PrintPortrait);
     AddAnalysis(printer, view, pictures, LangText(Text::Measurements));

@@ -19,7 +19,22 @@ QString FormatQuantity(double value, int decimals, Text unit) {
 }
 
 QString TofdTexts::Row(int row, int timeDecimals) const {
-    return m_processor.GetState().linearised ? Length(m_axes.DepthOfStep(row)) : Time(m_axes.TimeAt(row), timeDecimals);
+    return m_processor.GetState().linearised ? Depth(m_axes.DepthOfStep(row)) : Time(m_axes.TimeAt(row), timeDecimals);
+}
+
+std::optional<double> TofdTexts::GetLineDepth() const {
+    const TofdPart part = m_processor.GetData().part.value_or(TofdPart());
+    const double base = m_processor.GetState().base;
+    return part.TellsDepths(base) ? part.GetLineDepth(base) : std::nullopt;
+}
+
+QString TofdTexts::Depth(std::optional<double> belowLine) const {
+    const auto line = GetLineDepth();
+    return line && belowLine ? Length(*line + *belowLine) : Unknown;
+}
+
+QString TofdTexts::Height(std::optional<double> top, std::optional<double> bottom) const {
+    return GetLineDepth() && top && bottom ? Length(*bottom - *top) : Unknown;
 }
 
 QStringList TofdTexts::LengthLines(int firstColumn, std::optional<int> secondColumn) const {
@@ -30,11 +45,8 @@ QStringList TofdTexts::LengthLines(int firstColumn, std::optional<int> secondCol
 
 QStringList TofdTexts::HeightLines(int firstRow, std::optional<int> secondRow) const {
     const auto first = m_processor.DepthOfRow(firstRow);
-    QStringList lines{"H = " + (first ? Length(*first) : Unknown)};
-    if (secondRow) {
-        const auto second = m_processor.DepthOfRow(*secondRow);
-        lines << "dH = " + (first && second ? Length(*second - *first) : Unknown);
-    }
+    QStringList lines{"H = " + Depth(first)};
+    if (secondRow) lines << "dH = " + Height(first, m_processor.DepthOfRow(*secondRow));
     if (m_processor.GetState().linearised) return lines;
     lines << "t = " + Row(firstRow);
     if (secondRow) lines << "dt = " + Time((*secondRow - firstRow) * m_axes.sampleTime);
@@ -51,14 +63,20 @@ QStringList TofdTexts::MeasureLines(const TofdMeasure& measure) const {
     lines << "t=" + Row(measure.y0) + ", dt=" + Time((measure.y1 - measure.y0) * m_axes.sampleTime);
     if (const auto top = m_axes.DepthAt(measure.y0)) {
         const auto bottom = m_axes.DepthAt(measure.y1);
-        lines << "H=" + Length(*top) + (bottom ? ", dH=" + Length(*bottom - *top) : QString());
+        lines << "H=" + Depth(top) + (bottom ? ", dH=" + Height(top, bottom) : QString());
     }
     return lines;
 }
 
 QStringList TofdTexts::WarningLines() const {
-    const QString doubt = DescribeTofdDoubt(m_processor.GetData().part, m_processor.GetState().base, IsInch());
+    const auto& part = m_processor.GetData().part;
+    if (!part) return {LangText(Text::TofdPartUnknown)};
+    const QString doubt = DescribeTofdDoubt(*part, m_processor.GetState().base, IsInch());
     return doubt.isEmpty() ? QStringList() : doubt.split(u'\n');
+}
+
+QString TofdTexts::BaseLine() const {
+    return LangText(Text::Base) + ": " + Length(m_processor.GetState().base);
 }
 
 QStringList TofdTexts::ParameterLines() const {
@@ -67,7 +85,6 @@ QStringList TofdTexts::ParameterLines() const {
     return {
         line(Text::UsVelocity, IsInch() ? FormatQuantity(state.velocity, 1, Text::InchesPerMillisecond)
                                         : FormatQuantity(state.velocity, 0, Text::MetresPerSecond)),
-        line(Text::Base, FormatQuantity(state.base, IsInch() ? 2 : 0, LengthUnit())),
-        line(Text::ProbeDelay, Time(state.probeDelay)),
+        BaseLine(), line(Text::ProbeDelay, Time(state.probeDelay)),
         line(Text::GainChange, (state.gainChange > 0 ? "+" : "") + FormatQuantity(state.gainChange, 1, Text::Decibel))};
 }

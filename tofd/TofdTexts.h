@@ -25,10 +25,15 @@ class TofdTexts {
 
     QStringList MeasureLines(const TofdMeasure& measure) const;
     QStringList ParameterLines() const;
-    QStringList WarningLines() const;  // none on plates and joints
+    QString BaseLine() const;
+    QStringList WarningLines() const;  // what to know about all depths; none on plates and joints
 
  private:
     bool IsInch() const { return m_processor.GetData().inch; }
+    // Depths count from the surface, on a joint from the West one; rows from the straight line between the probes.
+    QString Depth(std::optional<double> belowLine) const;
+    QString Height(std::optional<double> top, std::optional<double> bottom) const;
+    std::optional<double> GetLineDepth() const;  // none: no depth can be told
 
     const TofdProcessor& m_processor;
     const TofdAxes& m_axes;

@@ -9,18 +9,29 @@ using Step = TofdTool::Step;
 
 constexpr int FirstRegionReach = 5;  // columns beside the reference at which an edge first shows
 
-const std::vector<Step>& StepsOf(Kind kind) {
+struct StepRow {
+    Step step;
+    Text prompt;
+};
+
+const std::vector<StepRow>& StepsOf(Kind kind) {
     using enum TofdTool::Step;
-    static const std::vector<Step> region{Column, FirstRow, SecondRow, FirstColumn, SecondColumn};
-    static const std::map<Kind, std::vector<Step>> steps{
-        {Kind::PickAScan, {Column}},
-        {Kind::Height, {Column, FirstRow, SecondRow}},
-        {Kind::TimeLength, {FirstPoint, SecondPoint}},
-        {Kind::DepthLength, {FirstRow, FirstColumn, SecondColumn}},
+    static const std::vector<StepRow> region{{Column, Text::TouchClearSignal},
+                                             {FirstRow, Text::TouchAboveSignal},
+                                             {SecondRow, Text::TouchBelowSignal},
+                                             {FirstColumn, Text::TouchLeftEnd},
+                                             {SecondColumn, Text::TouchRightEnd}};
+    static const std::map<Kind, std::vector<StepRow>> steps{
+        {Kind::PickAScan, {{Column, Text::TouchPosition}}},
+        {Kind::Height,
+         {{Column, Text::TouchPosition}, {FirstRow, Text::TouchUpperTip}, {SecondRow, Text::TouchLowerTip}}},
+        {Kind::TimeLength, {{FirstPoint, Text::TouchFirstEnd}, {SecondPoint, Text::TouchSecondEnd}}},
+        {Kind::DepthLength,
+         {{FirstRow, Text::TouchDepth}, {FirstColumn, Text::TouchFirstEnd}, {SecondColumn, Text::TouchSecondEnd}}},
         {Kind::RemoveLateralWave, region},
         {Kind::Straighten, region},
-        {Kind::Gain, {Column}},
-        {Kind::ZeroLine, {Column, FirstRow}},
+        {Kind::Gain, {{Column, Text::TouchPosition}}},
+        {Kind::ZeroLine, {{Column, Text::TouchClearSignal}, {FirstRow, Text::TouchLateralWave}}},
     };
     return steps.at(kind);
 }
@@ -28,7 +39,15 @@ const std::vector<Step>& StepsOf(Kind kind) {
 }  // namespace
 
 Step TofdTool::GetStep() const {
-    return StepsOf(m_kind)[m_step];
+    return StepsOf(m_kind)[m_step].step;
+}
+
+Text TofdTool::GetPrompt() const {
+    return StepsOf(m_kind)[m_step].prompt;
+}
+
+bool TofdTool::Measures() const {
+    return m_kind == Kind::Height || m_kind == Kind::TimeLength || m_kind == Kind::DepthLength;
 }
 
 bool TofdTool::MovesRow() const {
@@ -36,7 +55,7 @@ bool TofdTool::MovesRow() const {
 }
 
 bool TofdTool::ShowsAScan() const {
-    return StepsOf(m_kind).front() == Step::Column && !m_processor.GetState().linearised;
+    return StepsOf(m_kind).front().step == Step::Column && !m_processor.GetState().linearised;
 }
 
 QStringList TofdTool::GetReadouts() const {
@@ -54,6 +73,7 @@ QStringList TofdTool::GetReadouts() const {
 
 void TofdTool::Track(QPoint cell) {
     const int column = std::min(cell.x(), LastColumn()), row = cell.y();
+    m_touchedColumn = column;
     switch (GetStep()) {
         case Step::Column:
             m_marks.column = cell.x();
@@ -79,27 +99,35 @@ void TofdTool::Track(QPoint cell) {
     }
 }
 
-bool TofdTool::MayTap() const {
+std::optional<Text> TofdTool::FindObjection() const {
+    const auto unless = [](bool sound, Text objection) { return sound ? std::nullopt : std::optional(objection); };
     switch (GetStep()) {
         case Step::Column:
-            return m_marks.column && (m_kind == Kind::PickAScan ? *m_marks.column <= LastColumn()
-                                                                : m_processor.HasAScan(*m_marks.column));
+            return unless(m_marks.column && (m_kind == Kind::PickAScan ? *m_marks.column <= LastColumn()
+                                                                       : m_processor.HasAScan(*m_marks.column)),
+                          Text::NotRecordedThere);
         case Step::SecondRow:
-            return m_marks.row1 != m_marks.row0;
+            return unless(m_marks.row1 != m_marks.row0, MarksRegion() ? Text::NotBelowFirst : Text::SamePlaceAgain);
+        case Step::FirstColumn:  // at the strip's start nothing lies left of the reference
+            return unless(!MarksRegion() || m_marks.column == 0 || m_touchedColumn <= *m_marks.column,
+                          Text::NotLeftOfLine);
         case Step::SecondColumn:
-            return m_marks.column1 != m_marks.column0;
+            if (MarksRegion() && m_touchedColumn < *m_marks.column) return Text::NotRightOfLine;
+            return unless(m_marks.column1 != m_marks.column0, Text::SamePlaceAgain);
         case Step::FirstPoint:
-            return m_marks.column0 && IsEcho(*m_marks.column0, *m_marks.row0);
+            return unless(m_marks.column0 && IsEcho(*m_marks.column0, *m_marks.row0), Text::NoEchoThere);
         case Step::SecondPoint:
-            return m_marks.column1 != m_marks.column0 && IsEcho(*m_marks.column1, *m_marks.row1);
+            if (m_marks.column1 == m_marks.column0) return Text::SamePlaceAgain;
+            return unless(IsEcho(*m_marks.column1, *m_marks.row1), Text::NoEchoThere);
         default:
-            return true;
+            return {};
     }
 }
 
 bool TofdTool::Tap(QPoint cell) {
     Track(cell);
-    if (!MayTap()) return false;
+    m_objection = FindObjection();
+    if (m_objection) return false;
     const bool hasNoRightSide = MarksRegion() && GetStep() == Step::FirstColumn && m_marks.column == LastColumn();
     if (hasNoRightSide || m_step + 1 == StepsOf(m_kind).size()) return true;
     ++m_step;

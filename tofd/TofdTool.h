@@ -5,6 +5,7 @@
 #include <QPoint>
 #include <QStringList>
 
+#include "base/Texts.h"
 #include "tofd/TofdProcessor.h"
 
 enum class TofdToolKind { PickAScan, Height, TimeLength, DepthLength, RemoveLateralWave, Straighten, Gain, ZeroLine };
@@ -28,11 +29,14 @@ class TofdTool {
     bool MarksRegion() const { return m_kind == TofdToolKind::RemoveLateralWave || m_kind == TofdToolKind::Straighten; }
     bool ShowsAScan() const;
     QStringList GetReadouts() const;
+    bool Measures() const;
+    Text GetPrompt() const;                                           // what to touch next
+    std::optional<Text> GetObjection() const { return m_objection; }  // to the last tap: it didn't count
 
     // x column, also behind the last one; y row.
     void Track(QPoint cell);
-    bool Tap(QPoint cell);  // true: that was the last step
-    bool MayTap() const;    // the mark lies where it can be fixed
+    bool Tap(QPoint cell);                            // true: that was the last step
+    bool MayTap() const { return !FindObjection(); }  // the mark lies where it can be fixed
 
     // When it is done.
     TofdMeasure GetMeasure() const;
@@ -41,9 +45,12 @@ class TofdTool {
  private:
     int LastColumn() const { return m_processor.GetData().columns - 1; }
     bool IsEcho(int column, int row) const { return column <= LastColumn() && m_processor.DepthOfRow(row); }
+    std::optional<Text> FindObjection() const;
 
     TofdToolKind m_kind;
     const TofdProcessor& m_processor;
     size_t m_step = 0;
     TofdMarks m_marks;
+    int m_touchedColumn = 0;  // marks of a region stay on their side of the reference
+    std::optional<Text> m_objection;
 };

@@ -2,6 +2,7 @@
 
 #include "base/AppState.h"
 #include "base/LDBReader.h"
+#include "setup/CommonRows.h"
 #include "ui/DialogKeys.h"
 
 namespace {
@@ -15,11 +16,6 @@ ParamRow VelocityRow() {
     return {Velocity, -1, "USVelocity", Text::UsVelocity, Unit::Velocity,
             {300, 20000, 5920, 0, {1, 2, 5, 10, 20, 50, 100, 200, 500, 1000}, 3},
             {{11.8f, 787.4f, 233.1f, 1, {0.1f, 0.2f, 0.5f, 1, 2, 5, 10, 20, 50}, 3}}};
-}
-ParamRow BaseRow() {
-    return {Base, -1, "Base", Text::Base, Unit::Length,
-            {25, 1000, 25, 0, {1, 2, 5, 10, 20, 50}, 3},
-            {{1, 40, 1, 1, {0.1f, 0.2f, 0.5f, 1, 2, 5}, 3}}};
 }
 ParamRow ProbeDelayRow() {
     return {ProbeDelay, -1, "ProbeDelay", Text::ProbeDelay, Text::Microseconds,
@@ -73,7 +69,7 @@ LResult CTofdValueDialog::OnMessage(int message, WParam wParam, LParam lParam) {
 
 CTOFDSettings::CTOFDSettings(const TofdViewState& state, bool inch) : CTofdValueDialog(299, Text::TofdParameters, 211) {
     AddValue(VelocityRow(), inch, state.velocity, true);
-    AddValue(BaseRow(), inch, state.base);
+    AddValue(BaseRow({Base, -1, "Base"}), inch, state.base);
     AddValue(ProbeDelayRow(), inch, state.probeDelay);
 }
 

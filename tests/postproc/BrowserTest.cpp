@@ -46,7 +46,7 @@ class Browser : public testing::Test {
 
 TEST_F(Browser, ListsEveryKindThatHasAViewerAndNothingElse) {
     for (const Viewer& viewer : GetViewers()) Touch(QString("a.") + viewer.extension);
-    for (const char* name : {"Weld 10.par", "x.clr", "x.kcp", "x.csd", "x.spar", "x.par.bak", "par"}) Touch(name);
+    for (const char* name : {"Weld 10.par", "x.clr", "x.kcp", "x.spar", "x.par.bak", "par"}) Touch(name);
     Touch("WELD 2.PAR", QDateTime({2024, 3, 5}, {9, 7}));
     Paths::CreateFolder(In("folder.par"));
 

@@ -114,12 +114,12 @@ TEST_F(ResultReview, TheTofdAnalysisGivesItsGainContrastAndMeasurementsToItsOwnS
     }
 }
 
-TEST_F(ResultReview, TheTofdAnalysisWarnsOnPipesAndJointsOnScreenAndInEachReport) {
+TEST_F(ResultReview, TheTofdAnalysisWarnsOnPipesOnScreenAndInEachReport) {
     for (const int kind : WeldKinds) {
         ResultBench bench(Write(MakeSampleRecord({.kind = kind, .tofdRecords = 1})));
         const Operator user({Do([&](CDialog& dialog) {
             const CWnd& warning = *dialog.GetChild(CTOFDPPDlg::IdWarning);
-            EXPECT_EQ(warning.IsShownSelf(), kind != KindSector);
+            EXPECT_EQ(warning.IsShownSelf(), kind == KindCurved);
             CTOFDPPCtrl& view = dynamic_cast<CTOFDPPDlg&>(dialog).GetView();
             view.Change([](TofdViewState& state) { state.measures = {{-1, 10, 140, 30, 140}}; });
             CPrinter map({}), strip({}), measure({});
@@ -127,7 +127,30 @@ TEST_F(ResultReview, TheTofdAnalysisWarnsOnPipesAndJointsOnScreenAndInEachReport
             BuildStripReport(strip, view);
             BuildMeasureReport(measure, view, 0);
             for (const CPrinter* report : {&map, &strip, &measure})
-                EXPECT_EQ(BodyLines(*report).join(u' ').contains("may be open to the surface"), kind != KindSector);
+                EXPECT_EQ(BodyLines(*report).join(u' ').contains("in the B-scan."), kind == KindCurved);
+            dialog.SendCommand(CTofdMenu::Exit);
+        })});
+        bench.Press(Menu::TofdAnalysis);
+    }
+}
+
+// The line between the probes ends on the higher East plate. A conventional channel doesn't tell where its probes are.
+TEST_F(ResultReview, TheTofdAnalysisKnowsAJointsSurfaces) {
+    for (const bool conventional : {false, true}) {
+        SampleRecordOptions options{.kind = KindAsymmetric, .tofdRecords = conventional ? 0 : 1};
+        if (conventional) options.tofdChannels = {0};
+        const CScanRecord scan = MakeSampleRecord(options);
+        for (const auto& setup : scan.ownSetups) {
+            setup->GetGeometry()->Set(WeldValue::HighLow, -10);
+            for (const Plate plate : BothPlates) setup->GetGeometry()->Set(WeldValue::CapWidth, 10, plate);
+            setup->GetGeometry()->Set(WeldValue::ProbePos, setup->GetSide() == SideWest ? 30 : 50);
+        }
+        ResultBench bench(Write(scan));
+        bench.Scan().head.tofd[0] = {
+            .valid = true, .velocity = 5900, .base = 60, .lateral = {}, .straightened = {}, .measures = {}};
+        const Operator user({Do([&](CDialog& dialog) {
+            const TofdData& data = dynamic_cast<CTOFDPPDlg&>(dialog).GetView().GetProcessor().GetData();
+            EXPECT_NEAR(data.part->GetLineDepth(100).value_or(0), conventional ? -5 : -4, 0.01);
             dialog.SendCommand(CTofdMenu::Exit);
         })});
         bench.Press(Menu::TofdAnalysis);

@@ -15,6 +15,7 @@
 #include "tofd/MeasDlg.h"
 #include "tofd/TOFDPPDlg.h"
 #include "tofd/TofdReports.h"
+#include "tofd/TofdTexts.h"
 
 namespace {
 
@@ -153,6 +154,7 @@ TEST_F(TofdDialog, ChangesTheGainAsPreviewedAndDeletesByThePopUp) {
 
     Choose(AddHeight, {{30, 50}, {30, 100}, {30, 150}});
     Choose(AddLength, {{100, 200}, {120, 200}});
+    TapOn(View(), PointOf({100, 190}));  // the first of two
     const Operator user({See("dL = 20.1 mm"), Command(CMeasDlg::IdDelete)});
     SendMouse(View(), QEvent::MouseButtonDblClick, PointOf({100, 190}), Qt::LeftButton);
     EXPECT_THAT(State().measures, ElementsAre(TofdMeasure{30, 30, 100, 30, 150}));
@@ -261,6 +263,89 @@ TEST_F(TofdDialog, ReportsNameWhatTheScreenNames) {
     EXPECT_THAT(BodyLines(map), Contains("L = 30 mm"));
     EXPECT_THAT(BodyLines(strip), Contains("Scan Length: 900 mm"));
     EXPECT_EQ(PageBreaksOf(strip).size(), 2u);  // a wide picture has its table on the next page
+}
+
+TEST_F(TofdDialog, SaysWhatToTouchNextAndWhichTouchDidntCount) {
+    const struct {
+        QPoint cell;
+        Text next;
+    } touches[] = {{{30, 99}, Text::NotRecordedThere}, {{75, 99}, Text::TouchAboveSignal},
+                   {{75, 10}, Text::TouchBelowSignal}, {{75, 5}, Text::NotBelowFirst},
+                   {{75, 60}, Text::TouchLeftEnd},     {{100, 60}, Text::NotLeftOfLine},
+                   {{40, 99}, Text::TouchRightEnd},    {{60, 99}, Text::NotRightOfLine}};
+    const auto prompt = [&] { return dialog->GetItemText(CTOFDPPDlg::IdPrompt); };
+    Open({.wander = 4, .missing = 30});
+    Choose(StraightOn);
+    EXPECT_EQ(prompt(), LangText(Text::TouchClearSignal));
+    for (const auto& touch : touches) {
+        TapOn(View(), PointOf(touch.cell));
+        EXPECT_EQ(prompt(), LangText(touch.next));
+    }
+    TapOn(View(), PointOf({149, 99}));
+    EXPECT_FALSE(dialog->GetChild(CTOFDPPDlg::IdPrompt)->IsShownSelf());
+    EXPECT_TRUE(State().straightened.on);
+}
+
+TEST_F(TofdDialog, AQuickSecondTouchCountsUnlessTheFingerBounced) {
+    Open();
+    const auto touch = [&](QEvent::Type press, quint64 time) {
+        const QPoint point = PointOf({75, 99});
+        QMouseEvent event(press, point, View().ClientToScreen(point), Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+        event.setTimestamp(time);
+        QApplication::sendEvent(&View(), &event);
+        SendMouse(View(), QEvent::MouseButtonRelease, point);
+        return View().GetPrompt();
+    };
+    Choose(AddHeight);
+    EXPECT_EQ(touch(QEvent::MouseButtonPress, 1000), Text::TouchUpperTip);
+    EXPECT_EQ(touch(QEvent::MouseButtonDblClick, 1100), Text::TouchUpperTip);
+    EXPECT_EQ(touch(QEvent::MouseButtonDblClick, 1200), Text::TouchLowerTip);
+}
+
+TEST_F(TofdDialog, AMeasuredValueStaysUntilTheNextCommand) {
+    Open();
+    Choose(AddHeight, {{75, 50}, {75, 136}, {75, 222}});
+    EXPECT_FALSE(View().GetTool());
+    EXPECT_EQ(Readout(1), "H = 20 mm");
+    Choose(AddLength);
+    EXPECT_EQ(View().GetReadouts().value(1), "");
+    TapOn(View(), PointOf({25, 136})), TapOn(View(), PointOf({125, 136}));
+    EXPECT_EQ(Readout(1), "dL = 100.7 mm");
+    Choose(FitVertically);
+    EXPECT_TRUE(View().GetReadouts().isEmpty());
+}
+
+TEST_F(TofdDialog, AFileOfItsOwnSaysThatDepthsAreThoseOfAPlate) {
+    for (const bool inch : {false, true}) {
+        const QString path = "C:\\Strip.dtfd";
+        FileWriter file(path);
+        file.WriteBytes(MakeTofdFile(*TofdPhantom{.inch = inch}.MakeRecord().GetTofdStrip(0), inch));
+        ASSERT_TRUE(file.Commit());
+        const auto review = MakeTofdReview(path);
+        ASSERT_TRUE(review && review->CreateModeless(nullptr));
+        EXPECT_EQ(review->GetItemText(CTOFDPPDlg::IdWarning), LangText(Text::TofdPartUnknown));
+        auto& view = dynamic_cast<CTOFDPPDlg&>(*review).GetView();
+        EXPECT_EQ(TofdTexts(view.GetProcessor()).HeightLines(136, {}).value(0), inch ? "H = 0.79 in" : "H = 20 mm");
+    }
+    const BoxAnswers boxes({"OK"});
+    EXPECT_FALSE(MakeTofdReview("C:\\missing.dtfd"));
+}
+
+TEST_F(TofdDialog, ShowsTheSameBaseEverywhereAndStepsItFinely) {
+    for (const bool inch : {false, true}) {
+        Open({.inch = inch});
+        View().Change([&](TofdViewState& state) { state.base = inch ? 2.364f : 60.04f; });
+        QString shown;
+        const Operator user({Do([&](CDialog& open) {
+                                 auto& base = static_cast<CParamControl&>(*open.GetChild(1017));
+                                 base.ClickIncrease();
+                                 shown = base.GetParam()->GetNameValueText();
+                             }),
+                             Tap("OK")});
+        Choose(ChangeParameters);
+        EXPECT_EQ(shown, inch ? "Base=2.37 in" : "Base=60.1 mm");
+        EXPECT_EQ(TofdTexts(View().GetProcessor()).ParameterLines().value(1), shown.replace("=", ": "));
+    }
 }
 
 }  // namespace
