@@ -10,7 +10,7 @@
 namespace {
 
 constexpr double CrossingDepth = 2. / 3;  // of the West wall
-constexpr int Aperture = 6;               // so few that the beam reaches from surface to back wall
+constexpr int Aperture = 6;               // elements; so few that the beam reaches from surface to back wall
 constexpr double BeforeLateralWave = 0.8, BehindBackWall = 1.2;  // microseconds
 constexpr double LeastWindow = 4;
 
@@ -64,7 +64,8 @@ double GetWestWall(const PulrecTask& task) {
 // The elements nearest to the weld: a short Base resolves depths better, and a tip's echo is higher.
 void PlaceElements(ScanSetup& pair, LawSide side) {
     const CProbeInc& probe = *pair.GetProbe(side == Emitting ? FirstProbe : SecondProbe);
-    const int aperture = std::min(Aperture, probe.GetNumOfElem());
+    const int grouping = probe.GetElementGrouping();  // an extender drives so many as one
+    const int aperture = std::min((Aperture + grouping - 1) / grouping, probe.GetNumOfElem());
     CBaseFocalLaw2D& law = *pair.GetFocalLaw();
     law.SetStart(side, 1);
     law.SetAperture(side, aperture);
