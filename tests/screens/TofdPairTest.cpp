@@ -34,6 +34,85 @@ TEST(TofdPair, BaseIsTheWayBetweenTheEntryPoints) {
     }
 }
 
+struct Probes {
+    const char* name;
+    void (*change)(ScanSetup& west, ScanSetup& east);
+    const char *emit, *receive;  // as the record tells them
+};
+void Extend(ScanSetup& scan, int elements, int type) {
+    scan.GetProbe()->SetNumOfElem(elements);
+    scan.GetProbe()->SetExtenderType(type);
+    scan.UpdateAll();
+}
+void Flip(ScanSetup& scan) {
+    scan.GetProbe()->SetFlipElements(true);
+    scan.UpdateAll();
+}
+
+// As far as their beams enter behind the wedge's front. The set-up file brings them back.
+TEST(TofdPair, TakesTheElementsNearestToTheWeld) {
+    PrepareStarters();
+    CWorkFolders::CreateAll();
+    for (const Probes& probes :
+         {Probes{"alike", [](ScanSetup&, ScanSetup&) {}, "Start=11|Aperture=6", "Start=11|Aperture=6"},
+          {"flipped in the East", [](ScanSetup&, ScanSetup&east) { Flip(east); }, "Start=11|Aperture=6",
+           "Start=9|Aperture=6"},
+          {"32 elements in the West", [](ScanSetup&west, ScanSetup&) { Extend(west, 32, 0); }, "Start=22|Aperture=6",
+           "Start=11|Aperture=6"},
+          {"extenders",
+           [](ScanSetup&west, ScanSetup&east) {
+               Extend(west, 32, 1);
+               Extend(east, 32, 2);
+           },
+           "Start=23|Aperture=6", "Start=21|Aperture=8"}}) {
+        SCOPED_TRACE(probes.name);
+        ScanSetup west({.kind = KindSector, .side = SideWest}), east({.kind = KindSector, .side = SideEast});
+        BScanContent content;
+        for (ScanSetup* scan : {&west, &east})
+            ASSERT_EQ(ReadBScanFile(StarterPath("Plate 20 mm.msb"), *scan, content), FileResult::Done);
+        probes.change(west, east);
+        const PulrecTask task{.west = &west, .east = &east};
+        const auto pair = MakeTofdPair(task, TofdPairUse::Computed);
+        ASSERT_TRUE(pair->GetFocalLaw()->IsBeamValid(false));
+        CTofd tofd;
+        tofd.TakeFrom(*pair);
+        EXPECT_EQ((tofd.texts[CTofd::EmitStartText] + '|' + tofd.texts[CTofd::EmitApertureText]).toStdString(),
+                  probes.emit);
+        EXPECT_EQ((tofd.texts[CTofd::RcvStartText] + '|' + tofd.texts[CTofd::RcvApertureText]).toStdString(),
+                  probes.receive);
+        EXPECT_EQ(tofd.base, pair->GetMeasure()->GetValue(CBaseMeasure::Base));
+
+        pair->GetPulrec()->SetGain(30);
+        ASSERT_TRUE(WritePulrecFile(*pair, GetTofdFilePath(0), CPulrec::FreezeLive));
+        const auto again = MakeTofdPair(task, TofdPairUse::Computed);
+        EXPECT_EQ(ReadPulrecFile(*again, GetTofdFilePath(0)), FileResult::Done);
+        EXPECT_TRUE(again->GetPulrec()->GetBeamRecord() == pair->GetPulrec()->GetBeamRecord());
+    }
+}
+
+// Only on the thinnest walls are the probes too near to each other.
+TEST(TofdPair, CanBeMadeForAllStarters) {
+    for (const MeasureUnit unit : {UnitMillimetre, UnitInch}) {
+        const QScopedValueRollback inUnit(AppState::Get().measureUnit, unit);
+        PrepareStarters();
+        for (const int kind : {KindSector, KindCurved, KindAsymmetric}) {
+            for (const QString& name : FindStarters(kind)) {
+                if (name.contains("East")) continue;
+                SCOPED_TRACE(name.toStdString());
+                ScanSetup west({.kind = kind, .side = SideWest}), east({.kind = kind, .side = SideEast});
+                BScanContent content;
+                if (ReadBScanFile(StarterPath(name, kind), west, content) != FileResult::Done) continue;
+                ReadBScanFile(StarterPath(QString(name).replace("West", "East"), kind), east, content);
+                const auto pair = MakeTofdPair({.west = &west, .east = &east}, TofdPairUse::Computed);
+                const double base = pair->GetMeasure()->GetValue(CBaseMeasure::Base);
+                const TofdPart part = TofdPart::Of(&west, &east);
+                EXPECT_TRUE(pair->GetFocalLaw()->IsBeamValid(false)) << base;
+                EXPECT_LT(part.GetLineDepth(base).value_or(99), part.wall) << base;
+            }
+        }
+    }
+}
+
 struct Depths {
     const char *part, *scan;  // as the simulated instrument and the program name it
     int kind;
