@@ -2,7 +2,7 @@
 
 #include "base/LDBReader.h"
 #include "link/ConvPulrec.h"
-#include "panels/WeldLines.h"
+#include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
 #include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
@@ -19,10 +19,6 @@ QStringList Items(const CParamCollection& values, std::initializer_list<int> ite
     QStringList lines;
     for (const int item : items) lines << values.GetItem(item)->GetNameValueText();
     return lines;
-}
-
-QStringList WithIds(const CParamCollection* values, std::initializer_list<int> ids) {
-    return values ? ValueLines(*values, {ids.begin(), ids.size()}, false) : QStringList();
 }
 
 QStringList OnlyIf(bool condition, const QStringList& lines) {
@@ -46,24 +42,23 @@ std::vector<Cell> CellsOf(const ScanSetup& setup, bool withBeam) {
     using namespace ParamId;
     const P& pulrec = *setup.GetPulrec();
     const M& measure = *setup.GetMeasure();
-    const CParamCollection* law = setup.GetFocalLaw();
     const QStringList curve = Items(pulrec, {P::DacPoints}) +
                               OnlyIf(pulrec.GetValue(P::DbPerMm) > P::LeastDbPerMm, Items(pulrec, {P::DbPerMm}));
     return {
         {0, 0, Text::BasicsPage, Items(pulrec, {P::Gain})},
         {0, 1, {}, OnlyIf(withBeam, Items(pulrec, {P::Range, P::DisplayDelay}))},
-        {0, 2, Text::PulserPage, WithIds(law, {PulserMode})},
+        {0, 2, Text::PulserPage, ListParams(setup, {PulserMode})},
         {1, 0, Text::GateA, Items(measure, {M::aSwitch, M::aThreshold})},
         {1, 1, {}, Items(measure, {M::aStart, M::aWidth})},
         {1, 2, Text::ReceiverPage, Items(pulrec, {P::Filter})},
         {2, 0, Text::DacTcgPage, Items(pulrec, {P::DacMode, P::DacCurve})},
         {2, 1, {}, OnlyIf(pulrec.GetIntValue(P::DacCurve) > 0, curve)},
-        {2, 2, Text::MeasurePage, OnlyIf(withBeam, WithIds(law, {ProbeDelay})) + Items(measure, {M::MeasMode})},
-        {2, 3, {}, WithIds(setup.GetGeometry(), {ProbePos})},
-        {3, 0, Text::EmitPage, WithIds(law, {EmitStart, EmitAperture})},
-        {3, 1, {}, WithIds(law, {EmitIncidence, EmitFocalDepth})},
-        {3, 2, Text::ReceivePage, WithIds(law, {RcvStart, RcvAperture})},
-        {3, 3, {}, WithIds(law, {RcvIncidence, RcvFocalDepth})},
+        {2, 2, Text::MeasurePage, OnlyIf(withBeam, ListParams(setup, {ProbeDelay})) + Items(measure, {M::MeasMode})},
+        {2, 3, {}, ListParams(setup, {ProbePos})},
+        {3, 0, Text::EmitPage, ListParams(setup, {EmitStart, EmitAperture})},
+        {3, 1, {}, ListParams(setup, {EmitIncidence, EmitFocalDepth})},
+        {3, 2, Text::ReceivePage, ListParams(setup, {RcvStart, RcvAperture})},
+        {3, 3, {}, ListParams(setup, {RcvIncidence, RcvFocalDepth})},
     };
 }
 

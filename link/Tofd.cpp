@@ -15,35 +15,30 @@ constexpr size_t SetTextCount = CTofd::RejectText;
 constexpr int FirstSetWithTimeBase = 3;
 
 std::array<QString, CTofd::TextCount> DescribePair(const ScanSetup& pair, bool filtered) {
-    std::array<QString, CTofd::TextCount> texts;
-    const auto describe = [&](CTofd::Text text, int id) { texts[text] = pair.FindParam(id)->GetNameValueText(); };
-    describe(CTofd::ProbeDelayText, ParamId::ProbeDelay);
-    describe(CTofd::DisplayDelayText, ParamId::DisplayDelay);
-    describe(CTofd::GainText, ParamId::Gain);
-    describe(CTofd::USVelocityText, ParamId::Velocity);
-    describe(CTofd::PulseWidthText, ParamId::PulseWidth);
-    describe(CTofd::RangeText, ParamId::Range);
-    describe(CTofd::FilterText, ParamId::Filter);
-    describe(CTofd::EmitIncidenceText, ParamId::EmitIncidence);
-    describe(CTofd::RcvIncidenceText, ParamId::RcvIncidence);
-    describe(CTofd::RejectText, ParamId::Reject);
-    if (filtered) {
-        describe(CTofd::FrequencyMinText, ParamId::FrequencyMin);
-        describe(CTofd::FrequencyMaxText, ParamId::FrequencyMax);
-    }
-    texts[CTofd::UnitText] = LangText(pair.IsMetric() ? Text::Millimetres : Text::Inches);
-
-    // Behind an extender a channel drives several elements, and the operator counts these.
-    const auto describeElements = [&](TofdProbe probe, CTofd::Text start, int startId, CTofd::Text aperture,
-                                      int apertureId) {
-        const auto grouping = static_cast<float>(pair.GetProbe(probe)->GetElementGrouping());
-        const CPulrecParam &first = *pair.FindParam(startId), &count = *pair.FindParam(apertureId);
-        texts[start] = first.GetCaptionText(false, true, (first.GetValue() - 1) * grouping + 1);
-        texts[aperture] = count.GetCaptionText(false, true, count.GetValue() * grouping);
+    using T = CTofd;
+    using namespace ParamId;
+    constexpr std::pair<T::Text, int> Described[] = {
+        {T::ProbeDelayText, ProbeDelay},
+        {T::DisplayDelayText, DisplayDelay},
+        {T::GainText, Gain},
+        {T::USVelocityText, Velocity},
+        {T::PulseWidthText, PulseWidth},
+        {T::RangeText, Range},
+        {T::FilterText, Filter},
+        {T::EmitStartText, EmitStart},
+        {T::EmitApertureText, EmitAperture},
+        {T::EmitIncidenceText, EmitIncidence},
+        {T::RcvStartText, RcvStart},
+        {T::RcvApertureText, RcvAperture},
+        {T::RcvIncidenceText, RcvIncidence},
+        {T::RejectText, Reject},
+        {T::FrequencyMinText, FrequencyMin},
+        {T::FrequencyMaxText, FrequencyMax},
     };
-    describeElements(FirstProbe, CTofd::EmitStartText, ParamId::EmitStart, CTofd::EmitApertureText,
-                     ParamId::EmitAperture);
-    describeElements(SecondProbe, CTofd::RcvStartText, ParamId::RcvStart, CTofd::RcvApertureText, ParamId::RcvAperture);
+    std::array<QString, T::TextCount> texts;
+    for (const auto& [text, id] : Described) texts[text] = pair.DescribeParam(id);
+    if (!filtered) texts[T::FrequencyMinText] = texts[T::FrequencyMaxText] = QString();
+    texts[T::UnitText] = LangText(pair.IsMetric() ? Text::Millimetres : Text::Inches);
     return texts;
 }
 

@@ -60,15 +60,9 @@ QStringList DacLines(const CPulrec& pulrec) {
     return lines;
 }
 
-// The law counts channels; behind an extender the operator thinks in the probe's elements.
 QStringList ApertureLines(const ScanSetup& setup, const ApertureIds& ids, bool lineSelected) {
     const CParamCollection& law = *setup.GetFocalLaw();
-    const auto grouping = static_cast<float>(setup.GetProbe()->GetElementGrouping());
-    QStringList lines;
-    if (const CPulrecParam* start = law.FindById(ids.start))
-        lines << start->GetCaptionText(true, true, (start->GetValue() - 1) * grouping + 1);
-    if (const CPulrecParam* aperture = law.FindById(ids.aperture))
-        lines << aperture->GetCaptionText(true, true, aperture->GetValue() * grouping);
+    QStringList lines{setup.DescribeParam(ids.start, true), setup.DescribeParam(ids.aperture, true)};
     if (lineSelected) lines << WithIds(law, {ids.incidence});
     return lines << WithIds(law, {ids.focalDepth});
 }
@@ -167,9 +161,11 @@ InstrumentReport DescribeChannel(const CConvPulrec& channel, const QString& capt
 InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const QString& caption,
                               const ScanFacts& facts) {
     using T = CTofd;
+    // Without a filter there is no band, and sets don't keep Reject.
     const auto stored = [&tofd](std::initializer_list<size_t> which) {
         QStringList lines;
-        for (const size_t text : which) lines << tofd.texts[text];
+        for (const size_t text : which)
+            if (!tofd.texts[text].isEmpty()) lines << tofd.texts[text];
         return lines;
     };
     // PRF and firing level are the instrument's, so those of the first set-up.
@@ -205,6 +201,6 @@ QString DescribeCurveOffset(int dB) {
 QStringList ListParams(const ScanSetup& setup, std::initializer_list<int> ids) {
     QStringList lines;
     for (const int id : ids)
-        if (const CPulrecParam* param = setup.FindParam(id)) lines << param->GetNameValueText();
+        if (setup.FindParam(id)) lines << setup.DescribeParam(id);
     return lines;
 }

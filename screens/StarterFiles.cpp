@@ -14,7 +14,8 @@
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "screens/BScanSet.h"
-#include "screens/StarterTofd.h"
+#include "settings/PulrecFile.h"
+#include "settings/TofdPair.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 #include "setup/WeldKinds.h"
@@ -315,8 +316,11 @@ WriteResult WriteTofdSet(const QString& path, int kind, const Starter& onWest, c
     ScanSetup west({.kind = kind, .side = SideWest}), east({.kind = kind, .side = SideEast});
     SetUpScan(west, onWest, sizes);
     SetUpScan(east, onEast, sizes);
+    const auto pair = MakeTofdPair({.west = &west, .east = &east}, TofdPairUse::Computed);
+    pair->GetPulrec()->SetSampleCount(0);  // it has heard nothing yet
     BScanSetData data;
-    data.tofd[0] = MakeStarterTofd(west, east);
+    data.tofd[0] = std::make_unique<CTofd>();
+    data.tofd[0]->TakeFrom(*pair);
     const auto saveScans = [&](const QString& folder) {
         const auto save = [&](const Starter& starter, ScanSetup& setup) {
             const QString name = GetScanFileKind(kind).NameInSet(starter.Side(), &setup == &west, starter.ScanName());
@@ -324,8 +328,10 @@ WriteResult WriteTofdSet(const QString& path, int kind, const Starter& onWest, c
             WriteScan(file, setup);
             return file.Commit();
         };
-        const WriteResult result = save(onWest, west);
-        return result ? save(onEast, east) : result;
+        WriteResult result = save(onWest, west);
+        if (result) result = save(onEast, east);
+        const QString setup = Paths::Join(folder, Paths::FileName(GetTofdFilePath(0)));
+        return result ? WritePulrecFile(*pair, setup, CPulrec::FreezeLive) : result;
     };
     AcquisitionHub noChannels;
     return WriteBScanSet(path, {noChannels, data, saveScans, false});

@@ -10,6 +10,6 @@
 // it now goes, unless somebody has changed it.
 WriteResult WriteStarterFiles();
 
-// By the same rules the sets of the thicker parts with a TOFD channel, which no screen can set up. The large menu calls
-// this before it offers the saved sets.
+// By the same rules the sets of some thicker parts with a TOFD channel. The large menu calls this before it offers the
+// saved sets.
 WriteResult WriteStarterSets();

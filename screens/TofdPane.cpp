@@ -6,6 +6,7 @@
 #include "link/AcquisitionHub.h"
 #include "report/ReportParts.h"
 #include "screens/OverviewReport.h"
+#include "tofd/TofdTexts.h"
 
 namespace {
 
@@ -36,11 +37,13 @@ void PrintSettings(CPrinter& printer, const CTofd& record) {
     using T = CTofd;
     const auto texts = [&](std::initializer_list<size_t> which) {
         QStringList lines;
-        for (const size_t text : which) lines << record.texts[text];
+        for (const size_t text : which)
+            if (!record.texts[text].isEmpty()) lines << record.texts[text];
         return lines;
     };
-    const QString base =
-        QStringLiteral("%1=%2 %3").arg(LangText(Text::Base)).arg(record.base, 0, 'f', 2).arg(record.texts[T::UnitText]);
+    const bool inch = record.texts[T::UnitText] == LangText(Text::Inches);
+    const QString base = LangText(Text::Base) + u'=' +
+                         FormatQuantity(record.base, inch ? 2 : 1, inch ? Text::Inches : Text::Millimetres);
     const QStringList band = record.filter != 0 ? texts({T::FrequencyMinText, T::FrequencyMaxText}) : QStringList();
     printer.BeginTable({40, 40, 40}, {20, 20, 20});
     PrintCell(printer, 0, 0, LangText(Text::BasicsPage), texts({T::GainText, T::USVelocityText}));

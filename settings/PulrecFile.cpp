@@ -81,7 +81,7 @@ bool HasPossibleValues(const ScanSetup& setup) {
 bool HasSameProbes(const ScanSetup& stored, const ScanSetup& present) {
     return std::ranges::all_of(ProbesOf(present), [&](TofdProbe which) {
         const CProbeInc &read = *stored.GetProbe(which), &own = *present.GetProbe(which);
-        return own.IsBuiltLike(read) && read.GetFlipElements() == present.GetProbe()->GetFlipElements();
+        return own.IsBuiltLike(read) && read.GetFlipElements() == own.GetFlipElements();
     });
 }
 

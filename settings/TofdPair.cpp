@@ -10,7 +10,7 @@
 namespace {
 
 constexpr double CrossingDepth = 2. / 3;  // of the West wall
-constexpr int Aperture = 6;               // so few that the beam reaches from surface to back wall
+constexpr int Aperture = 6;               // elements; so few that the beam reaches from surface to back wall
 constexpr double BeforeLateralWave = 0.8, BehindBackWall = 1.2;  // microseconds
 constexpr double LeastWindow = 4;
 
@@ -61,16 +61,6 @@ double GetWestWall(const PulrecTask& task) {
     return task.west->ToMillimetres(task.west->GetFocalLaw()->GetThickness());
 }
 
-// The elements nearest to the weld: a short Base resolves depths better, and a tip's echo is higher.
-void PlaceElements(ScanSetup& pair, LawSide side) {
-    const CProbeInc& probe = *pair.GetProbe(side == Emitting ? FirstProbe : SecondProbe);
-    const int aperture = std::min(Aperture, probe.GetNumOfElem());
-    CBaseFocalLaw2D& law = *pair.GetFocalLaw();
-    law.SetStart(side, 1);
-    law.SetAperture(side, aperture);
-    law.SetStart(side, probe.GetFlipElements() ? 1 : probe.GetNumOfElem() - aperture + 1);
-}
-
 // The entry point moves with the angle.
 void Aim(ScanSetup& pair, LawSide side, const PulrecTask& task) {
     constexpr int MostRounds = 10;
@@ -86,6 +76,29 @@ void Aim(ScanSetup& pair, LawSide side, const PulrecTask& task) {
         const CBaseFocalLaw2D::Path& ray = law.GetCentreRay(side);
         if (ray.size() < 2) return;
         behindFront = seat.BehindFront(ray[1]);
+    }
+}
+
+bool EntersBehindFront(const ScanSetup& pair, LawSide side) {
+    const CBaseFocalLaw2D::Path& edge = pair.GetFocalLaw()->GetEdgeRay2(side);
+    const CProbeInc& probe = *pair.GetProbe(side == Emitting ? FirstProbe : SecondProbe);
+    return edge.size() >= 3 && edge[1].x >= pair.ToMillimetres(probe.GetProbeU());
+}
+
+// The elements nearest to the weld from which a beam gets into the part: a short Base resolves depths better, and a
+// tip's echo is higher.
+void PlaceBeam(ScanSetup& pair, LawSide side, const PulrecTask& task) {
+    const CProbeInc& probe = *pair.GetProbe(side == Emitting ? FirstProbe : SecondProbe);
+    const int grouping = probe.GetElementGrouping();  // an extender drives so many as one
+    const int aperture = std::min((Aperture + grouping - 1) / grouping, probe.GetNumOfElem());
+    const int last = probe.GetNumOfElem() - aperture + 1;
+    CBaseFocalLaw2D& law = *pair.GetFocalLaw();
+    law.SetStart(side, 1);
+    law.SetAperture(side, aperture);
+    for (int farther = 0; farther < last; ++farther) {
+        law.SetStart(side, probe.GetFlipElements() ? 1 + farther : last - farther);
+        Aim(pair, side, task);
+        if (EntersBehindFront(pair, side)) return;
     }
 }
 
@@ -162,10 +175,7 @@ std::unique_ptr<ScanSetup> MakeTofdPair(const PulrecTask& task, TofdPairUse use)
     // RF echoes of the lateral wave would ring gate A's alarm.
     for (const int gate : {CBaseMeasure::aSwitch, CBaseMeasure::bSwitch}) pair.GetMeasure()->ForceItemValue(gate, 0);
 
-    for (const LawSide side : {Emitting, Receiving}) {
-        PlaceElements(pair, side);
-        Aim(pair, side, task);
-    }
+    for (const LawSide side : {Emitting, Receiving}) PlaceBeam(pair, side, task);
     LimitBase(pair);
     MeasureTofdPair(pair, task);
     PlaceWindow(pair, task);

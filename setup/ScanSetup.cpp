@@ -5,6 +5,7 @@
 #include "platform/Registry.h"
 #include "setup/MeasureCU.h"
 #include "setup/MeasureInc.h"
+#include "setup/ParamIds.h"
 #include "setup/SetupHub.h"
 #include "setup/SetupMakers.h"
 #include "ui/ColorRepresentation.h"
@@ -150,6 +151,18 @@ std::pair<int, int> ScanSetup::FindParamPlace(int id) const {
         if (CParamCollection* part = GetCollection(slot))
             if (const CPulrecParam* item = part->FindById(id)) return {slot, item->GetIndex()};
     return {-1, -1};
+}
+
+QString ScanSetup::DescribeParam(int id, bool spaced) const {
+    using namespace ParamId;
+    const CPulrecParam* param = FindParam(id);
+    if (!param) return {};
+    const bool receives = id == RcvStart || id == RcvAperture;
+    const auto grouping = static_cast<float>(GetProbe(receives ? SecondProbe : FirstProbe)->GetElementGrouping());
+    const float value = param->GetValue();
+    if (id == EmitStart || id == RcvStart) return param->GetCaptionText(spaced, true, (value - 1) * grouping + 1);
+    if (id == EmitAperture || id == RcvAperture) return param->GetCaptionText(spaced, true, value * grouping);
+    return param->GetCaptionText(spaced);
 }
 
 CPulrecParam* ScanSetup::FindParam(int id) const {

@@ -74,6 +74,9 @@ class ScanSetup : public CAScanSource {
     CPulrecParam* FindParam(int id) const;
     // Where it was found: slot and index, or -1 and -1.
     std::pair<int, int> FindParamPlace(int id) const;
+    // "Gain=40 dB" for records and reports; empty if nobody has that id. Behind an extender the law counts channels,
+    // the operator elements.
+    QString DescribeParam(int id, bool spaced = false) const;
 
     ShotTable& GetShotTable() { return m_shots; }
     const ShotTable& GetShotTable() const { return m_shots; }

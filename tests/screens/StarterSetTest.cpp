@@ -1,10 +1,7 @@
 // The starter sets, from their files to the simulated instrument: a crack's tips are found at their depths.
 #include <QScopedValueRollback>
 
-#include "ScreenRoad.h"
-#include "screens/LiveBScan.h"
-#include "tofd/TofdAxes.h"
-#include "tofd/TofdData.h"
+#include "TofdRoad.h"
 
 namespace {
 
@@ -16,7 +13,7 @@ struct TofdWeld {
 void PrintTo(const TofdWeld& weld, std::ostream* out) {
     *out << weld.part;
 }
-class StarterSet : public ScreenRoad, public testing::WithParamInterface<TofdWeld> {};
+class StarterSet : public TofdRoad, public testing::WithParamInterface<TofdWeld> {};
 
 const TofdWeld TofdWelds[] = {
     {"plate 15 mm", "plate:15", 15},
@@ -39,7 +36,6 @@ TEST_P(StarterSet, ShowsLateralWaveTipsAndBackWall) {
     const TofdWeld& weld = GetParam();
     const bool inch = QString(weld.part).endsWith("in");
     const QScopedValueRollback inUnit(AppState::Get().measureUnit, inch ? UnitInch : UnitMillimetre);
-    const double mm = inch ? 25.4 : 1, wall = weld.wall / mm;
     Connect({"--model", inch ? "m100" : "m900", "--weld", weld.part, "--crack",
              QString("0,%1,%2").arg(0.5 * weld.wall).arg(0.78 * weld.wall)});
     const QString path =
@@ -55,41 +51,25 @@ TEST_P(StarterSet, ShowsLateralWaveTipsAndBackWall) {
     EXPECT_FALSE(Paths::FileExists(path));
 
     Show<Preview>(true, false);
-    Press(Preview::IdStart);
-    ASSERT_EQ(AwaitNextScreen(), ScreenLiveBScan);
-    Show<CDLG_BScan>();
-    const CTofd* const live = ExtraBeams::Get().tofd[0].get();
-    ASSERT_TRUE(live);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return std::ranges::any_of(live->lastAScan, std::identity()); }, 20000));
-
-    FileWriter written;  // as a result keeps it
-    live->Write(written);
-    FileReader file(written.Bytes());
-    CTofd tofd;
-    ASSERT_TRUE(tofd.Read(file));
-    TofdData data;
-    data.displayDelay = tofd.displayDelay, data.range = tofd.range, data.velocity = tofd.velocity;
-    data.samples = tofd.GetSampleCount();
-    TofdViewState state;
-    state.base = tofd.base, state.velocity = tofd.velocity, state.probeDelay = tofd.probeDelay;
-    const TofdAxes axes(data, state);
-    ASSERT_TRUE(axes.depthRange);
-    ASSERT_GT(axes.depthRange->bottom, wall);
-
-    // Only on a plate is the lateral wave at depth 0.
-    const bool isPlate = QString(weld.part).startsWith("plate");
-    for (const auto& [share, sign] : {std::pair(0., 1), {0.5, -1}, {0.78, 1}, {1., -1}}) {
-        const auto expected = live->lastAScan.begin() + axes.SampleAt(share * wall);
-        const int reach = isPlate || share > 0 ? 8 : 25;
-        const auto peak = std::max_element(expected - reach, expected + reach + 1,
+    ASSERT_NO_FATAL_FAILURE(GoLive());
+    ASSERT_GT(axes.depthRange->bottom * mm + lineDepth, weld.wall);
+    const std::vector<int> trace = Hear();
+    for (const auto& [depth, sign] :
+         {std::pair(lineDepth, 1), {0.5 * weld.wall, -1}, {0.78 * weld.wall, 1}, {weld.wall, -1}}) {
+        constexpr int Reach = 8;
+        const auto expected = trace.begin() + SampleAt(depth);
+        const auto peak = std::max_element(expected - Reach, expected + Reach + 1,
                                            [s = sign](int a, int b) { return s * a < s * b; });
-        EXPECT_THAT(sign * *peak, testing::AllOf(testing::Gt(50), testing::Lt(511))) << share;
-        if (isPlate) {
-            EXPECT_NEAR(double(peak - expected), 0, 3) << share;
-        }
-        if (share == 0) continue;
-        EXPECT_NEAR(axes.DepthAt(int(peak - live->lastAScan.begin())).value_or(0) * mm, share * weld.wall, 0.5);
+        EXPECT_THAT(sign * *peak, testing::AllOf(testing::Gt(50), testing::Lt(511))) << depth;
+        if (depth == lineDepth)
+            EXPECT_NEAR(double(peak - expected), 0, 3);
+        else
+            EXPECT_NEAR(DepthAt(int(peak - trace.begin())), depth, 1);
     }
+    const double first = doubtfulDepth > 0 ? 0.4 : 0.3;
+    EXPECT_LE(doubtfulDepth, first * weld.wall);
+    for (const double share : {first, 0.55, 0.8})
+        EXPECT_NEAR(ReadDepthOfFlawAt(share * weld.wall), share * weld.wall, 1);
 }
 
 }  // namespace
