@@ -390,6 +390,19 @@ TEST_F(BeforeLive, AnImpossiblePairIsNotAccepted) {
     EXPECT_FALSE(HasTofd(0));
 }
 
+TEST_F(BeforeLive, ASetsTofdIsRefusedWhereItsProbesCantMakeAPair) {
+    Connect();
+    ChooseEastFirst();
+    Show<Preview>(false, false);
+    for (const bool possible : {true, false}) {
+        if (!possible) FindFirstScan(Hub(), SideWest)->GetProbe()->SetProbeU(60);  // no beam enters behind it
+        BScanSetData stored;
+        stored.tofd[1] = std::make_unique<CTofd>();
+        EXPECT_EQ(RestoreExtraChannels(std::move(stored)), possible);
+        EXPECT_EQ(HasTofd(1), possible);
+    }
+}
+
 TEST_F(BeforeLive, ConventionalTofdChannelsGoFirst) {
     ConnectWithChannels(2);
     ChooseEastFirst();
