@@ -133,8 +133,6 @@ void TakeWorkFiles(const BScanSetData& data) {
     }
     COpenedSet& opened = COpenedSet::Get();
     for (const WeldSide side : BothSides) opened.SetCouplingSet(Paths::FileExists(GetCouplingFilePath(side)), side);
-    for (int slot = 0; slot < COpenedSet::TofdSlots; ++slot)
-        opened.SetTofdSlot(Paths::FileExists(GetTofdFilePath(slot)), slot);
 }
 
 // Sets from elsewhere, and those from before the password was changed, have the default one.

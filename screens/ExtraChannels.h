@@ -13,8 +13,14 @@ void SwitchCouplingOff(WeldSide side);
 // can't be fired, the check is off. Afterwards the hub lists West's scans first.
 void TuneCoupling(CWnd* parent, WeldSide side);
 
-// Records whose beams the scans' probes can't make are dropped.
-void RestoreExtraChannels(BScanSetData stored);
+// The same for a pair of TOFD probes, which needs a scan on each side. Cancelled, the channel stays as it was.
+bool HasTofd(int slot);
+void SwitchTofdOff(int slot);
+bool TuneTofd(CWnd* parent, int slot);  // whether the operator accepted it
+QString DescribeTofdDoubt();            // what he must know about the depths of these channels; may be empty
+
+// False: the set's TOFD records are dropped, because the scans' probes can't make a pair.
+bool RestoreExtraChannels(BScanSetData stored);
 
 void ListExtraChannelsInHub();  // going live: West, East, then the TOFD records
 void DropExtraChannels();

@@ -119,7 +119,9 @@ QStringList FindBeamWarnings(const ScanSetup& setup, int kind) {
     QStringList warnings;
     if (setup.IsCoupling()) {
         if (setup.GetFocalLaw()->GetAperture(Emitting) < LeastAperture) warnings += LangText(Text::ApertureBelow4);
-    } else if (!setup.IsTofdPair()) {
+    } else if (setup.IsTofdPair()) {
+        if (!setup.GetFocalLaw()->IsBeamValid(false)) warnings += LangText(Text::NotFeasible);
+    } else {
         for (const Rule& rule : JudgeBeam(setup, kind)) {
             if (!rule.broken || !(setup.IsCuKind() ? rule.onPipes : std::ranges::count(rule.plateKinds, kind) > 0))
                 continue;

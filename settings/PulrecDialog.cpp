@@ -11,6 +11,7 @@
 #include "settings/ProbePicture.h"
 #include "settings/PulrecLayout.h"
 #include "settings/PulrecReport.h"
+#include "settings/TofdPair.h"
 #include "ui/Icons.h"
 
 using namespace PulrecLayout;
@@ -51,6 +52,7 @@ bool CDLGT_Pulrec2D::OnInitDialog() {
     SetMovable(IsPcMode());
     SetCaptureArrowKeys(true);
     if (m_setup.IsCoupling()) LockForCoupling(m_setup);
+    if (m_setup.IsTofdPair()) LockForTofd(m_setup);
     BuildControls();
     ShowName({});
     if (!IsReviewCopy())
@@ -105,8 +107,10 @@ void CDLGT_Pulrec2D::BuildButtons() {
 void CDLGT_Pulrec2D::OnOK() {
     if (IsReviewCopy() || m_leaving) return;
     if (const QStringList warnings = FindBeamWarnings(m_setup, m_task.kind); !warnings.isEmpty()) {
-        const QString text = LangText(Text::NoCrossSectionBecause) + QStringLiteral("\n\n") + warnings.join(u'\n');
-        ShowMessage(this, text, BoxIcon::Error);
+        const QString reasons = warnings.join(u'\n');
+        const bool imaging = !m_setup.IsTofdPair();
+        ShowMessage(this, imaging ? LangText(Text::NoCrossSectionBecause) + QStringLiteral("\n\n") + reasons : reasons,
+                    BoxIcon::Error);
         return;
     }
     WriteChannelFile();
@@ -129,6 +133,7 @@ void CDLGT_Pulrec2D::OnDestroy() {
 
 void CDLGT_Pulrec2D::OnParamChanged(int id) {
     FollowParamChange(m_setup, id);
+    if (m_setup.IsTofdPair() && !IsReviewCopy() && MovesTofdBeam(id)) MeasureTofdPair(m_setup, m_task);
     SetCaption(LangText(Text::PulserReceiverTitle), true);
     ShowState();
 }

@@ -65,8 +65,9 @@ class CDLGT_Pulrec2D : public CDialogNC {
 
     // --- Files
     bool OpenReviewedFile();
-    void RestoreFromOpenedSet();
+    void RestoreChannel();
     bool Load(const QString& path);  // tells what went wrong
+    void AlignToScans();
     FileQuestion MakeFileQuestion();
     void OpenSetupFile();
     void SaveSetupFile();

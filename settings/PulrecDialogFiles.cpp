@@ -4,6 +4,7 @@
 #include "platform/Paths.h"
 #include "settings/PulrecDialog.h"
 #include "settings/PulrecFile.h"
+#include "settings/TofdPair.h"
 #include "setup/OpenedSet.h"
 #include "ui/FileDialogEx.h"
 
@@ -24,17 +25,21 @@ std::optional<QString> FindChannelFile(const ScanSetup& setup, int tofdSlot) {
     return {};
 }
 
-// Whether the opened set has brought the channel's file. It is restored only once: later the operator's values hold.
-bool TakeSetMark(const ScanSetup& setup, int tofdSlot) {
+// Whether the opened set has brought the file of a coupling check. It is restored only once: later the operator's
+// values hold.
+bool TakeSetMark(const ScanSetup& setup) {
     COpenedSet& set = COpenedSet::Get();
-    if (!set.IsSetOpen() || set.GetSetVersion() < 2) return false;
-    if (setup.IsTofdPair() && set.IsTofdSlotSet(tofdSlot))
-        set.SetTofdSlot(false, tofdSlot);
-    else if (setup.IsCoupling() && set.IsCouplingSet(setup.GetSide()))
-        set.SetCouplingSet(false, setup.GetSide());
-    else
+    if (!setup.IsCoupling() || !set.IsSetOpen() || set.GetSetVersion() < 2 || !set.IsCouplingSet(setup.GetSide()))
         return false;
+    set.SetCouplingSet(false, setup.GetSide());
     return true;
+}
+
+// All of the part and of the probes' places that Base and Probe Delay depend on.
+auto DescribeSeats(const ScanSetup& pair) {
+    const CGeometryColl& weld = *pair.GetGeometry();
+    return std::tuple(weld.GetProbeToCentre(), pair.GetTofdValue(), weld.Get(WeldValue::CapWidth, Plate::East),
+                      weld.Get(WeldValue::HighLow), pair.GetFocalLaw()->GetDiameter());
 }
 
 }  // namespace
@@ -45,15 +50,20 @@ bool CDLGT_Pulrec2D::Load(const QString& path) {
         const PulrecBatch batch(m_pulrec);
         m_pulrec.SetNotifyWindow({});  // nothing shall follow from half of a file
         result = ReadPulrecFile(m_setup, path);
-        if (result == FileResult::Done) {
-            if (m_setup.IsTofdPair()) AlignTofdPair(m_setup, m_task);
-            if (m_setup.IsCoupling()) TakeCouplingSettings(m_setup, m_task);
-        }
+        if (result == FileResult::Done) AlignToScans();
         m_pulrec.SetNotifyWindow(Handle());
     }
     if (result == FileResult::Done) return true;
     TellFileResult(IsShownSelf() ? this : GetParentWindow(), result, DescribeUnreadableFile(path));
     return false;
+}
+
+void CDLGT_Pulrec2D::AlignToScans() {
+    if (m_setup.IsCoupling()) TakeCouplingSettings(m_setup, m_task);
+    if (!m_setup.IsTofdPair() || IsReviewCopy()) return;
+    const auto stored = DescribeSeats(m_setup);
+    AlignTofdPair(m_setup, m_task);
+    if (DescribeSeats(m_setup) != stored) MeasureTofdPair(m_setup, m_task);
 }
 
 bool CDLGT_Pulrec2D::OpenReviewedFile() {
@@ -64,9 +74,14 @@ bool CDLGT_Pulrec2D::OpenReviewedFile() {
     return true;
 }
 
-void CDLGT_Pulrec2D::RestoreFromOpenedSet() {
-    if (TakeSetMark(m_setup, m_task.tofdSlot) && Load(*FindChannelFile(m_setup, m_task.tofdSlot)))
+void CDLGT_Pulrec2D::RestoreChannel() {
+    if (TakeSetMark(m_setup) && Load(GetCouplingFilePath(m_setup.GetSide())))
         ShowName(COpenedSet::Get().GetSetFileName());
+    // A pair is tuned further where the operator left it, on live echoes.
+    const QString pairFile = m_setup.IsTofdPair() ? GetTofdFilePath(m_task.tofdSlot) : QString();
+    if (!Paths::FileExists(pairFile) || !Load(pairFile)) return;
+    m_pulrec.Unfreeze();
+    m_pulrec.SetSampleCount(0);
 }
 
 FileQuestion CDLGT_Pulrec2D::MakeFileQuestion() {
@@ -102,8 +117,8 @@ void CDLGT_Pulrec2D::SaveSetupFile() {
     ShowName(Paths::FileName(path));
 }
 
-// Without this file the channel works all the same; only a saved set can't restore it.
+// Without this file the channel works all the same; only a saved set can't restore it. An older one would be wrong.
 void CDLGT_Pulrec2D::WriteChannelFile() {
-    if (const auto path = FindChannelFile(m_setup, m_task.tofdSlot))
-        CheckSaved(this, WritePulrecFile(m_setup, *path, m_pulrec.GetFreezeMode()));
+    const auto path = FindChannelFile(m_setup, m_task.tofdSlot);
+    if (path && !CheckSaved(this, WritePulrecFile(m_setup, *path, m_pulrec.GetFreezeMode()))) Paths::DeleteFile(*path);
 }

@@ -20,7 +20,7 @@ void CDLGT_Pulrec2D::GoLive() {
         FitApertureToProbe(m_setup);
         m_pulrec.SendDeviceParams();
         m_pulrec.SetNotifyWindow(Handle());  // what it announces sends the display mode and computes the law
-        RestoreFromOpenedSet();
+        RestoreChannel();
     }
     if (!IsWindow()) return;  // closed with its owner, under a message
     InstrumentSession& session = *InstrumentSession::Get();

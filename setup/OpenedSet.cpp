@@ -14,7 +14,6 @@ void COpenedSet::CloseSet() {
     m_path.clear();
     m_version = 0;
     m_coupling.fill(false);
-    m_tofdSlots.fill(false);
     CWorkFolders::RemoveSaveFolder();
     CWorkFolders::ClearLoadedFolder();
     CWorkFolders::ClearAppendedShotsFolder();
@@ -27,12 +26,4 @@ QString COpenedSet::GetSetFileName() const {
 QString COpenedSet::GetShownName(const QString& nameOrPath) const {
     const QString name = Paths::FileName(nameOrPath);
     return m_open ? DropFirstSixChars(name) : name;
-}
-
-bool COpenedSet::IsTofdSlotSet(int slot) const {
-    return slot >= 0 && slot < TofdSlots && m_tofdSlots[static_cast<size_t>(slot)];
-}
-
-void COpenedSet::SetTofdSlot(bool set, int slot) {
-    if (slot >= 0 && slot < TofdSlots) m_tofdSlots[static_cast<size_t>(slot)] = set;
 }

@@ -10,8 +10,6 @@
 
 class COpenedSet {
  public:
-    static constexpr int TofdSlots = 4;
-
     static COpenedSet& Get();
 
     bool IsSetOpen() const { return m_open; }
@@ -28,11 +26,9 @@ class COpenedSet {
     // opened set. Only scans carry one.
     QString GetShownName(const QString& nameOrPath) const;
 
-    // What the set brought for the coupling of each side and for the TOFD channels: until the operator changes it.
+    // What the set brought for the coupling of each side: until the operator changes it.
     bool IsCouplingSet(WeldSide side) const { return m_coupling[PlaceOf(side)]; }
     void SetCouplingSet(bool set, WeldSide side) { m_coupling[PlaceOf(side)] = set; }
-    bool IsTofdSlotSet(int slot) const;  // other slots than 0 to 3: never
-    void SetTofdSlot(bool set, int slot);
 
  private:
     COpenedSet() = default;
@@ -41,5 +37,4 @@ class COpenedSet {
     QString m_path;
     int m_version = 0;
     std::array<bool, 2> m_coupling{};  // of West and East
-    std::array<bool, TofdSlots> m_tofdSlots{};
 };

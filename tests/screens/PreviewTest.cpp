@@ -4,8 +4,12 @@
 #include <QTreeWidget>
 
 #include "ScreenRoad.h"
+#include "ascan/AScanPainter.h"
 #include "base/LDBReader.h"
 #include "platform/Registry.h"
+#include "settings/PulrecLayout.h"
+#include "settings/PulrecPages.h"
+#include "setup/ParamIds.h"
 #include "ui/ColorRepresentation.h"
 
 using BeforeLive = ScreenRoad;
@@ -205,20 +209,40 @@ TEST_F(BeforeLive, ACouplingCheckBeginsOneElementBeforeTheProbesEnd) {
     EXPECT_EQ(ExtraBeams::Get().CouplingOf(SideWest)->GetSettings().emitStart, 8);
 }
 
-struct CouplingCase {
+struct ChannelCase {
     const char *model, *file;
     int kind;
+    const char* part;
 };
-void PrintTo(const CouplingCase& c, std::ostream* out) {
+void PrintTo(const ChannelCase& c, std::ostream* out) {
     *out << c.model << '_' << c.kind;
 }
-class CouplingOnPreview : public BeforeLive, public testing::WithParamInterface<CouplingCase> {};
-INSTANTIATE_TEST_SUITE_P(All, CouplingOnPreview,
-                         testing::Values(CouplingCase{"m900", "Plate 20 mm.msb", KindSector},
-                                         CouplingCase{"m600t", R"(Pipe 168.3 mm\Pipe 168.3x10 mm.tkm)", KindCurved},
-                                         CouplingCase{"m900", "Joint 20-25 mm West.asb", KindAsymmetric}));
+class ChannelOnPreview : public BeforeLive, public testing::WithParamInterface<ChannelCase> {
+ protected:
+    void SaveSet(const BScanSetData& data) {
+        const auto saveScans = [&](const QString& folder) {
+            const auto save = [&](int index, const QString& prefix) {
+                const ScanSetup& scan = *Hub().GetSetup(index);
+                return Paths::CopyFile(scan.GetName(true), Paths::Join(folder, prefix + scan.GetName(false)));
+            };
+            return save(0, "1WEST-") ? save(1, "2EAST-") : WriteResult::Failed();
+        };
+        ASSERT_TRUE(WriteBScanSet("C:\\Set.bsr", {Hub(), data, saveScans}));
+    }
+    void OpenSet() {
+        screen.reset();
+        LiveScans::Get().Clear();
+        ASSERT_EQ(OpenBScanSet("C:\\Set.bsr", Hub()).result, FileResult::Done);
+        Show<Preview>(true, false);
+    }
+};
+INSTANTIATE_TEST_SUITE_P(
+    All, ChannelOnPreview,
+    testing::Values(ChannelCase{"m900", "Plate 20 mm.msb", KindSector, "plate:20"},
+                    ChannelCase{"m600t", R"(Pipe 914 mm\Pipe 914x20 mm.tkm)", KindCurved, "pipe:914x20"},
+                    ChannelCase{"m900", "Joint 20-25 mm West.asb", KindAsymmetric, "joint:20/25"}));
 
-TEST_P(CouplingOnPreview, IsTunedSavedAndRestored) {
+TEST_P(ChannelOnPreview, CouplingIsTunedSavedAndRestored) {
     Connect({"--model", GetParam().model});
     ChooseEastFirst(GetParam().file, GetParam().kind);
     Show<Preview>(false, false);
@@ -243,22 +267,12 @@ TEST_P(CouplingOnPreview, IsTunedSavedAndRestored) {
     ExtraBeams::Get().CouplingOf(SideEast)->SaveRecord(record);
     data.sides[1].coupling = record.Bytes();
     data.tofd[2] = std::make_unique<CTofd>();
-    const auto saveScans = [&](const QString& folder) {
-        const auto save = [&](int index, const QString& prefix) {
-            const ScanSetup& scan = *Hub().GetSetup(index);
-            return Paths::CopyFile(scan.GetName(true), Paths::Join(folder, prefix + scan.GetName(false)));
-        };
-        return save(0, "1WEST-") ? save(1, "2EAST-") : WriteResult::Failed();
-    };
-    ASSERT_TRUE(WriteBScanSet("C:\\Set.bsr", {Hub(), data, saveScans}));
+    SaveSet(data);
     Press(Preview::IdBack);
     EXPECT_EQ(AwaitNextScreen(), ScreenPicker);
     EXPECT_FALSE(HasCoupling(SideEast));
-    screen.reset();
-    LiveScans::Get().Clear();
 
-    ASSERT_EQ(OpenBScanSet("C:\\Set.bsr", Hub()).result, FileResult::Done);
-    Show<Preview>(true, false);
+    OpenSet();
     EXPECT_TRUE(FindByText(*screen, "West - " + Paths::FileName(GetParam().file)));
     EXPECT_TRUE(Item<CSmallButton>(Preview::IdEastOn).IsLatched());
     Press(Preview::IdStart);
@@ -274,4 +288,136 @@ TEST_P(CouplingOnPreview, IsTunedSavedAndRestored) {
     EXPECT_EQ(AwaitNextScreen(), ScreenLargeMenu);
     EXPECT_EQ(Hub().GetSetupCount(), 0);
     EXPECT_FALSE(COpenedSet::Get().IsSetOpen());
+}
+
+// --- TOFD
+
+namespace {
+
+CPulrecParam& ValueOnPage(CDialog& dialog, int page, int slot) {
+    dynamic_cast<CDynMenu&>(*dialog.GetChild(PulrecLayout::MenuId)).SetSelected(page);
+    return *dynamic_cast<CParamControl&>(*dialog.GetChild(PulrecLayout::FirstPageControlId + slot)).GetParam();
+}
+int PeakOf(CDialog& dialog) {
+    const auto samples = dynamic_cast<CAScanPainter&>(*dialog.GetChild(PulrecLayout::AScanId)).GetRawSamples();
+    return samples.empty() ? -1 : std::ranges::max(samples);
+}
+Step AwaitPeak(const std::function<bool(int)>& isRight, const std::function<void(CDialog&)>& act) {
+    return {"the echoes", [=](CDialog& dialog) { return isRight(PeakOf(dialog)); }, act};
+}
+const Step Accept = Do([](CDialog&dialog) { dialog.OnOK(); }), Cancel = Key(KeyCodeEscape);
+
+}  // namespace
+
+TEST_P(ChannelOnPreview, TofdIsTunedSavedAndRestored) {
+    constexpr int Slot = 2, BaseOnPage = 4;
+    Connect({"--model", GetParam().model, "--weld", GetParam().part});
+    const bool isPipe = GetParam().kind == KindCurved;
+    ChooseEastFirst(GetParam().file, GetParam().kind);
+    const auto describeSettings = [] {
+        const ScanSetup scan({.kind = GetParam().kind, .side = SideWest, .mode = ScanMode::Settings});
+        return std::tuple(scan.GetFocalLaw()->GetUSVelocity(), scan.GetFocalLaw()->IsSinglePulser(),
+                          scan.GetPulrec()->GetIntValue(CPulrec::Display));
+    };
+    const auto settingsOfScans = describeSettings();
+    Show<Preview>(false, false);
+    TuneTofd(Slot, {Cancel});
+    EXPECT_FALSE(HasTofd(Slot));
+
+    int peak = 0;
+    float base = 0;
+    const auto isHalf = [&](int now) { return std::abs(now - peak / 2) <= peak / 10; };
+    {
+        const BoxAnswers doubt(isPipe ? QStringList{"OK"} : QStringList());
+        TuneTofd(Slot, {AwaitPeak([](int now) { return now > 50; },
+                                  [&](CDialog& dialog) {
+                                      peak = PeakOf(dialog);
+                                      CPulrecParam& gain = ValueOnPage(dialog, PulrecPages::Basics, 0);
+                                      gain.SetValue(gain.GetValue() - 7);
+                                      dialog.Send(WMU_KEY, KeyCodeRight);
+                                  }),
+                        AwaitPeak(isHalf,
+                                  [&](CDialog& dialog) {
+                                      CPulrecParam& item = ValueOnPage(dialog, PulrecPages::Measure, BaseOnPage);
+                                      item.SetValue(base = item.GetValue() + 0.3f);
+                                  }),
+                        Accept});
+        if (isPipe) {
+            EXPECT_TRUE(doubt.texts.value(0).contains(" 6 mm ")) << doubt.texts.value(0).toStdString();
+        }
+    }
+    EXPECT_EQ(describeSettings(), settingsOfScans);
+    ASSERT_TRUE(HasTofd(Slot) && Item<CSmallButton>(Preview::IdTofdOn).IsLatched());
+    const auto& records = ExtraBeams::Get().tofd;
+    EXPECT_EQ(records[Slot]->gain, 18);
+    EXPECT_EQ(records[Slot]->base, base);
+    TuneTofd(Slot, {Cancel});
+    EXPECT_TRUE(HasTofd(Slot));
+
+    BScanSetData data;
+    data.tofd.swap(ExtraBeams::Get().tofd);
+    SaveSet(data);
+    Press(Preview::IdBack);
+    EXPECT_EQ(AwaitNextScreen(), ScreenPicker);
+    {
+        const BoxAnswers doubt(isPipe ? QStringList{"OK"} : QStringList());
+        OpenSet();
+        QCoreApplication::processEvents();
+    }
+    const BoxAnswers doubt(isPipe ? QStringList{"OK"} : QStringList());
+    TuneTofd(Slot, {AwaitPeak(isHalf,
+                              [&](CDialog& dialog) {
+                                  EXPECT_EQ(ValueOnPage(dialog, PulrecPages::Measure, BaseOnPage).GetValue(), base);
+                              }),
+                    Accept});
+    EXPECT_EQ(records[Slot]->gain, 18);
+    Press(Preview::IdTofdOff);
+    EXPECT_FALSE(HasTofd(Slot) || Paths::FileExists(GetTofdFilePath(Slot)));
+}
+
+TEST_F(BeforeLive, AnImpossiblePairIsNotAccepted) {
+    Connect();
+    ChooseEastFirst();
+    Show<Preview>(false, false);
+    const BoxAnswers boxes({"OK"});
+    TuneTofd(0, {Do([](CDialog& dialog) {
+                     ValueOnPage(dialog, PulrecPages::Basics, 2).SetLoadedValue(300);
+                     dialog.Send(WMU_PARAM_CHANGED, ParamId::Velocity);
+                     dialog.OnOK();
+                 }),
+                 Cancel});
+    EXPECT_EQ(boxes.texts, QStringList{LangText(Text::NotFeasible)});
+    EXPECT_FALSE(HasTofd(0));
+}
+
+TEST_F(BeforeLive, ASetsTofdIsRefusedWhereItsProbesCantMakeAPair) {
+    Connect();
+    ChooseEastFirst();
+    Show<Preview>(false, false);
+    for (const bool possible : {true, false}) {
+        if (!possible) FindFirstScan(Hub(), SideWest)->GetProbe()->SetProbeU(60);  // no beam enters behind it
+        BScanSetData stored;
+        stored.tofd[1] = std::make_unique<CTofd>();
+        EXPECT_EQ(RestoreExtraChannels(std::move(stored)), possible);
+        EXPECT_EQ(HasTofd(1), possible);
+    }
+}
+
+TEST_F(BeforeLive, ConventionalTofdChannelsGoFirst) {
+    ConnectWithChannels(2);
+    ChooseEastFirst();
+    for (const int slot : {0, 3}) {
+        auto channel = std::make_unique<CConvPulrec>();
+        channel->Initialize(slot / 2);
+        Hub().SetDiffractionChannel(std::move(channel), slot, "Pair.par");
+    }
+    Show<Preview>(false, false);
+    EXPECT_TRUE(Item<CSmallButton>(Preview::IdTofdOn).IsLatched());
+    for (const int slot : {0, 3}) {
+        EXPECT_FALSE(Item(Preview::IdTofdOn).IsEnabledSelf());
+        Item<CCTL_MultiOptnSelector>(Preview::IdTofdSlot).SetSelected(slot);
+        Press(Preview::IdTofdOff);
+    }
+    EXPECT_EQ(Hub().CountDiffractionChannels(), 0);
+    EXPECT_TRUE(Item(Preview::IdTofdOn).IsEnabledSelf());
 }

@@ -90,7 +90,14 @@ class ScreenRoad : public testing::Test {
         ASSERT_TRUE(AddScan(StarterPath(name, kind), kind, SideWest).IsAccepted());
     }
     void TuneCoupling(int button, bool accept) {
-        const Operator tuning({Do([=](CDialog& dialog) { accept ? dialog.OnOK() : dialog.OnCancel(); })});
+        Tune(button, {Do([=](CDialog& dialog) { accept ? dialog.OnOK() : dialog.OnCancel(); })});
+    }
+    void TuneTofd(int slot, const Steps& steps) {
+        Item<CCTL_MultiOptnSelector>(Preview::IdTofdSlot).SetSelected(slot);
+        Tune(Preview::IdTofdOn, steps);
+    }
+    void Tune(int button, const Steps& steps) {
+        const Operator tuning(steps);
         Press(button);
         EXPECT_FALSE(Item(Preview::IdStart).IsInputAllowed());
         ASSERT_TRUE(QTest::qWaitFor([&] { return screen->IsInputAllowed(); }, 20000));

@@ -40,6 +40,7 @@ TEST_F(BeamCheckTest, EachTechniqueHasItsWarnings) {
          {ApertureBelow4}},
         {{.kind = KindSector, .coupling = true}, 54, {{EmitAperture, 3}, {UseThickness, 0}}, {ApertureBelow4}},
         {{.kind = KindSector, .tofdPair = true}, 54, {{EmitAperture, 3}}, {}},
+        {{.kind = KindSector, .tofdPair = true}, 54, {{Velocity, 300}}, {NotFeasible}},
     };
     for (const Case& test : cases) {
         ScanSetup setup(test.options);

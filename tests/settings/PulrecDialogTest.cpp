@@ -285,7 +285,8 @@ TEST_F(LiveDialog, FilesAreSavedOpenedAndRefused) {
     EXPECT_EQ(dialog->GetText(), "KORVEL Pulser/Receiver");
 }
 
-TEST_F(LiveDialog, WhatAnOpenedSetBroughtIsRestoredOnce) {
+// A pair always, and then live.
+TEST_F(LiveDialog, WhatAnOpenedSetBroughtForCouplingIsRestoredOnce) {
     Connect();
     COpenedSet& set = COpenedSet::Get();
     set.SetSetOpen();
@@ -299,12 +300,13 @@ TEST_F(LiveDialog, WhatAnOpenedSetBroughtIsRestoredOnce) {
         setup->GetPulrec()->SetGain(51);
         ASSERT_TRUE(
             WritePulrecFile(*setup, pair ? GetTofdFilePath(2) : GetCouplingFilePath(SideWest), CPulrec::FreezeLive));
-        pair ? set.SetTofdSlot(true, 2) : set.SetCouplingSet(true, SideWest);
-        for (const float expected : {51.0f, 20.0f}) {
+        if (!pair) set.SetCouplingSet(true, SideWest);
+        for (const float expected : {51.0f, pair ? 51.0f : 20.0f}) {
             setup->GetPulrec()->SetGain(20);
             CDLGT_Pulrec2D restored(*setup, {.kind = SectorSetupKind, .tofdSlot = 2});
             ASSERT_TRUE(restored.CreateModeless(&preview));
             EXPECT_EQ(setup->GetPulrec()->GetValue(CPulrec::Gain), expected);
+            EXPECT_EQ(setup->GetPulrec()->GetFreezeMode() == CPulrec::FreezeFrozen, !pair && expected == 51);
         }
     }
 }

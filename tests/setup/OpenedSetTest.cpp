@@ -15,15 +15,12 @@ TEST(OpenedSet, ClosingLeavesNothingOfIt) {
     set.SetSetVersion(6);
     set.SetSetOpen();
     for (const WeldSide side : BothSides) set.SetCouplingSet(true, side);
-    for (const int slot : {-1, 0, 3, 4}) set.SetTofdSlot(true, slot);
 
     EXPECT_EQ(set.GetSetFileName(), "Line 7.bsr");
     EXPECT_EQ(set.GetShownName("C:\\loaded\\1WEST-Root.msb"), "Root.msb");
-    for (const auto& [slot, marked] : {std::pair{-1, false}, {0, true}, {1, false}, {3, true}, {4, false}})
-        EXPECT_EQ(set.IsTofdSlotSet(slot), marked) << slot;
 
     set.CloseSet();
-    EXPECT_FALSE(set.IsSetOpen() || set.IsCouplingSet(SideWest) || set.IsCouplingSet(SideEast) || set.IsTofdSlotSet(0));
+    EXPECT_FALSE(set.IsSetOpen() || set.IsCouplingSet(SideWest) || set.IsCouplingSet(SideEast));
     EXPECT_EQ(set.GetSetFileName(), "");
     EXPECT_EQ(set.GetSetVersion(), 0);
     EXPECT_EQ(set.GetShownName("C:\\Setups\\1WEST-Root.msb"), "1WEST-Root.msb");
