@@ -27,11 +27,6 @@ void SyncFolderOf(const QString& nativeFile) {
     close(folder);
 }
 
-// The working files go with the program, so nobody has to wait for the disk.
-bool OutlivesTheProgram(const QString& nativeFile) {
-    return !nativeFile.startsWith(Paths::ToNative(Paths::Known(KnownFolder::Work)) + u'/');
-}
-
 }  // namespace
 
 FileReader::FileReader(const QString& path) : m_device(std::make_unique<QFile>(Paths::ToNative(path))) {
@@ -127,7 +122,7 @@ void FileWriter::WriteRaw(const void* from, qint64 count) {
 WriteResult FileWriter::Commit() {
     auto* file = qobject_cast<QSaveFile*>(m_device.get());
     if (file && file->isOpen()) {
-        const bool outlives = OutlivesTheProgram(file->fileName());
+        const bool outlives = !Paths::IsTemporary(file->fileName());  // else nobody has to wait for the disk
         // QSaveFile::commit overlooks a failure of its last buffer and of the sync.
         if (m_ok) CheckWritten(file->flush() && (!outlives || Sync(file->handle())));
         if (!m_ok) file->cancelWriting();

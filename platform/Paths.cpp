@@ -70,9 +70,13 @@ QString Resolve(const QString& root, const QString& rest) {
     return path;
 }
 
+QString PrivateTempName() {
+    return QDir::tempPath() + QStringLiteral("/kvorlqorn-%1").arg(getuid());
+}
+
 // A folder that only this user can enter. Somebody else's folder or link of that name is never used.
 QString PrivateTempFolder() {
-    const QString base = QDir::tempPath() + QStringLiteral("/kvorlqorn-%1").arg(getuid());
+    const QString base = PrivateTempName();
     for (int attempt = 0; attempt < 100; ++attempt) {
         QString path = attempt == 0 ? base : base + u'-' + QString::number(attempt);
         const QByteArray name = QFile::encodeName(path);
@@ -115,6 +119,10 @@ QStringList List(const QString& folder, QDir::Filters filters) {
     return names;
 }
 }  // namespace
+
+bool Paths::IsTemporary(const QString& nativePath) {
+    return nativePath.startsWith(PrivateTempName());
+}
 
 QString Paths::Known(KnownFolder folder) {
     switch (folder) {

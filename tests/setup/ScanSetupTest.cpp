@@ -150,12 +150,13 @@ TEST_F(ScanSetupTest, ValuesComeFromTheirOwnSettings) {
         {{.kind = 13, .side = SideEast, .coupling = true}, "Inclined\\Mavron\\ABISecScan\\Coupling\\EAST"},
         {{.kind = 13, .side = SideWest, .tofdPair = true, .section = 3}, "Inclined\\Mavron\\ABISecScan3"},
         {{.kind = 64, .section = 3}, "Inclined\\Mavron A"},
+        {{.kind = 64, .tofdPair = true, .section = 0}, "Inclined\\Mavron A0"},
         {{.kind = 4711}, "Inclined"},
     };
     for (const auto& [other, key] : others) {
         ScanSetup setup(other);
         EXPECT_EQ(setup.GetBaseRegistryKey().toStdString(), std::string("Software\\KORVELVORL\\") + key);
-        EXPECT_FLOAT_EQ(setup.GetPulrec()->GetValue(CPulrec::Gain), 30);
+        EXPECT_FLOAT_EQ(setup.GetPulrec()->GetValue(CPulrec::Gain), other.tofdPair ? 24 : 30);
         EXPECT_EQ(setup.HasUnknownKind(), other.kind == 4711);
     }
 }
