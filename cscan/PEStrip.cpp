@@ -221,9 +221,10 @@ void CCTL_PEStrip::DrawScale(Surface& to, int firstLine) const {
     const PositionAxis lines = GetLines(firstLine);
     const double label = ChooseScaleStep(!m_strip->GetChannel()->IsInch(), lines.pixels).label;
     const double step = label * GetUnitLength();
+    const int end = std::min(GetStripRect().right() + 1, lines.EdgeOf(GetLineCount()));
     for (int tick = int(std::ceil((firstLine + m_strip->GetScanOffset()) / step));; ++tick) {
         const int x = lines.PixelAt(tick * step - m_strip->GetScanOffset());
-        if (x > GetStripRect().right() + 1) return;
+        if (x > end) return;
         to.FillRect({x, Top - 5, 1, 4}, Blue);
         to.Text({x, Top - 5}, QString::number(tick * label),
                 {.font = DialogFont(), .color = Blue, .x = TextX::Center, .y = TextY::Bottom});

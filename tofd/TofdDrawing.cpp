@@ -147,8 +147,8 @@ void DrawViewScales(Surface& to, const QRect& picture, const TofdFrame& frame, c
     DrawBorder(to, picture);
     const TofdAxes& axes = processor.GetAxes();
     const ScaleStep step = ChooseScaleStep(!processor.GetData().inch, frame.columnPixels);
-    for (const auto& [position, text] :
-         ListTicks(axes, frame.ColumnAt(0), frame.ColumnAt(picture.width() - 1), step.label)) {
+    const int lastColumn = std::min(frame.ColumnAt(picture.width() - 1), processor.GetData().columns - 1);
+    for (const auto& [position, text] : ListTicks(axes, frame.ColumnAt(0), lastColumn, step.label)) {
         const int x = picture.left() + frame.GetColumns().PixelAt((position - axes.scanStart) / axes.columnLength);
         to.FillRect({x, picture.top() - 5, 1, 4}, TofdBlue);
         to.Text({x, picture.top() - 18}, text, ScaleStyle(TextX::Center));

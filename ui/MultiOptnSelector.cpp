@@ -65,7 +65,8 @@ QRect CCTL_MultiOptnSelector::OptionRect(int index) const {
 TouchFace CCTL_MultiOptnSelector::FaceOf(int index) const {
     const Option& option = m_options[static_cast<size_t>(index)];
     const bool enabled = !option.disabled && IsEnabledSelf();
-    if (enabled && option.blinking && m_blinkOn) return TouchFace::Blinking;
+    if (enabled && option.blinking && m_blinkOn)
+        return index == m_selected ? TouchFace::BlinkingSelected : TouchFace::Blinking;
     return TouchStyle::ChoiceFace(enabled, index == m_selected);
 }
 

@@ -27,6 +27,7 @@ const FaceColors& ColorsOf(TouchFace face) {
         {Rgb(255, 255, 0), Rgb(240, 215, 0), TouchStyle::Border, TouchStyle::Navy, 1},
         {TouchStyle::DisabledChoice, TouchStyle::DisabledChoice, TouchStyle::DisabledChoice, TouchStyle::White, 1},
         {Rgb(250, 252, 255), Rgb(190, 210, 235), TouchStyle::Navy, TouchStyle::Navy, 2},
+        {Rgb(255, 255, 0), Rgb(240, 215, 0), TouchStyle::Navy, TouchStyle::Navy, 3},
     };
     return colors[static_cast<int>(face)];
 }

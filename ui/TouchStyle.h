@@ -10,7 +10,7 @@
 #include "platform/Color.h"
 
 // Default: the button that Enter presses.
-enum class TouchFace { Normal, Pressed, Disabled, Selected, Blinking, DisabledSelected, Default };
+enum class TouchFace { Normal, Pressed, Disabled, Selected, Blinking, DisabledSelected, Default, BlinkingSelected };
 enum class MarkShape { Box, Round };
 enum class ArrowDirection { Left, Up, Right, Down };
 
