@@ -11,7 +11,6 @@
 #include "settings/ProbePicture.h"
 #include "settings/PulrecLayout.h"
 #include "settings/PulrecReport.h"
-#include "settings/TofdPair.h"
 #include "ui/Icons.h"
 
 using namespace PulrecLayout;
@@ -53,6 +52,7 @@ bool CDLGT_Pulrec2D::OnInitDialog() {
     SetCaptureArrowKeys(true);
     if (m_setup.IsCoupling()) LockForCoupling(m_setup);
     if (m_setup.IsTofdPair()) LockForTofd(m_setup);
+    if (m_setup.IsTofdPair() && !IsReviewCopy()) m_pairMeasures = MeasureTofdPair(m_setup, m_task);
     BuildControls();
     ShowName({});
     if (!IsReviewCopy())
@@ -133,9 +133,15 @@ void CDLGT_Pulrec2D::OnDestroy() {
 
 void CDLGT_Pulrec2D::OnParamChanged(int id) {
     FollowParamChange(m_setup, id);
-    if (m_setup.IsTofdPair() && !IsReviewCopy() && MovesTofdBeam(id)) MeasureTofdPair(m_setup, m_task);
+    FollowPair();
     SetCaption(LangText(Text::PulserReceiverTitle), true);
     ShowState();
+}
+
+void CDLGT_Pulrec2D::FollowPair() {
+    if (!m_setup.IsTofdPair() || IsReviewCopy()) return;
+    const auto measures = MeasureTofdPair(m_setup, m_task);
+    if (measures && measures != std::exchange(m_pairMeasures, measures)) SetTofdMeasures(m_setup, m_task, *measures);
 }
 
 void CDLGT_Pulrec2D::ShowState() {

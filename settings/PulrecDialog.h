@@ -13,6 +13,7 @@
 #include "settings/ParamPopup.h"
 #include "settings/PulrecPages.h"
 #include "settings/PulrecRules.h"
+#include "settings/TofdPair.h"
 #include "setup/ScanSetup.h"
 
 struct FileQuestion;
@@ -47,6 +48,7 @@ class CDLGT_Pulrec2D : public CDialogNC {
     void BuildButtons();
     void OnKey(WParam key);
     void OnParamChanged(int id);
+    void FollowPair();  // to where its beams have moved
     void ShowState();
     void ShowPageExtras();
     bool IsTraceHeld() const;
@@ -77,6 +79,7 @@ class CDLGT_Pulrec2D : public CDialogNC {
     ScanSetup& m_setup;
     CPulrec& m_pulrec = *m_setup.GetPulrec();
     PulrecTask m_task;
+    std::optional<TofdMeasures> m_pairMeasures;
     QString m_folder;  // of the file chosen last
 
     std::optional<DataTarget> m_target;  // from going live to the end

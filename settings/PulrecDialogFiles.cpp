@@ -4,7 +4,6 @@
 #include "platform/Paths.h"
 #include "settings/PulrecDialog.h"
 #include "settings/PulrecFile.h"
-#include "settings/TofdPair.h"
 #include "setup/OpenedSet.h"
 #include "ui/FileDialogEx.h"
 
@@ -35,11 +34,12 @@ bool TakeSetMark(const ScanSetup& setup) {
     return true;
 }
 
-// All of the part and of the probes' places that Base and Probe Delay depend on.
+// All of the part and of the probes' places that Base, Probe Delay and the window depend on.
 auto DescribeSeats(const ScanSetup& pair) {
     const CGeometryColl& weld = *pair.GetGeometry();
     return std::tuple(weld.GetProbeToCentre(), pair.GetTofdValue(), weld.Get(WeldValue::CapWidth, Plate::East),
-                      weld.Get(WeldValue::HighLow), pair.GetFocalLaw()->GetDiameter());
+                      weld.Get(WeldValue::HighLow), pair.GetFocalLaw()->GetThickness(),
+                      pair.GetFocalLaw()->GetDiameter());
 }
 
 }  // namespace
@@ -63,7 +63,8 @@ void CDLGT_Pulrec2D::AlignToScans() {
     if (!m_setup.IsTofdPair() || IsReviewCopy()) return;
     const auto stored = DescribeSeats(m_setup);
     AlignTofdPair(m_setup, m_task);
-    if (DescribeSeats(m_setup) != stored) MeasureTofdPair(m_setup, m_task);
+    m_pairMeasures = MeasureTofdPair(m_setup, m_task);
+    if (m_pairMeasures && DescribeSeats(m_setup) != stored) SetTofdMeasures(m_setup, m_task, *m_pairMeasures);
 }
 
 bool CDLGT_Pulrec2D::OpenReviewedFile() {

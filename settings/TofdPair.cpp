@@ -57,6 +57,10 @@ const ScanSetup& ScanOf(LawSide side, const PulrecTask& task) {
     return side == Emitting ? *task.west : *task.east;
 }
 
+double GetMillimetresPerMicrosecond(const ScanSetup& pair) {
+    return pair.ToMillimetres(pair.GetFocalLaw()->GetUSVelocity()) / 1000;
+}
+
 double GetWestWall(const PulrecTask& task) {
     return task.west->ToMillimetres(task.west->GetFocalLaw()->GetThickness());
 }
@@ -121,17 +125,32 @@ std::optional<PairBeams> FindBeams(const ScanSetup& pair, const PulrecTask& task
                      law.GetEntryTime(Emitting) + law.GetEntryTime(Receiving)};
 }
 
-// From before the lateral wave until behind the back wall. Results keep both values only as their texts show them.
-void PlaceWindow(ScanSetup& pair, const PulrecTask& task) {
+// When the two echoes come that bound all others; microseconds, from the pulse.
+struct PairEchoes {
+    double lateralWave, backWall;
+};
+std::optional<PairEchoes> FindEchoes(const ScanSetup& pair, const PulrecTask& task) {
     const auto beams = FindBeams(pair, task);
-    if (!beams) return;
-    const double velocity = pair.ToMillimetres(pair.GetFocalLaw()->GetUSVelocity()) / 1000;
-    const double probeDelay = pair.GetFocalLaw()->GetProbeDelay();
-    const float start = RoundTo(probeDelay + beams->GetBase() / velocity - BeforeLateralWave, 0.01);
-    const double backWall = probeDelay + beams->GetWayBy({0, GetWestWall(task)}) / velocity;
-    const double window = std::max(backWall + BehindBackWall - start, LeastWindow);
+    if (!beams) return {};
+    const double velocity = GetMillimetresPerMicrosecond(pair), delay = pair.GetFocalLaw()->GetProbeDelay();
+    return PairEchoes{delay + beams->GetBase() / velocity, delay + beams->GetWayBy({0, GetWestWall(task)}) / velocity};
+}
+
+bool ShowsWholeWall(const ScanSetup& pair, const PairEchoes& echoes) {
+    constexpr double Pulse = 0.3;
+    const double start = pair.GetPulrec()->GetValue(CPulrec::DisplayDelay);
+    const double range = pair.ToMillimetres(pair.GetPulrec()->GetValue(CPulrec::Range));
+    return start + Pulse <= echoes.lateralWave &&
+           echoes.backWall + Pulse <= start + 2 * range / GetMillimetresPerMicrosecond(pair);
+}
+
+// Results keep both values only as their texts show them.
+void PlaceWindow(ScanSetup& pair, const PairEchoes& echoes) {
+    const float start = RoundTo(echoes.lateralWave - BeforeLateralWave, 0.01);
+    const double window = std::max(echoes.backWall + BehindBackWall - start, LeastWindow);
+    const double range = GetMillimetresPerMicrosecond(pair) * window / 2 / pair.GetUnitLength();
     pair.GetPulrec()->SetDisplayDelay(start);
-    pair.GetPulrec()->SetRange(RoundTo(velocity * window / 2 / pair.GetUnitLength(), pair.IsMetric() ? 0.1 : 0.001));
+    pair.GetPulrec()->SetRange(RoundTo(range, pair.IsMetric() ? 0.1 : 0.001));
 }
 
 void LimitBase(ScanSetup& pair) {
@@ -177,21 +196,20 @@ std::unique_ptr<ScanSetup> MakeTofdPair(const PulrecTask& task, TofdPairUse use)
 
     for (const LawSide side : {Emitting, Receiving}) PlaceBeam(pair, side, task);
     LimitBase(pair);
-    MeasureTofdPair(pair, task);
-    PlaceWindow(pair, task);
+    if (const auto measures = MeasureTofdPair(pair, task)) SetTofdMeasures(pair, task, *measures);
     return made;
 }
 
-void MeasureTofdPair(ScanSetup& pair, const PulrecTask& task) {
+std::optional<TofdMeasures> MeasureTofdPair(const ScanSetup& pair, const PulrecTask& task) {
     const auto beams = FindBeams(pair, task);
-    if (!beams) return;
-    const auto base = static_cast<float>(beams->GetBase() / pair.GetUnitLength());
-    pair.GetMeasure()->ForceItemValue(CBaseMeasure::Base, base);
-    pair.GetFocalLaw()->SetProbeDelay(RoundTo(beams->probeDelay, 0.01));  // results keep it only as its text
+    if (!beams) return {};
+    return TofdMeasures{static_cast<float>(beams->GetBase() / pair.GetUnitLength()),
+                        RoundTo(beams->probeDelay, 0.01)};  // results keep it only as its text
 }
 
-bool MovesTofdBeam(int paramId) {
-    using namespace ParamId;
-    constexpr int Ids[] = {Velocity, EmitStart, EmitAperture, EmitIncidence, RcvStart, RcvAperture, RcvIncidence};
-    return std::ranges::count(Ids, paramId) > 0;
+void SetTofdMeasures(ScanSetup& pair, const PulrecTask& task, const TofdMeasures& measures) {
+    pair.GetMeasure()->ForceItemValue(CBaseMeasure::Base, measures.base);
+    pair.GetFocalLaw()->SetProbeDelay(measures.probeDelay);
+    if (const auto echoes = FindEchoes(pair, task); echoes && !ShowsWholeWall(pair, *echoes))
+        PlaceWindow(pair, *echoes);
 }

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "settings/PulrecRules.h"
 
@@ -15,7 +16,12 @@ enum class TofdPairUse {
 // The task must name a scan on each side. Where the probes allow no beam, the pair's law isn't valid.
 std::unique_ptr<ScanSetup> MakeTofdPair(const PulrecTask& task, TofdPairUse use);
 
-// Base and Probe Delay, by which depths are computed, as the beams have them now. The operator's own values hold until
-// he changes one of the values that move the beams.
-void MeasureTofdPair(ScanSetup& pair, const PulrecTask& task);
-bool MovesTofdBeam(int paramId);
+// What depths are computed by, as the beams have it. The operator's own values hold until the beams move.
+struct TofdMeasures {
+    float base = 0, probeDelay = 0;
+
+    bool operator==(const TofdMeasures&) const = default;
+};
+std::optional<TofdMeasures> MeasureTofdPair(const ScanSetup& pair, const PulrecTask& task);  // none without a beam
+// The window is placed anew when lateral wave or back wall would be outside.
+void SetTofdMeasures(ScanSetup& pair, const PulrecTask& task, const TofdMeasures& measures);
