@@ -95,6 +95,8 @@ class CDLG_BScanPreview : public CChildDialog {
     void AddChannelPane(int slot);
     void FillChannelNumbers();
     void ShowCoupling();
+    bool IsTofdSlotTaken(int slot) const;
+    int FindTakenTofdSlot() const;  // else the first
     void ShowTofd();
     void SaveSettings() const;
     bool OnPaneCommand(int id, int code);

@@ -54,7 +54,9 @@ bool CDLGT_Pulrec2D::Load(const QString& path) {
         m_pulrec.SetNotifyWindow(Handle());
     }
     if (result == FileResult::Done) return true;
-    TellFileResult(IsShownSelf() ? this : GetParentWindow(), result, DescribeUnreadableFile(path));
+    // Only "par" is also the ending of other files.
+    const Text unreadable = m_setup.IsTofdPair() ? Text::DataDamaged : DescribeUnreadableFile(path);
+    TellFileResult(IsShownSelf() ? this : GetParentWindow(), result, unreadable);
     return false;
 }
 

@@ -123,6 +123,7 @@ Group DescribeGeometry(const ScanSetup& setup) {
 std::vector<Group> DescribeSettings(const ScanSetup& setup) {
     const auto named = [&](Text name, int id) { return LangText(name) + u'=' + setup.FindParam(id)->GetValueText(); };
     using namespace ParamId;
+    const bool pair = setup.IsTofdPair();  // its beams skim the surface
     return {
         {Text::BasicsPage, ListParams(setup, {Gain, Reject, Velocity}), ListParams(setup, {Range, DisplayDelay})},
         {Text::PulserPage, ListParams(setup, {PulserMode, Prf, PulseWidth}), ListParams(setup, {FiringLevel})},
@@ -134,12 +135,11 @@ std::vector<Group> DescribeSettings(const ScanSetup& setup) {
          {named(Text::ASwitch, AlarmSwitchA), named(Text::BSwitch, AlarmSwitchB)},
          {named(Text::ALogic, AlarmLogicA), named(Text::BLogic, AlarmLogicB)}},
         DescribeDac(setup),
-        {Text::MeasurePage, ListParams(setup, {ProbeDelay, MeasMode}),
-         ListParams(setup, {setup.IsTofdPair() ? Base : None})},
+        {Text::MeasurePage, ListParams(setup, {ProbeDelay, MeasMode}), ListParams(setup, {pair ? Base : None})},
         {Text::EmitPage, ListParams(setup, {EmitStart, EmitAperture}),
-         ListParams(setup, {EmitIncidence, EmitFocalDepth})},
+         ListParams(setup, {EmitIncidence, pair ? None : EmitFocalDepth})},
         {Text::ReceivePage, ListParams(setup, {RcvStart, RcvAperture}),
-         ListParams(setup, {RcvIncidence, RcvFocalDepth})},
+         ListParams(setup, {RcvIncidence, pair ? None : RcvFocalDepth})},
         DescribeGeometry(setup),
     };
 }

@@ -196,7 +196,10 @@ std::unique_ptr<ScanSetup> MakeTofdPair(const PulrecTask& task, TofdPairUse use)
 
     for (const LawSide side : {Emitting, Receiving}) PlaceBeam(pair, side, task);
     LimitBase(pair);
-    if (const auto measures = MeasureTofdPair(pair, task)) SetTofdMeasures(pair, task, *measures);
+    if (const auto measures = MeasureTofdPair(pair, task)) {
+        SetTofdMeasures(pair, task, *measures);
+        PlaceWindow(pair, *FindEchoes(pair, task));
+    }
     return made;
 }
 
