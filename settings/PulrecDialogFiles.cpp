@@ -54,7 +54,7 @@ bool CDLGT_Pulrec2D::Load(const QString& path) {
         m_pulrec.SetNotifyWindow(Handle());
     }
     if (result == FileResult::Done) return true;
-    TellFileResult(IsShownSelf() ? this : GetParentWindow(), result, DescribeUnreadableFile(path));
+    TellFileResult(IsShownSelf() ? this : GetParentWindow(), path, result, DescribeUnreadableFile(path));
     return false;
 }
 
