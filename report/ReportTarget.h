@@ -26,5 +26,5 @@ struct ReportPrinter {
     QString name;
     QString missing = {};  // the operator has chosen that one, and has to agree to this
 };
-ReportPrinter FindReportPrinter(const PrintQueues& queues = ListPrintQueues());
+ReportPrinter FindReportPrinter(const PrintQueues& queues = ListPrintQueues());  // opening a window must not wait for it
 void ChooseReportPrinter(const QString& name);
