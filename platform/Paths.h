@@ -52,5 +52,7 @@ class Paths {
     // A name that came from a file or an archive, made safe to be a file name: only its last component, without "..",
     // separators, colons and control characters. Empty when nothing usable is left.
     static QString SafeName(const QString& name);
+    // For names put together from others: one that is too long for a file loses its last letters before the extension.
+    static QString ShortenName(QString name);
     static QString UniqueTempFile(const QString& extension);  // not yet existing, in the work folder
 };
