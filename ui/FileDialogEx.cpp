@@ -288,10 +288,12 @@ void CFileDialogEx::AddFolder() {
     m_folders.SelectPath(path);
 }
 
-// Empty when nothing is typed but an ending, as when the proposed name was erased in front of it.
+// Empty when nothing is left but an ending, as when the proposed name was erased. ".500 wall" is a name.
 QString CFileDialogEx::FindName() const {
     const QString typed = m_name.GetText().trimmed();
-    return !m_question.open && typed.startsWith('.') ? QString() : typed;
+    const bool isEnding =
+        typed.startsWith('.') && std::ranges::all_of(typed, [](QChar c) { return c == '.' || c.isLetter(); });
+    return isEnding && !m_question.open ? QString() : typed;
 }
 
 // A dot alone makes no extension: "Weld 1.5" is a name.
