@@ -45,7 +45,8 @@ class Connection {
             std::unique_lock lock(mutex);
             std::condition_variable_any sleep;
             const auto never = [] { return false; };
-            for (sleep.wait_until(lock, done, end, never); !done.stop_requested(); sleep.wait_for(lock, done, 10ms, never))
+            for (sleep.wait_until(lock, done, end, never); !done.stop_requested();
+                 sleep.wait_for(lock, done, 10ms, never))
                 shutdown(httpGetFd(server), SHUT_RDWR);
         });
     }

@@ -45,7 +45,9 @@ SlowCups::~SlowCups() {
 
 void SlowCups::Serve(const std::stop_token& stop, Manner manner) const {
     std::vector<int> clients;
-    const auto say = [](int client, std::string_view text) { send(client, text.data(), text.size(), MSG_NOSIGNAL | MSG_DONTWAIT); };
+    const auto say = [](int client, std::string_view text) {
+        send(client, text.data(), text.size(), MSG_NOSIGNAL | MSG_DONTWAIT);
+    };
     while (!stop.stop_requested()) {
         pollfd waiting{m_socket, POLLIN, 0};
         if (poll(&waiting, 1, manner == Flooding ? 0 : 100) > 0) {
