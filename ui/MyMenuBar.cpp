@@ -46,7 +46,9 @@ bool CMyMenuBar::eventFilter(QObject* watched, QEvent* event) {
     const bool key = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
     const bool alt = key && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt;
     if (alt && watched == GetTopWindow() && IsPcMode()) FollowAlt(event->type() == QEvent::KeyPress);
-    if ((key && !alt) || event->type() == QEvent::MouseButtonPress) m_altAlone = false;
+    // Window managers take touches with Alt for themselves: the pointer seems to leave.
+    const bool touch = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Leave;
+    if ((key && !alt) || touch) m_altAlone = false;
     return false;
 }
 
