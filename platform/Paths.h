@@ -21,7 +21,7 @@ enum class KnownFolder {
 
 class Paths {
  public:
-    static QString Known(KnownFolder folder);  // without a closing backslash
+    static QString Known(KnownFolder folder);            // without a closing backslash
     static bool IsTemporary(const QString& nativePath);  // goes with the program; asking makes no folder
     static QString ToNative(const QString& path);
     static QString FromNative(const QString& nativePath);
