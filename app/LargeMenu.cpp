@@ -119,7 +119,7 @@ void CDLG_LargeMenu::OpenSavedSet() {
     if (path.isEmpty()) return;
 
     const LoadedBScanSet set = OpenBScanSet(path, InstrumentSession::Get()->GetHub());
-    TellFileResult(this, set.result == FileResult::Done && set.channelLost ? FileResult::Unreadable : set.result);
+    TellFileResult(this, path, set.result == FileResult::Done && set.channelLost ? FileResult::Unreadable : set.result);
     if (set.result != FileResult::Done) return;
     if (self.IsWindow()) HandOver(ScreenPreview);
 }

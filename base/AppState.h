@@ -29,6 +29,7 @@ struct AppState {
     bool smallScreen = false;             // below 800 x 600
     bool officeProgramInstalled = false;  // the separate analysis program
     bool officeProgramStarted = false;
+    bool hasPrinter = true;   // what the connect screen was told last; until then a report finds out
     int handOverMessage = 0;  // registered message to the analysis program, 0 without it
 
     // --- Folders, in the program's own form of paths

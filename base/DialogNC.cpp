@@ -53,6 +53,9 @@ void CDialogNC::OpenAsReview(QSize size) {
     MoveWindow(QRect(QPoint(screen.width() - size.width(), screen.height() - size.height()) / 2, size));
     setMinimumSize(size);
     m_movable = !fills;
+    // Queued: when all windows have been moved into it.
+    connect(QGuiApplication::primaryScreen(), &QScreen::virtualGeometryChanged, this, &CDialogNC::FollowScreen,
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
 }
 
 void CDialogNC::SetCaption(const QString& text, bool once) {
@@ -184,21 +187,38 @@ void CDialogNC::PressBox(const QRect& box) {
 
 void CDialogNC::ToggleMaximized() {
     const QRect before = RectInParent();
-    const QRect place = m_rectBefore.isNull() ? QRect(QPoint(0, 0), UiHost::ScreenSize())
-                                              : QRect(CornerOnScreen(*this, m_rectBefore), m_rectBefore.size());
-    MoveWindow(place);
+    MoveWindow(m_rectBefore.isNull() ? QRect(QPoint(0, 0), UiHost::ScreenSize()) : PlaceOnScreen(m_rectBefore));
     m_rectBefore = m_rectBefore.isNull() ? before : QRect();
+}
+
+// With its boxes within reach, though the screen may have shrunk.
+QRect CDialogNC::PlaceOnScreen(const QRect& rect) const {
+    const QSize size = rect.size().boundedTo(UiHost::ScreenSize());
+    return {CornerOnScreen(*this, QRect(rect.topLeft(), size)), size};
+}
+
+void CDialogNC::FollowScreen() {
+    if (!IsWindow()) return;
+    m_cornerBefore ? LayAside() : MoveWindow(PlaceOnScreen(RectInParent()));
+}
+
+void CDialogNC::Minimize() {
+    setMask(QRect(0, 0, MinimizedWidth, BoxSize));
+    m_cornerBefore = RectInParent().topLeft();
+    LayAside();
+    update();
+    if (CWnd* const owner = GetParentWindow()) owner->Activate();
 }
 
 // The main window covers the desktop's own place for minimised windows. So only the begin of the caption stays in
 // sight, at the lower end of the screen beside the others, between the browser's two buttons.
-void CDialogNC::Minimize() {
+void CDialogNC::LayAside() {
     constexpr int RoomForButton = 100;
     const QSize screen = UiHost::ScreenSize();
-    const auto isTaken = [](const QRect& strip) {
+    const auto isTaken = [this](const QRect& strip) {
         return std::ranges::any_of(QApplication::topLevelWidgets(), [&](const QWidget* widget) {
             const auto* const other = dynamic_cast<const CDialogNC*>(widget);
-            return other && other->IsWindow() && other->m_cornerBefore &&
+            return other && other != this && other->IsWindow() && other->m_cornerBefore &&
                    strip.intersects(QRect(other->WindowRect().topLeft(), strip.size()));
         });
     };
@@ -209,17 +229,12 @@ void CDialogNC::Minimize() {
         strip.translate(MinimizedWidth, 0);
         if (strip.right() >= screen.width() - RoomForButton) strip.moveTopLeft({RoomForButton, strip.top() - BoxSize});
     }
-    const QRect rect = RectInParent();
-    setMask(QRect(0, 0, MinimizedWidth, BoxSize));
-    MoveWindow(QRect(strip.topLeft(), rect.size()));
-    m_cornerBefore = rect.topLeft();
-    update();
-    if (CWnd* const owner = GetParentWindow()) owner->Activate();
+    MoveWindow(QRect(strip.topLeft(), RectInParent().size()));
 }
 
 void CDialogNC::Restore() {
     const QRect rect(*std::exchange(m_cornerBefore, std::nullopt), RectInParent().size());
     clearMask();
-    MoveWindow(QRect(CornerOnScreen(*this, rect), rect.size()));
+    MoveWindow(m_rectBefore.isNull() ? PlaceOnScreen(rect) : QRect(QPoint(0, 0), UiHost::ScreenSize()));
     update();
 }

@@ -48,7 +48,10 @@ class CDialogNC : public CBaseDialog {
     void PressBox(const QRect& box);
     void ToggleMaximized();
     void Minimize();
+    void LayAside();
     void Restore();
+    void FollowScreen();
+    QRect PlaceOnScreen(const QRect& rect) const;
 
     bool m_movable = true;
     bool m_captionPending = false;

@@ -5,7 +5,8 @@
 #include "platform/File.h"
 #include "platform/Paths.h"
 
-void TellFileResult(CWnd* owner, FileResult result, Text unreadable) {
+void TellFileResult(CWnd* owner, const QString& path, FileResult result, Text unreadable) {
+    if (result == FileResult::Unreadable && TellUnreachable(owner, path)) return;
     const std::pair<FileResult, Text> texts[] = {{FileResult::Unreadable, unreadable},
                                                  {FileResult::Metric, Text::FileIsMetric},
                                                  {FileResult::Inch, Text::FileIsImperial},

@@ -15,7 +15,7 @@ QString ScanFileKind::GetFilter() const {
 QString ScanFileKind::NameInSet(int number, bool west, const QString& name) const {
     const QString stored = QString::number(number) + (west ? "WEST-" : "EAST-") + Paths::SafeName(name);
     const QString ending = u'.' + QString(extension);
-    return stored.endsWith(ending, Qt::CaseInsensitive) ? stored : stored + ending;
+    return Paths::ShortenName(stored.endsWith(ending, Qt::CaseInsensitive) ? stored : stored + ending);
 }
 
 const ScanFileKind& GetScanFileKind(int scanKind) {

@@ -15,7 +15,7 @@ OwnedWindow<CBaseDialog> MakeDefectReview(const QString& path) {
     auto file = std::make_unique<StoredDefects>();
     const FileResult result = ReadDefectFile(path, *file);
     if (result == FileResult::Done) return MakeWindow<CDLG_DefectsView>(std::move(file));
-    TellFileResult(nullptr, result);
+    TellFileResult(nullptr, path, result);
     return nullptr;
 }
 

@@ -211,6 +211,7 @@ void CDLG_Connect::AskForPrinters() {
 
 void CDLG_Connect::FillPrinters(const PrintQueues& queues) {
     const QStringList& names = queues.names;
+    AppState::Get().hasPrinter = !names.isEmpty();
     for (const QString& name : names) m_printers.AddItem(name);
     // A chosen printer that is gone may come back: only the operator puts another in its place.
     const ReportPrinter printer = FindReportPrinter(queues);

@@ -191,6 +191,18 @@ bool CDialog::OnKeyDown(int key) {
     return false;
 }
 
+// Qt itself would stop at disabled controls: their flag is ours.
+bool CDialog::focusNextPrevChild(bool next) {
+    const QWidget* first = nullptr;
+    while (CWnd::focusNextPrevChild(next)) {
+        QWidget* const reached = window()->focusWidget();
+        const CWnd* const control = WindowManager::WindowOf(reached);
+        if (!control || control->IsEnabledSelf() || reached == first) return true;
+        if (!first) first = reached;
+    }
+    return false;
+}
+
 void CDialog::OnCommand(int id, int code, CWnd*) {
     if (code != CmdClicked) return;
     if (id == DialogOk) OnOK();

@@ -89,6 +89,7 @@ class CDialog : public CWnd {
     virtual bool OnInitDialog() { return true; }  // true: the first control takes the focus
     // Enter and Escape press the default and the cancel command unless the key filter swallowed them.
     bool OnKeyDown(int key) override;
+    bool focusNextPrevChild(bool next) override;               // by Tab
     void OnCommand(int id, int code, CWnd* control) override;  // ids 1 and 2 run OnOK and OnCancel
     void OnClose() override { OnCancel(); }
     void OnDestroyed() override;

@@ -283,6 +283,17 @@ QString Paths::SafeName(const QString& name) {
     return safe.trimmed();
 }
 
+QString Paths::ShortenName(QString name) {
+    constexpr int Longest = 240;  // bytes; the system takes 255, and while a file is written its name is longer
+    const qsizetype extension = Extension(name).size() + 1;
+    while (name.toUtf8().size() > Longest) {
+        const qsizetype last = name.size() - extension - 1;
+        const int units = name[last].isLowSurrogate() ? 2 : 1;
+        name.remove(last + 1 - units, units);
+    }
+    return name;
+}
+
 QString Paths::UniqueTempFile(const QString& extension) {
     const QString folder = Known(KnownFolder::Work);
     CreateFolder(folder);

@@ -21,7 +21,7 @@ enum class KnownFolder {
 
 class Paths {
  public:
-    static QString Known(KnownFolder folder);  // without a closing backslash
+    static QString Known(KnownFolder folder);            // without a closing backslash
     static bool IsTemporary(const QString& nativePath);  // goes with the program; asking makes no folder
     static QString ToNative(const QString& path);
     static QString FromNative(const QString& nativePath);
@@ -52,5 +52,7 @@ class Paths {
     // A name that came from a file or an archive, made safe to be a file name: only its last component, without "..",
     // separators, colons and control characters. Empty when nothing usable is left.
     static QString SafeName(const QString& name);
+    // For names put together from others: one that is too long for a file loses its last letters before the extension.
+    static QString ShortenName(QString name);
     static QString UniqueTempFile(const QString& extension);  // not yet existing, in the work folder
 };

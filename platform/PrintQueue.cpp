@@ -1,9 +1,12 @@
 #include "platform/PrintQueue.h"
 
 #include <cups/cups.h>
+#include <sys/socket.h>
 
 #include <QScopeGuard>
 #include <chrono>
+#include <condition_variable>
+#include <thread>
 
 #include "platform/Paths.h"
 
@@ -11,7 +14,7 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
-// For all that one question takes; the library would wait for minutes, and for ever while now and then a byte comes.
+// For all that one question takes, whatever the server does.
 constexpr auto ListPatience = 3s, JobPatience = 15s;
 constexpr auto DocumentPatience = 60s;  // once the server has answered: a long report on a slow network
 
@@ -22,25 +25,35 @@ class Connection {
         // Without this CUPS would ask for a password on a terminal that nobody sees, and wait for ever.
         cupsSetPasswordCB2([](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; },
                            nullptr);
-        WaitFor(patience);
+        const Clock::time_point end = Clock::now() + patience;
         m_server.reset(httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1,
                                     static_cast<int>(std::chrono::milliseconds(patience).count()), nullptr));
-        constexpr double LookSeconds = 0.01;  // how often the server must be silent for the limit to be seen
-        if (m_server) httpSetTimeout(m_server.get(), LookSeconds, MayWait, this);
+        if (m_server) CutAt(end);
     }
-    Connection(const Connection&) = delete;
-    Connection& operator=(const Connection&) = delete;
 
-    void WaitFor(std::chrono::seconds patience) { m_end = Clock::now() + patience; }
+    void WaitFor(std::chrono::seconds patience) { CutAt(Clock::now() + patience); }
     bool HasGivenUp() const { return Clock::now() >= m_end; }
     explicit operator bool() const { return m_server != nullptr; }
     http_t* get() const { return m_server.get(); }
 
  private:
-    static int MayWait(http_t*, void* connection) { return !static_cast<Connection*>(connection)->HasGivenUp(); }
+    // The library would wait for minutes, and for ever while bytes come. It may also connect again.
+    void CutAt(Clock::time_point end) {
+        m_end = end;
+        m_guard = std::jthread([end, server = m_server.get()](const std::stop_token& done) {
+            std::mutex mutex;
+            std::unique_lock lock(mutex);
+            std::condition_variable_any sleep;
+            const auto never = [] { return false; };
+            for (sleep.wait_until(lock, done, end, never); !done.stop_requested();
+                 sleep.wait_for(lock, done, 10ms, never))
+                shutdown(httpGetFd(server), SHUT_RDWR);
+        });
+    }
 
     std::unique_ptr<http_t, void (*)(http_t*)> m_server{nullptr, httpClose};
     Clock::time_point m_end;
+    std::jthread m_guard;  // ends before the connection does
 };
 
 // The library's own calls try again and again, and in the end report that a printer doesn't exist.

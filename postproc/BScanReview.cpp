@@ -109,7 +109,7 @@ bool CDLGT_BScanPP::LoadFile(const QString& path) {
         result = m_view->LoadFromFile(path);
     }
     if (result != FileResult::Done) {
-        TellFileResult(IsShownSelf() ? this : GetParentWindow(), result);
+        TellFileResult(IsShownSelf() ? this : GetParentWindow(), path, result);
         return false;
     }
     m_listening = false;

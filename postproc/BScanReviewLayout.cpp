@@ -1,4 +1,5 @@
 // The controls, their places on both screen sizes, which of them are seen, and the menu.
+#include "base/AppState.h"
 #include "base/DialogFonts.h"
 #include "link/Coupling.h"
 #include "platform/Static.h"
@@ -185,7 +186,7 @@ void CDLGT_BScanPP::MakeMenu() {
     addSwitch(Text::Thickness, CmdThicknessOn);
     addSwitch(Text::Width, CmdWidthOn);
     m_menu.SetRows(rows);
-    m_menu.Enable(CmdPrintMenu, !FindReportPrinter().name.isEmpty());
+    m_menu.Enable(CmdPrintMenu, AppState::Get().hasPrinter);
 }
 
 void CDLGT_BScanPP::ShowSnapshotMenu() {

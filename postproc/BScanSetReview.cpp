@@ -59,7 +59,7 @@ bool CDLG_BScanPP::OnInitDialog() {
     CloseProgress();
 
     const WindowHandle window = Handle();
-    TellFileResult(GetParentWindow(), opened && m_set.channelLost ? FileResult::Unreadable : m_set.result);
+    TellFileResult(GetParentWindow(), m_path, opened && m_set.channelLost ? FileResult::Unreadable : m_set.result);
     if (!opened && window.IsWindow()) EndDialog(DialogCancel);
     return false;
 }

@@ -126,7 +126,7 @@ bool CDLGT_CScanPP::Load(const QString& path, const QString& name) {
         Rename(name);
     }
     CloseProgress();
-    TellFileResult(this, result);
+    TellFileResult(this, path, result);
     return result == FileResult::Done;
 }
 

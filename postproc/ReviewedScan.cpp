@@ -64,7 +64,7 @@ std::unique_ptr<CReviewedScan> OpenResult(CWnd* owner, const QString& path) {
     const FileResult result = ReadScan(file, *record);
     CloseProgress();
     if (result == FileResult::Done) return std::make_unique<CReviewedScan>(path, std::move(record));
-    if (result != FileResult::Unreadable || !TellUnreachable(owner, path)) TellFileResult(owner, result);
+    TellFileResult(owner, path, result);
     return nullptr;
 }
 

@@ -26,5 +26,6 @@ struct ReportPrinter {
     QString name;
     QString missing = {};  // the operator has chosen that one, and has to agree to this
 };
+// May take seconds: nothing that only opens a window asks for it.
 ReportPrinter FindReportPrinter(const PrintQueues& queues = ListPrintQueues());
 void ChooseReportPrinter(const QString& name);

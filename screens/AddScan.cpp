@@ -252,15 +252,20 @@ void CDLG_AddScan::AddWhereItFits() {
 }
 
 void CDLG_AddScan::FinishAdding(const AddResult& result) {
+    const QString path = GetSelectedPath();
+    if (result.file != FileResult::Done) {  // it may have vanished
+        m_folders.Refresh();
+        FillFiles();
+    }
     ShowChoice();
     if (result.refusal) {
         QString text = LangText(*result.refusal);
         for (const Text mismatch : result.mismatches) text += u'\n' + LangText(mismatch);
         ShowMessage(this, text, BoxIcon::Error);
     } else if (result.deltaDb) {
-        ShowMessage(this, LangText(Text::DeltaDbUnsupported), Paths::FileName(GetSelectedPath()), BoxIcon::Warning);
+        ShowMessage(this, LangText(Text::DeltaDbUnsupported), Paths::FileName(path), BoxIcon::Warning);
     } else {
-        TellFileResult(this, result.file);
+        TellFileResult(this, path, result.file);
     }
 }
 

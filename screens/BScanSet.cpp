@@ -186,7 +186,7 @@ WriteResult WriteChannel(const QString& folder, const QString& prefix, const CCo
     const QString number = QString::number(channel->GetChannelIndex() + 1);
     QString stored = prefix + QStringLiteral("Channel") + number + Paths::SafeName(name);
     if (Paths::Extension(stored).toLower() != u"par") stored += QStringLiteral(".par");
-    const QString path = Paths::Join(folder, stored);
+    const QString path = Paths::Join(folder, Paths::ShortenName(stored));
     // The A-scan that is seen, not the one of the channel's file.
     return channel->SaveFile(path, true, live && !channel->GetLiveSamples().empty());
 }

@@ -56,7 +56,7 @@ bool CDLGT_Pulrec2D::Load(const QString& path) {
     if (result == FileResult::Done) return true;
     // Only "par" is also the ending of other files.
     const Text unreadable = m_setup.IsTofdPair() ? Text::DataDamaged : DescribeUnreadableFile(path);
-    TellFileResult(IsShownSelf() ? this : GetParentWindow(), result, unreadable);
+    TellFileResult(IsShownSelf() ? this : GetParentWindow(), path, result, unreadable);
     return false;
 }
 

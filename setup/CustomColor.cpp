@@ -308,7 +308,7 @@ void CDLG_CustomColor::OnCancel() {
 bool CDLG_CustomColor::OpenFile(const QString& path) {
     CustomColorPalette read;
     const PaletteFileResult result = ReadPaletteFile(path, read);
-    if (result == PaletteFileResult::Damaged) TellFileResult(this, FileResult::Unreadable);
+    if (result == PaletteFileResult::Damaged) TellFileResult(this, path, FileResult::Unreadable);
     if (result != PaletteFileResult::Ok) return false;
     if (m_options.setup && read.limits.dac != m_palette.limits.dac)
         m_palette.TakeColors(read);

@@ -1,5 +1,6 @@
 #include "tofd/TofdZoomDlg.h"
 
+#include "base/AppState.h"
 #include "base/LDBReader.h"
 #include "platform/UiHost.h"
 #include "tofd/TofdDrawing.h"
@@ -40,7 +41,7 @@ bool CTofdZoomDlg::OnInitDialog() {
 
     m_print.MoveWindow(Margin, m_sheet.Height(), Button, Button);
     m_print.SetIcon(IconPrint, 16, 16);
-    m_print.EnableWindow(!FindReportPrinter().name.isEmpty());
+    m_print.EnableWindow(AppState::Get().hasPrinter);
     m_close.MoveWindow(m_sheet.Width() - Margin - Button, m_sheet.Height(), Button, Button);
     m_close.SetIcon(IconCloseRed, 16, 16);
     return false;

@@ -234,7 +234,7 @@ void CFileDialogEx::NameChanged() {
 void CFileDialogEx::UpdateButtons() {
     const bool hasFolder = !m_folders.GetItemPath().isEmpty();
     m_newFolder.EnableWindow(hasFolder);
-    m_ok.EnableWindow(hasFolder && !m_name.GetText().trimmed().isEmpty());
+    m_ok.EnableWindow(hasFolder && !FindName().isEmpty());
 }
 
 void CFileDialogEx::FillFiles() {
@@ -288,6 +288,14 @@ void CFileDialogEx::AddFolder() {
     m_folders.SelectPath(path);
 }
 
+// Empty when nothing is left but an ending, as when the proposed name was erased. ".500 wall" is a name.
+QString CFileDialogEx::FindName() const {
+    const QString typed = m_name.GetText().trimmed();
+    const bool isEnding =
+        typed.startsWith('.') && std::ranges::all_of(typed, [](QChar c) { return c == '.' || c.isLetter(); });
+    return isEnding && !m_question.open ? QString() : typed;
+}
+
 // A dot alone makes no extension: "Weld 1.5" is a name.
 QString CFileDialogEx::CompleteName(const QString& typed) const {
     for (const QString& extension : m_extensions + QStringList{m_question.extension})
@@ -308,7 +316,7 @@ void CFileDialogEx::Refuse(Text reason) {
 }
 
 void CFileDialogEx::OnOK() {
-    const QString typed = m_name.GetText().trimmed();
+    const QString typed = FindName();
     const QString folder = FindFolder();
     if (typed.isEmpty() || folder.isEmpty()) return;
     const QString path = Paths::Join(folder, CompleteName(typed));

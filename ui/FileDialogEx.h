@@ -57,6 +57,7 @@ class CFileDialogEx : public CDialogNC {
     void NameChanged();
     void UpdateButtons();
     QString FindFolder();
+    QString FindName() const;
     void AddFolder();
     QString CompleteName(const QString& typed) const;
     bool MayReplace(const QString& path);

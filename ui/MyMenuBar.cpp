@@ -1,5 +1,7 @@
 #include "ui/MyMenuBar.h"
 
+#include <QApplication>
+
 #include "base/AppState.h"
 #include "ui/TouchStyle.h"
 
@@ -32,8 +34,7 @@ void CMyMenuBar::Attach(CWnd& window, int id) {
 
 void CMyMenuBar::OnAttach() {
     CCtlT_Base::OnAttach();
-    GetParentWindow()->installEventFilter(this);
-    GetTopWindow()->installEventFilter(this);  // hears the keys of all controls
+    qApp->installEventFilter(this);  // most keys that come with Alt never reach a window
 }
 
 void CMyMenuBar::FitToWindow() {
@@ -43,16 +44,17 @@ void CMyMenuBar::FitToWindow() {
 bool CMyMenuBar::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Resize && m_attached && watched == GetParentWindow()) FitToWindow();
     const bool key = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
-    if (key && watched == GetTopWindow() && IsPcMode()) FollowAlt(static_cast<QKeyEvent&>(*event));
+    const bool alt = key && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt;
+    if (alt && watched == GetTopWindow() && IsPcMode()) FollowAlt(event->type() == QEvent::KeyPress);
+    // Window managers take touches with Alt for themselves: the pointer seems to leave.
+    const bool touch = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Leave;
+    if ((key && !alt) || touch) m_altAlone = false;
     return false;
 }
 
-void CMyMenuBar::FollowAlt(const QKeyEvent& event) {
-    const bool alt = event.key() == Qt::Key_Alt;
-    if (event.type() == QEvent::KeyPress)
-        m_altAlone = alt;
-    else if (alt && std::exchange(m_altAlone, false) && IsEnabledSelf())
-        m_open ? Close() : OpenNext(1);
+void CMyMenuBar::FollowAlt(bool down) {
+    if (!std::exchange(m_altAlone, down) || down || !IsEnabledSelf()) return;
+    m_open ? Close() : OpenNext(1);
 }
 
 // From the one that is open, or else the first or the last.
@@ -72,8 +74,7 @@ void CMyMenuBar::OpenNext(int direction) {
 void CMyMenuBar::OnDestroy() {
     Close();
     CWnd* window = GetParentWindow();
-    GetTopWindow()->removeEventFilter(this);
-    if (window) window->removeEventFilter(this);
+    qApp->removeEventFilter(this);
     if (!std::exchange(m_attached, false) || !window) return;
     window->SetClientMargins(window->GetClientMargins() - RoomAbove);
 }

@@ -46,7 +46,7 @@ class CMyMenuBar : public CCtlT_Base {
 
  private:
     MENUBAR_ITEM* ItemAt(QPoint point) const;
-    void FollowAlt(const QKeyEvent& event);
+    void FollowAlt(bool down);
     void OpenPopup(MENUBAR_ITEM& item);
     void OpenNext(int direction);
     void Choose(MENUBAR_ITEM& item);
@@ -56,7 +56,7 @@ class CMyMenuBar : public CCtlT_Base {
     void Changed(const MENUBAR_ITEM& item);
 
     bool m_attached = false;  // lies in the margin of its parent
-    bool m_altAlone = false;  // it is down, and no other key came
+    bool m_altAlone = false;  // it is down, and no other key or touch came
     QFont m_font;
     MenuItems m_items;
     MENUBAR_ITEM* m_open = nullptr;  // the item of the bar whose popup is open

@@ -270,12 +270,30 @@ TEST(Dialogs, MinimisedReviewsLieBesideEachOtherAndComeBack) {
         strips += strip;
         EXPECT_EQ(UiHost::ActiveWindow(), &main);
     }
+    // So they do when the screen has changed its size.
+    QScreen* const display = QGuiApplication::primaryScreen();
+    Q_EMIT display->virtualGeometryChanged(display->virtualGeometry());
+    QCoreApplication::processEvents();
+    strips = {};
+    for (const Dialog& review : reviews) {
+        const QRect strip = review.mask().boundingRect().translated(review.WindowRect().topLeft());
+        EXPECT_GT(strip.top(), screen.height() * 9 / 10);
+        EXPECT_FALSE(strips.intersects(strip));
+        strips += strip;
+    }
     for (Dialog& review : reviews) {
         QTest::mouseClick(&review, Qt::LeftButton, {}, {100, 14});
         EXPECT_TRUE(review.mask().isEmpty());
         EXPECT_EQ(review.WindowRect().center(), screen.center());
         EXPECT_TRUE(review.IsActiveWindow());
     }
+    // One that was maximised on a larger screen fills this one.
+    Dialog& review = reviews[0];
+    QTest::mouseClick(&review, Qt::LeftButton, {}, {400 - 28 - 14, 14});
+    QTest::mouseClick(&review, Qt::LeftButton, {}, {screen.width() - 2 * 28 - 14, 14});
+    review.MoveWindow(QRect(review.RectInParent().topLeft(), screen.size() * 2));
+    QTest::mouseClick(&review, Qt::LeftButton, {}, {100, 14});
+    EXPECT_EQ(review.WindowRect(), screen);
 }
 
 TEST(Progress, ShowsAtOnceAndLetsNothingElseThrough) {

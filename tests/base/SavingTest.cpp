@@ -54,9 +54,10 @@ TEST(Saving, AFileThatIsGoneIsNotCalledDamaged) {
     FileWriter empty("C:\\empty.crs");
     ASSERT_TRUE(empty.Commit());
     EXPECT_FALSE(TellUnreachable(nullptr, "C:\\empty.crs"));
-    const BoxAnswers answers({"OK"});
+    const BoxAnswers answers({"OK", "OK"});
     EXPECT_TRUE(TellUnreachable(nullptr, "C:\\gone.crs"));
-    EXPECT_EQ(answers.texts, QStringList("gone.crs\n" + LangText(Text::FileUnreachable)));
+    TellFileResult(nullptr, "C:\\gone.crs", FileResult::Unreadable);
+    EXPECT_EQ(answers.texts, QStringList(2, "gone.crs\n" + LangText(Text::FileUnreachable)));
 }
 
 TEST(UpdateMessage, IsAWholeSentenceWithAndWithoutTheSuppliersAddress) {
@@ -83,9 +84,11 @@ TEST(Saving, FullDiskIsNoticedAndToldWithItsReason) {
 }
 
 TEST(Saving, EachFailureOfReadingIsToldOnce) {
+    ASSERT_TRUE(FileWriter("C:\\there.crs").Commit());
     BoxAnswers answers({"OK", "OK", "OK", "OK"});
     using enum FileResult;
-    for (const FileResult result : {Done, Newer, Unreadable, Metric, Inch, OtherProbe}) TellFileResult(nullptr, result);
+    for (const FileResult result : {Done, Newer, Unreadable, Metric, Inch, OtherProbe})
+        TellFileResult(nullptr, "C:\\there.crs", result);
     EXPECT_EQ(answers.texts, QStringList({LangText(Text::WrongOrCorruptFile), LangText(Text::FileIsMetric),
                                           LangText(Text::FileIsImperial), LangText(Text::OtherProbeInFile)}));
 }

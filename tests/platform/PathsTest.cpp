@@ -57,6 +57,17 @@ TEST(Paths, NamesFromFilesStayInTheirFolder) {
     for (const auto& [name, safe] : cases) EXPECT_EQ(Paths::SafeName(name), QString(safe)) << name;
 }
 
+TEST(Paths, NamesPutTogetherFitIntoAFolder) {
+    EXPECT_EQ(Paths::ShortenName("1WEST-Weld.msb"), "1WEST-Weld.msb");
+    const QString flags = QString::fromUtf8("\xF0\x9F\x9A\xA9").repeated(60);
+    for (const QString& name : {QString(125, QChar(0x428)), flags, "a" + flags}) {
+        const QString path = Paths::Join("C:\\", Paths::ShortenName("1WEST-" + name + ".msb"));
+        EXPECT_TRUE(FileWriter(path).Commit());
+        EXPECT_TRUE(Paths::FileExists(path));
+        EXPECT_TRUE(path.endsWith(name.right(2) + ".msb")) << "half a letter";
+    }
+}
+
 TEST(Paths, FindsFilesWithoutRegardToCaseInOrder) {
     for (const char* name : {"b.BSR", "A.bsr", "c.bsr", "a.txt", "bsr", ".500 wall.bsr"})
         MakeFile(Paths::Join("C:\\", name));

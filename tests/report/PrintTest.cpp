@@ -135,14 +135,14 @@ TEST(Printing, EveryFailureIsToldOnceWithItsReason) {
     EXPECT_TRUE(cups.Jobs().empty());
 }
 
-// Left alone, the library waits for minutes, and as long as a byte comes now and then for ever.
+// Left alone, the library waits for minutes, and as long as bytes come for ever.
 TEST(Printing, AServerThatHangsHasNoPrinters) {
-    for (const bool drips : {false, true}) {
-        const SlowCups cups(drips);
+    for (const auto manner : {SlowCups::Silent, SlowCups::Dripping, SlowCups::Flooding}) {
+        const SlowCups cups(manner);
         QElapsedTimer asking;
         asking.start();
         EXPECT_TRUE(FindReportPrinter().name.isEmpty());
-        EXPECT_LT(asking.elapsed(), 5000) << drips;
+        EXPECT_LT(asking.elapsed(), 5000) << manner;
     }
 }
 

@@ -53,6 +53,18 @@ TEST_F(BeforeLive, PickerOffersWhatFitsTheChoice) {
     EXPECT_EQ(Hub().GetSetupCount() + Hub().GetPulseEchoChannelCount(), 0);
 }
 
+TEST_F(BeforeLive, PickerListsAFileNoMoreThatHasGoneWithItsStick) {
+    Connect();
+    const QString file = WriteChangedStarter("Stick.msb", [](ScanSetup&) {});
+    Show<Picker>();
+    Select("Stick.msb");
+    Paths::DeleteFile(file);
+    const BoxAnswers boxes({"OK"});
+    Press(Picker::IdAddBoth);
+    EXPECT_EQ(boxes.texts, QStringList("Stick.msb\n" + LangText(Text::FileUnreachable)));
+    EXPECT_FALSE(Item<CListCtrl>(Picker::IdFiles).FindText("Stick.msb"));
+}
+
 TEST_F(BeforeLive, PickerCutsNoTextOfTheStarters) {
     Connect();
     for (const QSize size : {QSize(640, 480), QSize(800, 600), QSize(1280, 800)}) {

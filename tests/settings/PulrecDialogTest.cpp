@@ -415,7 +415,7 @@ TEST(PulrecReview, FilesOfAllKindsAreOpenSideBySide) {
 
     BoxAnswers boxes({"OK"});
     EXPECT_FALSE(MakePulrecReview("C:\\missing.par")->CreateModeless(&browser));
-    EXPECT_EQ(boxes.texts, QStringList{LangText(Text::DataDamaged)});
+    EXPECT_EQ(boxes.texts, QStringList("missing.par\n" + LangText(Text::FileUnreachable)));
 }
 
 // Reject has cut the small echoes out of the stored trace: at another gain it would lie.

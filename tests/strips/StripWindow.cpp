@@ -47,7 +47,7 @@ class StripWindow : public LiveStrips {
         StartProgress(ProgressLoading, ScanFileSteps);
         const FileResult result = ReadScan(file, *scan);
         CloseProgress();
-        if (result != FileResult::Done) return TellFileResult(this, result);
+        if (result != FileResult::Done) return TellFileResult(this, path, result);
         m_path = path;
         collection.Setup(*scan, nullptr);
         m_opened = std::move(scan);
@@ -119,7 +119,7 @@ class StripWindow : public LiveStrips {
         const FileResult result = m_map->Open(path);
         if (result == FileResult::Done) return;
         m_map.reset();
-        TellFileResult(this, result);
+        TellFileResult(this, path, result);
     }
     void ShowAsMap(const CBaseCScan& strip) {
         const int kind = strip.GetScanSetup()->GetScanKind();

@@ -34,8 +34,8 @@ void Describe(const QString& queue, ipp_t* response) {
 
 }  // namespace
 
-SlowCups::SlowCups(bool drips)
-    : m_socket(Listen(m_folder)), m_thread([this, drips](const std::stop_token& stop) { Serve(stop, drips); }) {}
+SlowCups::SlowCups(Manner manner)
+    : m_socket(Listen(m_folder)), m_thread([this, manner](const std::stop_token& stop) { Serve(stop, manner); }) {}
 
 SlowCups::~SlowCups() {
     m_thread.request_stop();
@@ -43,18 +43,19 @@ SlowCups::~SlowCups() {
     close(m_socket);
 }
 
-void SlowCups::Serve(const std::stop_token& stop, bool drips) const {
+void SlowCups::Serve(const std::stop_token& stop, Manner manner) const {
     std::vector<int> clients;
-    const auto say = [](int client, std::string_view text) { send(client, text.data(), text.size(), MSG_NOSIGNAL); };
+    const auto say = [](int client, std::string_view text) {
+        send(client, text.data(), text.size(), MSG_NOSIGNAL | MSG_DONTWAIT);
+    };
     while (!stop.stop_requested()) {
-        constexpr int PauseMs = 100;
         pollfd waiting{m_socket, POLLIN, 0};
-        if (poll(&waiting, 1, PauseMs) > 0) {
+        if (poll(&waiting, 1, manner == Flooding ? 0 : 100) > 0) {
             clients.push_back(accept(m_socket, nullptr, nullptr));
-            if (drips) say(clients.back(), "HTTP/1.1 200 OK\r\nServer: ");
+            if (manner != Silent) say(clients.back(), "HTTP/1.1 200 OK\r\nServer: ");
         }
-        if (drips)
-            for (const int client : clients) say(client, "a");
+        if (manner != Silent)
+            for (const int client : clients) say(client, manner == Flooding ? "a\r\nServer: " : "a");
     }
     for (const int client : clients) close(client);
 }

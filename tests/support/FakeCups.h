@@ -8,14 +8,15 @@
 #include <mutex>
 #include <thread>
 
-// Takes every question and never ends an answer: it is silent, or says a byte now and then.
+// Takes every question and never ends an answer.
 class SlowCups {
  public:
-    explicit SlowCups(bool drips = false);
+    enum Manner { Silent, Dripping, Flooding };
+    explicit SlowCups(Manner manner = Silent);
     ~SlowCups();
 
  private:
-    void Serve(const std::stop_token& stop, bool drips) const;
+    void Serve(const std::stop_token& stop, Manner manner) const;
 
     QTemporaryDir m_folder{"/tmp/cups-XXXXXX"};
     int m_socket;

@@ -221,7 +221,10 @@ TEST(FileDialog, EndsOnlyWithAUsableName) {
         {"nothing", true, "  ", nullptr, 0, 0},
         {"new", false, "New", "New.bsr", 0, 0},
         {"with a point", false, "Weld 1.5", "Weld 1.5.bsr", 0, 0},
-        {"other folder", false, "..\\x", nullptr, 0, 1},
+        {"other folder", false, "a\\x", nullptr, 0, 1},
+        {"an ending alone", false, ".bsr", nullptr, 0, 0},
+        {"in inches", false, ".500 wall", ".500 wall.bsr", 0, 0},
+        {"dots", false, "..", nullptr, 0, 0},
         {"forbidden sign", false, "a?b", nullptr, 0, 1},
         {"replaced", false, "weld.BSR", "weld.BSR", 0, 1},
         {"kept", false, "Weld", nullptr, 1, 1},
@@ -471,10 +474,15 @@ TEST_F(SaveDialog, EnterDoesNotReplaceAFile) {
 
 TEST_F(SaveDialog, EnterPressesTheButtonWithTheFocusFrame) {
     Open();
+    dialog.SetItemText(1152, "");
+    dialog.SendCommand(1152, CmdTextChanged);
+    ASSERT_FALSE(dialog.GetChild(DialogOk)->IsEnabledSelf());
     InstallKeyHook();
     auto& cancel = static_cast<CSmallButton&>(*dialog.GetChild(DialogCancel));
-    for (int tab = 0; tab < 10 && !cancel.HasFocusSelf(); ++tab)
+    for (int tab = 0; tab < 10 && !cancel.HasFocusSelf(); ++tab) {
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        EXPECT_FALSE(dialog.GetChild(DialogOk)->HasFocusSelf()) << "is grey";
+    }
     EXPECT_TRUE(cancel.ShowsFocus());
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     RemoveKeyHook();

@@ -99,10 +99,18 @@ TEST_F(MenuBar, AltOpensItAndArrowsGoThroughIt) {
     keys({Qt::Key_Return});
     EXPECT_EQ(host.commands, std::vector<int>({31, 21}));
 
-    QTest::keyPress(&host, Qt::Key_Alt);  // with another key it has another meaning
-    QTest::keyClick(&host, Qt::Key_A, Qt::AltModifier);
+    AppState::Get().keyTarget = host.Handle();
+    for (const Qt::Key key : {Qt::Key_A, Qt::Key_F5}) {  // with another key it has another meaning
+        QTest::keyPress(&host, Qt::Key_Alt);
+        QTest::keyClick(&host, key, Qt::AltModifier);
+        QTest::keyRelease(&host, Qt::Key_Alt);
+        EXPECT_FALSE(IsOpen());
+    }
+    QTest::keyPress(&host, Qt::Key_Alt);
+    QTest::mouseClick(&host, Qt::LeftButton, Qt::AltModifier, {300, 300});
     QTest::keyRelease(&host, Qt::Key_Alt);
     EXPECT_FALSE(IsOpen());
+    AppState::Get().keyTarget = {};
     AppState::Get().instrumentMode = true;
     keys({Qt::Key_Alt});
     EXPECT_FALSE(IsOpen());
