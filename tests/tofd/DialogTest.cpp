@@ -315,6 +315,22 @@ TEST_F(TofdDialog, AMeasuredValueStaysUntilTheNextCommand) {
     EXPECT_TRUE(View().GetReadouts().isEmpty());
 }
 
+TEST_F(TofdDialog, MeasuresTheSameFromEitherEnd) {
+    Open();
+    Choose(LinearOn);
+    for (const auto& [command, first, ends] :
+         {std::tuple(AddHeight, QPoint(75, 0), std::pair(QPoint(75, 900), QPoint(75, 1200))),
+          {AddLength, QPoint(75, 900), {QPoint(60, 900), QPoint(90, 900)}}}) {
+        Choose(command, {first, ends.first, ends.second});
+        const QStringList shown = View().GetReadouts();
+        Choose(command, {first, ends.second, ends.first});
+        EXPECT_EQ(View().GetReadouts(), shown);
+        EXPECT_EQ(State().measures.at(State().measures.size() - 2), State().measures.back());
+        for (const QString& line : shown)
+            EXPECT_THAT(View().GetMeasureText(int(State().measures.size()) - 1), Contains(line));
+    }
+}
+
 TEST_F(TofdDialog, AFileOfItsOwnSaysThatDepthsAreThoseOfAPlate) {
     for (const bool inch : {false, true}) {
         const QString path = "C:\\Strip.dtfd";
