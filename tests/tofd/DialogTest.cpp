@@ -16,6 +16,7 @@
 #include "tofd/TOFDPPDlg.h"
 #include "tofd/TofdReports.h"
 #include "tofd/TofdTexts.h"
+#include "tofd/TofdZoomDlg.h"
 
 namespace {
 
@@ -342,6 +343,14 @@ TEST_F(TofdDialog, AFileOfItsOwnSaysThatDepthsAreThoseOfAPlate) {
         EXPECT_EQ(review->GetItemText(CTOFDPPDlg::IdWarning), LangText(Text::TofdPartUnknown));
         auto& view = dynamic_cast<CTOFDPPDlg&>(*review).GetView();
         EXPECT_EQ(TofdTexts(view.GetProcessor()).HeightLines(136, {}).value(0), inch ? "H = 0.79 in" : "H = 20 mm");
+
+        const Operator user({Do([](CDialog& zoom) {
+            EXPECT_EQ(zoom.GetItemText(CTofdZoomDlg::IdWarning), LangText(Text::TofdPartUnknown));
+            zoom.OnCancel();
+        })});
+        const QPoint corner = view.GetPictureRect().center();
+        SendMouse(view, QEvent::MouseButtonPress, corner, Qt::LeftButton);
+        SendMouse(view, QEvent::MouseButtonRelease, corner + QPoint(40, 40));
     }
     const BoxAnswers boxes({"OK"});
     EXPECT_FALSE(MakeTofdReview("C:\\missing.dtfd"));
