@@ -35,6 +35,7 @@ TofdTask MakeTofdTask(const CScanRecord& scan, const CTofdCScanMap& strip, const
     const QString caption = LangText(Text::Tofd) + u' ' + QString::number(slot + 1);
     TofdTask task{MakeTofdFile(strip, IsInch(scan)),       scan.head.tofd[size_t(slot)], caption, resultPath,
                   DescribeTofdStrip(scan, strip, caption), FindPart(scan, strip)};
+    task.startDate = scan.head.startDate;
     task.state.gainChange = strip.GetGainChange();
     task.state.contrast = strip.GetTofdDisplay();
     return task;

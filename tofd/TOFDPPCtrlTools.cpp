@@ -1,5 +1,6 @@
 // The TOFD view under the finger: tools, the zoom band and the labels of measurements. The pointer isn't confined, only
 // its coordinates are: menu and scroll bars stay within reach while a tool runs.
+#include "base/LDBReader.h"
 #include "platform/WaitCursor.h"
 #include "tofd/MeasDlg.h"
 #include "tofd/TOFDPPCtrl.h"
@@ -219,7 +220,8 @@ void CTOFDPPCtrl::OpenZoomWindow(const QRect& band) {
     DrawPicture(m_picture, m_frame);
     const TofdTexts texts(m_processor);
     const QPoint first = CellAt(band.topLeft()), last = CellAt(band.bottomRight());
+    const QStringList remarks = GetState().flipped ? QStringList(LangText(Text::FlippedHorizontally)) : QStringList();
     CTofdZoomDlg zoom({m_picture.Image().copy(band), texts.Position(first.x()), texts.Position(last.x()),
-                       texts.Row(first.y(), 1), texts.Row(last.y(), 1), texts.WarningLines()});
+                       texts.Row(first.y(), 1), texts.Row(last.y(), 1), texts.WarningLines(), remarks});
     zoom.DoModalTracked(GetTopWindow());
 }

@@ -22,7 +22,7 @@ constexpr int ReadoutHeight = 28, ReadoutIndent = 8, ReadoutColumn = 200;
 constexpr int PromptHeight = 60;  // three lines
 constexpr ColorRef ReadoutGreen = Rgb(0, 255, 0);
 constexpr int WarningHeight = 38;
-constexpr ControlColors WarningColors{Rgb(0, 0, 0), Rgb(255, 220, 0)};
+constexpr ControlColors WarningColors{Rgb(0, 0, 0), TofdYellow};
 constexpr int OpenedTimer = 1;
 
 QRect PlaceAScan() {

@@ -12,6 +12,7 @@ struct TofdTask {
     QString caption, resultPath;
     InstrumentReport instrument;
     std::optional<TofdPart> part = TofdPart();  // none: nobody knows
+    QString startDate = {};                     // of the recording
 };
 
 // Above the grey layer; afterwards `task.state` is the new one. A damaged file is told, and the state stays.

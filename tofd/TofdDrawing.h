@@ -6,7 +6,7 @@
 #include "platform/Surface.h"
 #include "tofd/TofdTool.h"
 
-inline constexpr ColorRef TofdBlue = Rgb(0, 0, 255), TofdPaper = Rgb(255, 255, 255);
+inline constexpr ColorRef TofdBlue = Rgb(0, 0, 255), TofdPaper = Rgb(255, 255, 255), TofdYellow = Rgb(255, 220, 0);
 
 struct TofdFrame {
     QSize size;

@@ -137,7 +137,7 @@ std::vector<Entry> ListEntries(bool hasInstrument) {
             Popup(1, Text::ChangeGain, IsTimeImage),
                 {2, Text::On, GainOn, Begin(Tool::Gain), IsGainChanged},
                 {2, Text::Off, GainOff, Edit([](State& s) { s.gainChange = 0; }), not_fn(IsGainChanged)},
-            {1, Text::FlipHorizontal, Flip, &View::FlipHorizontal},
+            {1, Text::FlipHorizontal, Flip, &View::FlipHorizontal, [](const View& v) { return v.GetState().flipped; }},
         Popup(0, Text::Measurements, HasDepths),
             Popup(1, Text::AddMeasurement, HasRoomForMeasure),
                 {2, Text::Length, AddLength,

@@ -44,9 +44,10 @@ void BeginReport(CPrinter& printer, bool landscape, const QString& title, const 
     printer.EndTitle();
 }
 
-void BeginAnalysisReport(CPrinter& printer, bool landscape, const QString& product) {
+void BeginAnalysisReport(CPrinter& printer, const CTOFDPPCtrl& view, bool landscape, const QString& product) {
     BeginReport(printer, landscape, product + " - " + LangText(Text::InspectionReport),
                 {LangText(Text::TofdPostprocessing)});
+    AddLines(printer, view.GetProcessor().GetData().source, PrintCentred);
 }
 
 void AddWarning(CPrinter& printer, const CTOFDPPCtrl& view) {
@@ -60,6 +61,7 @@ void AddMap(CPrinter& printer, const CTOFDPPCtrl& view, const TofdViewState& sta
     if (state.saft) remarks << "SAFT: " + LangText(Text::On);
     if (state.straightened.on) remarks << LangText(Text::StraighteningApplied);
     if (state.lateral.on) remarks << LangText(Text::LateralWaveRemoved);
+    if (state.flipped) remarks << LangText(Text::FlippedHorizontally);
     AddLines(printer, remarks, PrintCentred);
     AddWarning(printer, view);
 }
@@ -120,7 +122,7 @@ void AddAnalysis(CPrinter& printer, const CTOFDPPCtrl& view, const TofdPictures&
 
 void BuildMapReport(CPrinter& printer, CTOFDPPCtrl& view) {
     const TofdPictures pictures = view.RenderScreenPicture();
-    BeginAnalysisReport(printer, SizeMap(pictures.map).wide, ProductTitle());
+    BeginAnalysisReport(printer, view, SizeMap(pictures.map).wide, ProductTitle());
     AddLines(printer, {LangText(Text::TofdCurrentMap)}, PrintCentred, FontBold);
     AddAnalysis(printer, view, pictures, LangText(Text::TofdCurrentMap) + " - " + LangText(Text::Measurements));
 }
@@ -130,8 +132,8 @@ void BuildStripReport(CPrinter& printer, CTOFDPPCtrl& view) {
     const TofdTexts texts(processor);
     const QString scanLength =
         FormatQuantity(processor.GetAxes().scanLength, processor.GetData().inch ? 1 : 0, texts.LengthUnit());
-    BeginAnalysisReport(printer, false, ProductTitle());
-    AddLines(printer, {LangText(Text::ScanParameters), {}}, PrintLeft, FontBold | FontUnderlined, 10);
+    BeginAnalysisReport(printer, view, false, ProductTitle());
+    AddLines(printer, {{}, LangText(Text::ScanParameters), {}}, PrintLeft, FontBold | FontUnderlined, 10);
     AddLines(printer, {LangText(Text::ScanLength) + ": " + scanLength, texts.BaseLine()}, PrintLeft, FontRegular, 10);
     const TofdPictures pictures = view.RenderReportPicture();
     printer.AddPageBreak(SizeMap(pictures.map).wide ? PrintLandscape : PrintPortrait);
@@ -140,7 +142,7 @@ void BuildStripReport(CPrinter& printer, CTOFDPPCtrl& view) {
 
 void BuildMeasureReport(CPrinter& printer, CTOFDPPCtrl& view, int index) {
     const TofdPictures pictures = view.RenderMeasurePicture(index);
-    BeginAnalysisReport(printer, SizeMap(pictures.map).wide, LangText(Text::ShortProductTitle));
+    BeginAnalysisReport(printer, view, SizeMap(pictures.map).wide, LangText(Text::ShortProductTitle));
     TofdViewState remarked = view.GetState();
     remarked.saft = false;
     AddMap(printer, view, remarked, pictures.map);

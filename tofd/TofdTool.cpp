@@ -129,7 +129,10 @@ bool TofdTool::Tap(QPoint cell) {
     m_objection = FindObjection();
     if (m_objection) return false;
     const bool hasNoRightSide = MarksRegion() && GetStep() == Step::FirstColumn && m_marks.column == LastColumn();
-    if (hasNoRightSide || m_step + 1 == StepsOf(m_kind).size()) return true;
+    if (hasNoRightSide || m_step + 1 == StepsOf(m_kind).size()) {
+        OrderMarks();
+        return true;
+    }
     ++m_step;
     if (MarksRegion() && GetStep() == Step::FirstColumn && cell.x() >= *m_marks.column)
         cell.setX(std::max(*m_marks.column - FirstRegionReach, 0));
@@ -139,12 +142,16 @@ bool TofdTool::Tap(QPoint cell) {
     return false;
 }
 
+// A flaw is as high and as long whichever end was touched first.
+void TofdTool::OrderMarks() {
+    if (m_kind == Kind::Height && m_marks.row1 < m_marks.row0) std::swap(m_marks.row0, m_marks.row1);
+    if (m_kind == Kind::DepthLength && m_marks.column1 < m_marks.column0) std::swap(m_marks.column0, m_marks.column1);
+}
+
 TofdMeasure TofdTool::GetMeasure() const {
     const TofdMarks& m = m_marks;
-    if (m_kind == Kind::Height)
-        return {*m.column, *m.column, std::min(*m.row0, *m.row1), *m.column, std::max(*m.row0, *m.row1)};
-    if (m_kind == Kind::TimeLength) return {-1, *m.column0, *m.row0, *m.column1, *m.row1};
-    return {-1, std::min(*m.column0, *m.column1), *m.row0, std::max(*m.column0, *m.column1), *m.row0};
+    if (m_kind == Kind::Height) return {*m.column, *m.column, *m.row0, *m.column, *m.row1};
+    return {-1, *m.column0, *m.row0, *m.column1, m.row1.value_or(*m.row0)};
 }
 
 // The picture on which it was marked may be straightened already.

@@ -44,6 +44,7 @@ class TofdTool {
 
  private:
     int LastColumn() const { return m_processor.GetData().columns - 1; }
+    void OrderMarks();
     bool IsEcho(int column, int row) const { return column <= LastColumn() && m_processor.DepthOfRow(row); }
     std::optional<Text> FindObjection() const;
 

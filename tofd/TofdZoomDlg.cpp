@@ -13,7 +13,8 @@ namespace {
 constexpr DialogItem Items[] = {{CTofdZoomDlg::IdPrint, ControlKind::Button}, {DialogCancel, ControlKind::Button}};
 const DialogTemplate Template = {252, "", {320, 240}, Items};
 
-constexpr int Margin = 20, Button = 40, ButtonRow = 60, LeastWidth = 140;
+constexpr int Margin = 20, Button = 40, ButtonRow = 60, LeastPicture = 100;
+constexpr int WarningPlace = Margin + Button + 5, WarningWidth = 340, WarningHeight = 60;  // three lines
 constexpr QMargins AroundPicture(Margin, Margin, Margin, Margin + ButtonRow);
 
 QSize Enlarge(QSize size, QSize room) {
@@ -34,16 +35,28 @@ void CTofdZoomDlg::DoDataExchange() {
 bool CTofdZoomDlg::OnInitDialog() {
     CDialogNC::OnInitDialog();
     const QMargins around = GetClientMargins() + AroundPicture;
-    const QSize size = Enlarge(m_part.picture.size(), UiHost::ScreenSize().shrunkBy(around)).grownBy(around);
-    CenterWithSize(std::max(size.width(), LeastWidth), size.height());
+    QRect place({},
+                Enlarge(m_part.picture.size(), UiHost::ScreenSize().shrunkBy(around)).expandedTo({LeastPicture, 0}));
+    const QString warning = m_part.warning.join(u'\n');
+    const int leastWidth = warning.isEmpty() ? 0 : WarningWidth + 2 * WarningPlace;
+    CenterWithSize(std::max(place.width() + around.left() + around.right(), leastWidth),
+                   place.height() + around.top() + around.bottom());
     SetCaption(LangText(Text::TofdZoom));
-    DrawSheet(ClientRect().marginsRemoved(AroundPicture));
+    place.moveCenter(ClientRect().marginsRemoved(AroundPicture).center());
+    DrawSheet(place);
 
     m_print.MoveWindow(Margin, m_sheet.Height(), Button, Button);
     m_print.SetIcon(IconPrint, 16, 16);
     m_print.EnableWindow(AppState::Get().hasPrinter);
     m_close.MoveWindow(m_sheet.Width() - Margin - Button, m_sheet.Height(), Button, Button);
     m_close.SetIcon(IconCloseRed, 16, 16);
+    if (warning.isEmpty()) return false;
+    m_warning.Create(warning, WndVisible,
+                     {WarningPlace, m_sheet.Height() + (Button - WarningHeight) / 2, m_sheet.Width() - 2 * WarningPlace,
+                      WarningHeight},
+                     this, IdWarning);
+    m_warning.setFont(TouchStyle::Font(10));
+    m_warning.SetAlignment(Qt::AlignCenter);
     return false;
 }
 
@@ -66,7 +79,11 @@ void CTofdZoomDlg::OnPaint(QPainter& painter) {
 void CTofdZoomDlg::OnCommand(int id, int code, CWnd* control) {
     if (code != CmdClicked || id != IdPrint) return CDialogNC::OnCommand(id, code, control);
     PrintReport(*this, AskForPrinter,
-                [&](CPrinter& printer) { BuildZoomReport(printer, m_sheet.Image(), m_part.warning); });
+                [&](CPrinter& printer) { BuildZoomReport(printer, m_sheet.Image(), m_part.remarks + m_part.warning); });
+}
+
+ControlColors CTofdZoomDlg::OnCtlColor(const CWnd& control) {
+    return &control == &m_warning ? ControlColors{Rgb(0, 0, 0), TofdYellow} : CDialogNC::OnCtlColor(control);
 }
 
 LResult CTofdZoomDlg::OnMessage(int message, WParam wParam, LParam lParam) {

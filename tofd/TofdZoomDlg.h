@@ -2,16 +2,17 @@
 #pragma once
 
 #include "base/DialogNC.h"
+#include "platform/Static.h"
 #include "platform/Surface.h"
 #include "ui/SmallButton.h"
 
 class CTofdZoomDlg : public CDialogNC {
  public:
-    enum ControlId { IdPrint = 1012 };
+    enum ControlId { IdPrint = 1012, IdWarning = 1101 };
     struct Part {
         QImage picture;
         QString left, right, top, bottom;
-        QStringList warning;  // for the report
+        QStringList warning, remarks = {};  // remarks: for the report
     };
 
     explicit CTofdZoomDlg(Part part);
@@ -23,6 +24,7 @@ class CTofdZoomDlg : public CDialogNC {
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id, int code, CWnd* control) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    ControlColors OnCtlColor(const CWnd& control) override;
 
  private:
     void DrawSheet(const QRect& place);
@@ -30,4 +32,5 @@ class CTofdZoomDlg : public CDialogNC {
     Part m_part;
     Surface m_sheet;  // all above the buttons
     CSmallButton m_print, m_close;
+    CStatic m_warning;  // between them
 };

@@ -116,18 +116,25 @@ TEST_F(ResultReview, TheTofdAnalysisGivesItsGainContrastAndMeasurementsToItsOwnS
 
 TEST_F(ResultReview, TheTofdAnalysisWarnsOnPipesOnScreenAndInEachReport) {
     for (const int kind : WeldKinds) {
-        ResultBench bench(Write(MakeSampleRecord({.kind = kind, .tofdRecords = 1})));
+        const QString path = Write(MakeSampleRecord({.kind = kind, .tofdRecords = 1}));
+        ResultBench bench(path);
         const Operator user({Do([&](CDialog& dialog) {
             const CWnd& warning = *dialog.GetChild(CTOFDPPDlg::IdWarning);
             EXPECT_EQ(warning.IsShownSelf(), kind == KindCurved);
             CTOFDPPCtrl& view = dynamic_cast<CTOFDPPDlg&>(dialog).GetView();
+            dialog.SendCommand(CTofdMenu::Flip);
+            EXPECT_TRUE(dynamic_cast<CTOFDPPDlg&>(dialog).GetMenu().IsChecked(CTofdMenu::Flip));
             view.Change([](TofdViewState& state) { state.measures = {{-1, 10, 140, 30, 140}}; });
             CPrinter map({}), strip({}), measure({});
             BuildMapReport(map, view);
             BuildStripReport(strip, view);
             BuildMeasureReport(measure, view, 0);
-            for (const CPrinter* report : {&map, &strip, &measure})
-                EXPECT_EQ(BodyLines(*report).join(u' ').contains("in the B-scan."), kind == KindCurved);
+            for (const CPrinter* report : {&map, &strip, &measure}) {
+                const QStringList lines = BodyLines(*report);
+                EXPECT_EQ(lines.join(u' ').contains("in the B-scan."), kind == KindCurved);
+                EXPECT_THAT(lines, testing::IsSupersetOf<QString>({LangText(Text::FlippedHorizontally),
+                                                                   "Inspection Date : 5-Mar-2024 09:30", path}));
+            }
             dialog.SendCommand(CTofdMenu::Exit);
         })});
         bench.Press(Menu::TofdAnalysis);

@@ -16,6 +16,7 @@
 #include "tofd/TOFDPPDlg.h"
 #include "tofd/TofdReports.h"
 #include "tofd/TofdTexts.h"
+#include "tofd/TofdZoomDlg.h"
 
 namespace {
 
@@ -315,6 +316,22 @@ TEST_F(TofdDialog, AMeasuredValueStaysUntilTheNextCommand) {
     EXPECT_TRUE(View().GetReadouts().isEmpty());
 }
 
+TEST_F(TofdDialog, MeasuresTheSameFromEitherEnd) {
+    Open();
+    Choose(LinearOn);
+    for (const auto& [command, first, ends] :
+         {std::tuple(AddHeight, QPoint(75, 0), std::pair(QPoint(75, 900), QPoint(75, 1200))),
+          {AddLength, QPoint(75, 900), {QPoint(60, 900), QPoint(90, 900)}}}) {
+        Choose(command, {first, ends.first, ends.second});
+        const QStringList shown = View().GetReadouts();
+        Choose(command, {first, ends.second, ends.first});
+        EXPECT_EQ(View().GetReadouts(), shown);
+        EXPECT_EQ(State().measures.at(State().measures.size() - 2), State().measures.back());
+        for (const QString& line : shown)
+            EXPECT_THAT(View().GetMeasureText(int(State().measures.size()) - 1), Contains(line));
+    }
+}
+
 TEST_F(TofdDialog, AFileOfItsOwnSaysThatDepthsAreThoseOfAPlate) {
     for (const bool inch : {false, true}) {
         const QString path = "C:\\Strip.dtfd";
@@ -326,6 +343,14 @@ TEST_F(TofdDialog, AFileOfItsOwnSaysThatDepthsAreThoseOfAPlate) {
         EXPECT_EQ(review->GetItemText(CTOFDPPDlg::IdWarning), LangText(Text::TofdPartUnknown));
         auto& view = dynamic_cast<CTOFDPPDlg&>(*review).GetView();
         EXPECT_EQ(TofdTexts(view.GetProcessor()).HeightLines(136, {}).value(0), inch ? "H = 0.79 in" : "H = 20 mm");
+
+        const Operator user({Do([](CDialog& zoom) {
+            EXPECT_EQ(zoom.GetItemText(CTofdZoomDlg::IdWarning), LangText(Text::TofdPartUnknown));
+            zoom.OnCancel();
+        })});
+        const QPoint corner = view.GetPictureRect().center();
+        SendMouse(view, QEvent::MouseButtonPress, corner, Qt::LeftButton);
+        SendMouse(view, QEvent::MouseButtonRelease, corner + QPoint(40, 40));
     }
     const BoxAnswers boxes({"OK"});
     EXPECT_FALSE(MakeTofdReview("C:\\missing.dtfd"));
