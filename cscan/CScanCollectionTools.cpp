@@ -119,6 +119,7 @@ void CCTL_CScanCollection::StartArea(QPoint point) {
     m_area = {strip, {}, {}};
     m_area->from = m_area->to = GetCorner(point);
     Confine(m_layout[strip]);
+    m_bar.BeginDrag(point.y());
     SetTimer(DragTimer, CStripScrollBar::DragInterval);
 }
 
@@ -264,6 +265,5 @@ void CCTL_CScanCollection::OnCaptureLost() {
 
 void CCTL_CScanCollection::OnTimer(int id) {
     if (id != DragTimer || !m_area || !m_pointer) return;
-    const int step = CStripScrollBar::GetDragStep(m_pointer->y(), m_layout.band, m_layout.band + m_layout.height);
-    if (m_bar.ScrollTo(GetFirstRow() + step)) TrackPointer(*m_pointer);
+    if (m_bar.Drag(m_pointer->y(), m_layout.band, m_layout.band + m_layout.height)) TrackPointer(*m_pointer);
 }

@@ -161,6 +161,22 @@ TEST_F(Tools, TheViewScrollsUnderAnAreaThatIsDraggedToItsEdge) {
     EXPECT_EQ(ColorAt(At(West, strips.GetFirstRow() + 1, 6)), LabelFace) << "the number stays in sight";
 }
 
+TEST_F(Tools, AnAreaThatBeginsNearTheEdgeScrollsOnlyWhenItIsDraggedOn) {
+    const int bottom = strips.GetLayout().height;
+    strips.StartTool(Collection::MarkTool);
+    QApplication::processEvents();
+    SendMouse(strips, QEvent::MouseButtonPress, At(West, bottom - 30));
+    const auto scrollsAt = [&](int row) {
+        SendMouse(strips, QEvent::MouseMove, At(West, row + strips.GetFirstRow(), 30));
+        const int first = strips.GetFirstRow();
+        return QTest::qWaitFor([&] { return strips.GetFirstRow() != first; }, 300);
+    };
+    EXPECT_FALSE(scrollsAt(bottom - 20));
+    EXPECT_TRUE(scrollsAt(bottom - 5));
+    EXPECT_FALSE(scrollsAt(bottom - 80));
+    EXPECT_TRUE(scrollsAt(bottom - 30)) << "now it comes from outside";
+}
+
 TEST_F(Tools, TheDialogsGetTheStripAndTheNearestNumber) {
     std::vector<const ScanSetup*> setups;
     MarkDialogs::Get().complete = [&](CWnd*, Mark& mark, const MarkedStrip& strip) {
