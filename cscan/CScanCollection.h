@@ -114,10 +114,9 @@ class CCTL_CScanCollection : public CWnd {
         OwnedWindow<COverlapCheckBox> button;
         int strip;
     };
-    // Corners: x in the window, y a place among the rows.
     struct DraggedArea {
         int strip;
-        QPointF from, to;
+        QPoint from, to;  // x in the window, y from the top of row 0; both pixels belong to the area
     };
 
     StripPainter GetPainter() const { return {*m_list, m_layout, m_look, GetFirstRow()}; }
@@ -137,7 +136,7 @@ class CCTL_CScanCollection : public CWnd {
     void SendChannelAScan(int row) const;
     std::optional<int> FindLabelAt(QPoint point) const;
     QRect GetToolRect() const;
-    QPointF GetCorner(QPoint point) const;
+    QPoint GetCorner(QPoint point) const;
     void StartArea(QPoint point);
     Mark MakeMark(const DraggedArea& area) const;
     void AddMark(const DraggedArea& area);

@@ -106,9 +106,8 @@ void CCTL_CScanCollection::EndTool() {
     if (ended == MarkTool && MarkToolEnded) MarkToolEnded();
 }
 
-QPointF CCTL_CScanCollection::GetCorner(QPoint point) const {
-    const QPoint held = KeepInside(point, GetToolRect());
-    return {double(held.x()), GetPainter().GetRows().PlaceAt(held.y())};
+QPoint CCTL_CScanCollection::GetCorner(QPoint point) const {
+    return KeepInside(point, GetToolRect()) - QPoint(0, GetPainter().GetRows().EdgeOf(0));
 }
 
 void CCTL_CScanCollection::StartArea(QPoint point) {
@@ -120,19 +119,22 @@ void CCTL_CScanCollection::StartArea(QPoint point) {
     m_area = {strip, {}, {}};
     m_area->from = m_area->to = GetCorner(point);
     Confine(m_layout[strip]);
+    m_bar.BeginDrag(point.y());
     SetTimer(DragTimer, CStripScrollBar::DragInterval);
 }
 
 Mark CCTL_CScanCollection::MakeMark(const DraggedArea& area) const {
     const QRect& strip = m_layout[area.strip];
-    const QRectF box = QRectF(area.from, area.to).normalized();
-    const auto length = [&](double row) { return float(row + m_layout.rows.leastOffset) / m_list->GetUnitLength(); };
-    const auto width = [&](double x) {
-        return float(x - strip.left()) * m_scan->grid.indexExtent / float(strip.width());
+    const QRect box = QRect::span(area.from, area.to);
+    // A position lies in the middle of its row; before the first one there is no scan.
+    const auto length = [&](int y) {
+        const float row = float(y) / float(m_layout.rowHeight) - 0.5f;
+        return std::max(row + float(m_layout.rows.leastOffset), 0.f) / m_list->GetUnitLength();
     };
+    const auto width = [&](int x) { return float(x - strip.left()) * m_scan->grid.indexExtent / float(strip.width()); };
     Mark mark;
     mark.startLength = length(box.top());
-    mark.endLength = length(box.bottom());
+    mark.endLength = length(box.bottom() + 1);
     mark.startWidth = width(box.left());
     mark.endWidth = width(box.right());
     mark.strips = {*(*m_list)[area.strip].code};
@@ -263,6 +265,5 @@ void CCTL_CScanCollection::OnCaptureLost() {
 
 void CCTL_CScanCollection::OnTimer(int id) {
     if (id != DragTimer || !m_area || !m_pointer) return;
-    const int step = CStripScrollBar::GetDragStep(m_pointer->y(), m_layout.band, m_layout.band + m_layout.height);
-    if (m_bar.ScrollTo(GetFirstRow() + step)) TrackPointer(*m_pointer);
+    if (m_bar.Drag(m_pointer->y(), m_layout.band, m_layout.band + m_layout.height)) TrackPointer(*m_pointer);
 }

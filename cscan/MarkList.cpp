@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/FileTag.h"
+#include "base/Numbers.h"
 
 namespace {
 
@@ -31,6 +32,10 @@ Mark ReadMark(FileReader& file) {
 }
 
 }  // namespace
+
+QString FormatMarkArea(double area, bool inch) {
+    return FormatNumber(area, inch || area < 0.1 ? 2 : 1);
+}
 
 Mark& MarkList::Append(Mark mark) {
     mark.number = 1;

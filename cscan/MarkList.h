@@ -21,6 +21,8 @@ struct Mark {
     bool operator==(const Mark&) const = default;
 };
 
+QString FormatMarkArea(double area, bool inch);  // cm² or in²
+
 class MarkList {
  public:
     Mark& Append(Mark mark);  // with the next number

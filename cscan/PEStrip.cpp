@@ -121,6 +121,7 @@ void CCTL_PEStrip::TrackPointer(QPoint point) {
 void CCTL_PEStrip::OnLButtonDown(QPoint point) {
     m_isPressed = m_strip && GetStripRect().contains(point);
     if (!m_isPressed) return;
+    m_bar.BeginDrag(point.x());
     TrackPointer(point);
     m_pressSetFirstEdge = m_picking && !m_firstEdge;
     if (!m_pressSetFirstEdge) return;
@@ -166,8 +167,7 @@ void CCTL_PEStrip::OnCaptureLost() {
 
 void CCTL_PEStrip::OnTimer(int id) {
     if (id != DragTimer || !m_pointer) return;
-    const int step = CStripScrollBar::GetDragStep(m_pointer->x(), Left, GetStripRect().right() + 1);
-    if (m_bar.ScrollTo(GetFirstLine() + step)) TrackPointer(*m_pointer);
+    if (m_bar.Drag(m_pointer->x(), Left, GetStripRect().right() + 1)) TrackPointer(*m_pointer);
 }
 
 // The channel tells neither the place across the weld nor a depth in the grid: the mark takes all of both.

@@ -4,14 +4,25 @@
 
 #include "base/Numbers.h"
 
+namespace {
+constexpr double MostPixels = 1'000'000;
+}
+
 int PositionAxis::PositionAt(int pixel) const {
     const int away = pixel - start;
     return first + (away >= 0 ? away / pixels : -((pixels - 1 - away) / pixels));
 }
 
 int PositionAxis::PixelAt(double place) const {
-    constexpr double Most = 1'000'000;
-    return MiddleOf(0) + RoundHalfAway(std::clamp(place * pixels, -Most, Most));
+    return MiddleOf(0) + RoundHalfAway(std::clamp(place * pixels, -MostPixels, MostPixels));
+}
+
+std::pair<int, int> PositionAxis::PixelsBetween(double from, double to) const {
+    // From the middle of a pixel on it counts: there older marks begin and end. Lengths in files are rounded.
+    constexpr double Middle = 0.5, Slack = 0.25;
+    const auto edge = [&](double place) { return std::clamp((place + 0.5) * pixels, -MostPixels, MostPixels); };
+    return {EdgeOf(0) + int(std::ceil(edge(from) - Middle - Slack)),
+            EdgeOf(0) + int(std::floor(edge(to) - Middle + Slack))};
 }
 
 int FitPositionPixels(int room, int positions) {

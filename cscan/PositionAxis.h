@@ -2,6 +2,8 @@
 // window and the TOFD analysis. Each takes the same whole number of pixels; its length on the scale is in their middle.
 #pragma once
 
+#include <utility>
+
 struct PositionAxis {
     int start = 0;   // the pixel at which what is shown begins,
     int first = 0;   // and the position there
@@ -14,6 +16,7 @@ struct PositionAxis {
     // Marks also begin and end between the positions.
     int PixelAt(double place) const;  // at most far beyond any scan, and so far from an overflow: marks come from files
     float PlaceAt(int pixel) const { return float(pixel - MiddleOf(0)) / float(pixels); }
+    std::pair<int, int> PixelsBetween(double from, double to) const;  // the first and the last one
 };
 
 // As many as fit, at most 20. With one, the rest scrolls.

@@ -96,12 +96,12 @@ void PrintMark(CPrinter& printer, const Mark& mark, const StripNames& names, boo
     const auto range = [&](Text name, float from, float to) { return line(name, length(from) + " - " + length(to)); };
 
     const float along = mark.endLength - mark.startLength, across = mark.endWidth - mark.startWidth;
-    const QString area = TrimEndZeros(number(along * across / (metric ? 100.f : 1.f))) + (metric ? " cm²" : " in²");
+    const double area = double(along) * double(across) / (metric ? 100 : 1);
     const QStringList place{range(Text::Length, mark.startLength, mark.endLength),
                             range(Text::Width, mark.startWidth, mark.endWidth),
                             range(Text::Depth, mark.startDepth, mark.endDepth)};
     const QStringList size{line(Text::DefectLength, length(along)), line(Text::DefectWidth, length(across)),
-                           line(Text::Area, area)};
+                           line(Text::Area, TrimEndZeros(FormatMarkArea(area, !metric)) + (metric ? " cm²" : " in²"))};
     QStringList strips;
     for (const int code : mark.strips) strips << (names.contains(code) ? names.at(code) : QString());
 

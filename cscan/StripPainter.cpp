@@ -151,9 +151,10 @@ void StripPainter::DrawTofdLines(Surface& to) const {
 }
 
 std::vector<PlacedMark> StripPainter::PlaceMark(const Mark& mark) const {
-    const auto yAt = [&](float length) {
-        return m_rows.PixelAt(double(length) * m_list.GetUnitLength() - m_layout.rows.leastOffset);
+    const auto rowAt = [&](float length) {
+        return double(length) * m_list.GetUnitLength() - m_layout.rows.leastOffset;
     };
+    const auto [top, bottom] = m_rows.PixelsBetween(rowAt(mark.startLength), rowAt(mark.endLength));
     std::vector<PlacedMark> places;
     for (const int code : mark.strips) {
         const std::optional<int> index = m_list.FindCode(code);
@@ -164,8 +165,8 @@ std::vector<PlacedMark> StripPainter::PlaceMark(const Mark& mark) const {
             return rect.left() + std::clamp(column, 0, rect.width() - 1);
         };
         const bool isWhole = m_list[*index].strip->GetChannel();  // it knows no place across the weld
-        const QRect box = QRect::span({isWhole ? rect.left() : xAt(mark.startWidth), yAt(mark.startLength)},
-                                      {isWhole ? rect.right() : xAt(mark.endWidth), yAt(mark.endLength)});
+        const QRect box = QRect::span({isWhole ? rect.left() : xAt(mark.startWidth), top},
+                                      {isWhole ? rect.right() : xAt(mark.endWidth), bottom});
         if (const PlacedMark placed{box, rect, mark.number}; placed.IsVisible()) places.push_back(placed);
     }
     return places;

@@ -32,8 +32,11 @@ bool CStripScrollBar::Obey(ScrollCode code, int position) {
     }
 }
 
-int CStripScrollBar::GetDragStep(int pointer, int start, int end) {
-    constexpr int Edge = 40, Step = 15;
-    if (pointer - Edge <= start) return -Step;
-    return pointer + Edge >= end ? Step : 0;
+bool CStripScrollBar::Drag(int pointer, int start, int end) {
+    constexpr int Edge = 40, LeastWay = 20, Step = 15;
+    m_leastDragged = std::min(m_leastDragged, pointer);
+    m_mostDragged = std::max(m_mostDragged, pointer);
+    const auto isNear = [&](int away, int mostAway) { return away <= std::clamp(mostAway - LeastWay, 0, Edge); };
+    if (isNear(pointer - start, m_mostDragged - start)) return ScrollTo(m_first - Step);
+    return isNear(end - pointer, end - m_leastDragged) && ScrollTo(m_first + Step);
 }

@@ -15,11 +15,14 @@ class CStripScrollBar : public CCScrollBar {
     bool ScrollTo(int first);                  // as far as it goes; false: nothing moved
     bool Obey(ScrollCode code, int position);  // what it has asked its parent for
 
-    // The way to scroll while something is dragged near an end of what is shown, from `start` to `end` in pixels.
-    static int GetDragStep(int pointer, int start, int end);
-    static constexpr int DragInterval = 50;  // ms
+    // While a finger drags, its owner calls this every DragInterval ms: near an end of what is shown, from `start` to
+    // `end` in pixels, it scrolls. A press there may be meant for what it touches: it scrolls only after moving on.
+    void BeginDrag(int press) { m_leastDragged = m_mostDragged = press; }
+    bool Drag(int pointer, int start, int end);  // false: nothing moved
+    static constexpr int DragInterval = 50;
 
  private:
     int m_lineStep, m_pageStep;
     int m_first = 0, m_mostFirst = 0;
+    int m_leastDragged = 0, m_mostDragged = 0;  // the pixels where the finger has been
 };

@@ -93,9 +93,15 @@ void CDLG_DefectSideView::OnDestroy() {
 }
 
 CellBox CDLG_DefectSideView::GetCells() const {
+    const CScanVolume& volume = *m_strip.volume;
     CellBox box{};
-    for (size_t edge = 0; edge < EdgeCount; ++edge)
-        box.*CellEdges[edge] = NearestCellEdge(edge, m_mark.*MarkEdges[edge], *m_strip.volume);
+    for (size_t edge = StartWidth; edge < EdgeCount; ++edge)
+        box.*CellEdges[edge] = NearestCellEdge(edge, m_mark.*MarkEdges[edge], volume);
+    // On the strip a position is a millimetre, with its length in the middle; a cell begins at its length.
+    for (const size_t edge : {StartLength, EndLength}) {
+        const double cells = double(m_mark.*MarkEdges[edge]) * m_strip.setup->GetUnitLength() + 0.5;
+        box.*CellEdges[edge] = EnclosingCellEdge(edge, float(cells * double(volume.scanStep)), volume);
+    }
     return Straighten(box);
 }
 
@@ -106,7 +112,8 @@ void CDLG_DefectSideView::ShowBox(std::optional<size_t> changedEdge) {
 }
 
 void CDLG_DefectSideView::TakeDepth(const CellBox& box) {
-    SetLengths(m_mark, LengthsOf(box, *m_strip.volume));
+    const BoxLengths lengths = LengthsOf(box, *m_strip.volume);
+    for (size_t edge = StartWidth; edge < EdgeCount; ++edge) m_mark.*MarkEdges[edge] = lengths[edge];
     m_editor.Edit(&m_mark);
     m_add.EnableWindow(true);
     ShowBox({});

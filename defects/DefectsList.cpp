@@ -23,7 +23,7 @@ double ValueOf(const Mark& mark, int column) {
 QString TextOf(const Mark& mark, int column, bool inch) {
     const double value = ValueOf(mark, column);
     if (column == Number) return QString::number(mark.number);
-    if (column == Area) return FormatNumber(GetShownArea(value, inch), inch ? 2 : 1) + u' ' + GetAreaUnit(inch);
+    if (column == Area) return FormatMarkArea(GetShownArea(value, inch), inch) + u' ' + GetAreaUnit(inch);
     return FormatBoxLength(value, inch) + u' ' + LangText(inch ? Text::Inches : Text::Millimetres);
 }
 

@@ -16,10 +16,6 @@ BoxLengths LengthsOf(const Mark& mark) {
     return box;
 }
 
-void SetLengths(Mark& mark, const BoxLengths& box) {
-    for (size_t edge = 0; edge < EdgeCount; ++edge) mark.*MarkEdges[edge] = box[edge];
-}
-
 void CMarkEditor::Create(CBaseDialog& dialog, bool inch, const BoxLengths& extent, const StripNames& names,
                          const Layout& layout) {
     CreateLabel(m_boxTitle, dialog, IdBoxTitle, Text::DefectPosition);

@@ -11,7 +11,6 @@
 inline constexpr std::array MarkEdges{&Mark::startLength, &Mark::endLength,  &Mark::startWidth,
                                       &Mark::endWidth,    &Mark::startDepth, &Mark::endDepth};
 BoxLengths LengthsOf(const Mark& mark);
-void SetLengths(Mark& mark, const BoxLengths& box);
 
 class CMarkEditor {
  public:

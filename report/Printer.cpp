@@ -43,11 +43,13 @@ WriteResult SendToQueue(const report::Content& content, const ReportTarget& targ
     return failure ? WriteResult::Failed(DescribePrintFailure(*failure)) : WriteResult::Done();
 }
 
-// The window itself or one below it may review a file.
-QString FindReviewedFile(const CWnd& window) {
-    const CWnd* reviewing = &window;
-    while (reviewing && reviewing->windowFilePath().isEmpty()) reviewing = reviewing->GetParentWindow();
-    return reviewing ? Paths::FileName(reviewing->windowFilePath()) : QString();
+// The window itself or one below it may review a file, and that one a part of what is reviewed further below.
+QString NameReviewedFiles(const CWnd& window) {
+    QStringList names;
+    for (const CWnd* each = &window; each; each = each->GetParentWindow())
+        if (!each->windowFilePath().isEmpty()) names.prepend(Paths::FileName(each->windowFilePath()));
+    names.removeDuplicates();
+    return names.join(QStringLiteral(" - "));
 }
 
 WriteResult Produce(const std::function<WriteResult()>& work) {
@@ -143,7 +145,7 @@ void PrintReport(CWnd& window, ReportQuestion* ask, const std::function<void(CPr
     const WindowHandle handle = window.Handle();
     ReportTarget target = ask(&window);
     if (!target || !handle.IsWindow()) return;
-    target.job = FindReviewedFile(window);
+    target.job = NameReviewedFiles(window);
     CPrinter printer(target);
     build(printer);
     printer.Print();

@@ -58,5 +58,6 @@ class CPrinter {
 };
 
 // What every print command of a window does: asks where to, builds the report, prints it. Stops when the question was
-// cancelled, or the window was closed meanwhile. The job is named after the file that the window reviews.
+// cancelled, or the window was closed meanwhile. The job is named after the file that the window reviews, a part of a
+// result after both.
 void PrintReport(CWnd& window, ReportQuestion* ask, const std::function<void(CPrinter&)>& build);

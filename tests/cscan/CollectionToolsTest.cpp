@@ -103,7 +103,7 @@ TEST_F(Tools, DefectsMeasuresFromTheStartOfTheScanAndStaysInItsStrip) {
     MarkArea(At(East, 150, width / 2), At(West, 120));
     ASSERT_EQ(scan.marks.GetCount(), 1);
     const Mark& mark = scan.marks.GetMarks().front();
-    EXPECT_EQ((std::array{mark.startLength, mark.endLength, mark.startWidth}), (std::array{100.f, 130.f, 0.f}));
+    EXPECT_EQ((std::array{mark.startLength, mark.endLength, mark.startWidth}), (std::array{99.5f, 130.5f, 0.f}));
     EXPECT_FLOAT_EQ(mark.endWidth, scan.grid.indexExtent / 2);
     EXPECT_EQ(mark.strips, std::vector{8});
     EXPECT_EQ(strips.GetMarkerPosition(), 200);
@@ -141,9 +141,9 @@ TEST_F(Tools, APressBesideTheStripsIsHeldToThem) {
     EXPECT_EQ(ends, 3);
     ASSERT_EQ(scan.marks.GetCount(), 3);
     const std::vector<Mark> marks(scan.marks.GetMarks().begin(), scan.marks.GetMarks().end());
-    EXPECT_EQ((std::array{marks[0].startLength, marks[0].endLength}), (std::array{0.f, 70.f}));
-    EXPECT_EQ((std::array{marks[1].startLength, marks[1].startWidth}), (std::array{30.f, 0.f}));
-    EXPECT_EQ(marks[2].startLength, 30);
+    EXPECT_EQ((std::array{marks[0].startLength, marks[0].endLength}), (std::array{0.f, 70.5f}));
+    EXPECT_EQ((std::array{marks[1].startLength, marks[1].startWidth}), (std::array{29.5f, 0.f}));
+    EXPECT_EQ(marks[2].startLength, 29.5f);
 }
 
 TEST_F(Tools, TheViewScrollsUnderAnAreaThatIsDraggedToItsEdge) {
@@ -156,9 +156,25 @@ TEST_F(Tools, TheViewScrollsUnderAnAreaThatIsDraggedToItsEdge) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return strips.GetFirstRow() + bottom == 434; }, 20000));
     SendMouse(strips, QEvent::MouseButtonRelease, edge);
     ASSERT_EQ(scan.marks.GetCount(), 1);
-    EXPECT_EQ(scan.marks.GetMarks().front().startLength, 80);
-    EXPECT_EQ(scan.marks.GetMarks().front().endLength, 399);
+    EXPECT_EQ(scan.marks.GetMarks().front().startLength, 79.5f);
+    EXPECT_EQ(scan.marks.GetMarks().front().endLength, 399.5f);
     EXPECT_EQ(ColorAt(At(West, strips.GetFirstRow() + 1, 6)), LabelFace) << "the number stays in sight";
+}
+
+TEST_F(Tools, AnAreaThatBeginsNearTheEdgeScrollsOnlyWhenItIsDraggedOn) {
+    const int bottom = strips.GetLayout().height;
+    strips.StartTool(Collection::MarkTool);
+    QApplication::processEvents();
+    SendMouse(strips, QEvent::MouseButtonPress, At(West, bottom - 30));
+    const auto scrollsAt = [&](int row) {
+        SendMouse(strips, QEvent::MouseMove, At(West, row + strips.GetFirstRow(), 30));
+        const int first = strips.GetFirstRow();
+        return QTest::qWaitFor([&] { return strips.GetFirstRow() != first; }, 300);
+    };
+    EXPECT_FALSE(scrollsAt(bottom - 20));
+    EXPECT_TRUE(scrollsAt(bottom - 5));
+    EXPECT_FALSE(scrollsAt(bottom - 80));
+    EXPECT_TRUE(scrollsAt(bottom - 30)) << "now it comes from outside";
 }
 
 TEST_F(Tools, TheDialogsGetTheStripAndTheNearestNumber) {
@@ -245,7 +261,17 @@ TEST(StripPixels, ATouchGivesThePositionThatTheScaleShowsAndMarksEndWhereTheFing
             for (const int y : {top, bottom}) EXPECT_EQ(marked.pixel(x + 1, y), Magenta);
             for (const int y : {top - 1, bottom + 1}) EXPECT_EQ(marked.pixel(x + 1, y), before.pixel(x + 1, y));
             const Mark& mark = bench.scan.marks.GetMarks().front();
-            EXPECT_FLOAT_EQ(mark.endLength - mark.startLength, float(bottom - top) / float(c.pixels));
+            EXPECT_FLOAT_EQ(mark.endLength - mark.startLength, float(bottom + 1 - top) / float(c.pixels));
+
+            // Whole rows, and what older files have for them.
+            const PositionAxis rows{layout.band, 0, c.pixels};
+            bench.strips.StartTool(Collection::MarkTool);
+            DragOver(bench.strips, {x, rows.EdgeOf(2)}, {x + 20, rows.EdgeOf(4) - 1});
+            const Mark& whole = bench.scan.marks.GetMarks().back();
+            EXPECT_EQ(std::pair(whole.startLength, whole.endLength), std::pair(1.5f, 3.5f));
+            EXPECT_EQ(rows.PixelsBetween(1.5, 3.5), std::pair(rows.EdgeOf(2), rows.EdgeOf(4) - 1));
+            const auto [from, to] = rows.PixelsBetween(2, 3);
+            EXPECT_TRUE(from == rows.MiddleOf(2) && std::abs(to - rows.MiddleOf(3)) <= (c.pixels % 2 == 0));
         }
     }
     AppState::Get().smallScreen = false;

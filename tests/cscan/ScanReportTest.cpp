@@ -75,6 +75,8 @@ TEST(ScanReport, MarksWithTheirSizesThreeToAPage) {
     for (int i = 0; i < 6; ++i) scan.marks.Append(mark);
     EXPECT_EQ(GetMarkPageCount(scan, 3), 2);
     mark.strips = {7, 9, 11, 8, 10, 12, 4};
+    mark.endLength = 11;
+    mark.endWidth = 9;
     scan.marks.Append(mark);
     EXPECT_EQ(GetMarkPageCount(scan, 3), 3);
 
@@ -94,4 +96,5 @@ TEST(ScanReport, MarksWithTheirSizesThreeToAPage) {
     EXPECT_EQ(CellLines(tables[6], 0, 0), QStringList{"#7"});
     EXPECT_EQ(CellLines(tables[6], 1, 2), (QStringList{"East - East 3.bsc", "Overlap"}));
     EXPECT_EQ(CellLines(tables[6], 1, 3).size(), 6);
+    EXPECT_EQ(CellLines(tables[6], 1, 3).last(), "Area: 0.04 cm²");
 }

@@ -143,11 +143,23 @@ TEST_P(DefectDialogs, AMarkNeedsItsDepth) {
     const std::vector<uint8_t> distances(150 * 60, NoData);
     const MarkedStrip strip{
         sample.setup.get(), &sample.volume, distances, true, {}, {}, {{1, "Same"}, {4, "Same"}, {9, "TOFD"}}};
-    Mark mark{20.2f, 31.8f, 10, 18, 0, 0, -1, {}, {4}};
+    Mark mark{19.5f, 31.5f, 10, 18, 0, 0, -1, {}, {4}};  // rows 20 to 31 of the strip
     const Mark drawn = mark;
-    const Step dragDepth = Do([](CDialog& dialog) {
+    const auto expectOutline = [](CDefectMap& map) {
+        const MapAxes& axes = map.GetAxes();
+        const QImage picture = map.Render();
+        std::vector<int> columns;
+        for (int x = axes.top.left() - 1; x <= axes.top.right() + 1; ++x)
+            for (int y = axes.top.top(); y <= axes.top.bottom(); ++y)
+                if (picture.pixel(x, y) == qRgb(255, 0, 0)) columns.push_back(x);
+        ASSERT_FALSE(columns.empty());
+        EXPECT_EQ(std::pair(columns.front() + 1, columns.back()), std::pair(axes.XOfLength(20), axes.XOfLength(32)));
+    };
+    const Step dragDepth = Do([&](CDialog& dialog) {
         auto& map = ChildOf<CDefectMap>(dialog, 1083);
+        expectOutline(map);
         DragOver(map, map.GetAxes().side.center(), map.GetAxes().side.topLeft());
+        expectOutline(map);
         ChildOf<CListCtrl>(dialog, 1123).SetCheck(2, true);
     });
     {
@@ -157,7 +169,7 @@ TEST_P(DefectDialogs, AMarkNeedsItsDepth) {
     }
     const Operator hand({dragDepth, Key(5), Key(KeyCodeUp), Key(KeyCodeEnter)});
     EXPECT_TRUE(MarkDialogs::Get().complete(&screen, mark, strip));
-    EXPECT_EQ(mark, (Mark{20, 32, 10, 18, 5, 15, -1, {}, {4, 9}}));
+    EXPECT_EQ(mark, (Mark{19.5f, 31.5f, 10, 18, 5, 15, -1, {}, {4, 9}}));
 }
 
 TEST_P(DefectDialogs, TheListChangesTheChosenMarkAloneAlsoWhenSorted) {

@@ -116,6 +116,10 @@ TEST(Printing, TheJobIsNamedAfterTheReviewedFile) {
     ASSERT_EQ(cups.Jobs().size(), 2u);
     EXPECT_EQ(cups.Jobs()[0].title, ProductTitle());
     EXPECT_EQ(cups.Jobs()[1].title, "Weld 7.crs");
+
+    question->setWindowFilePath("C:\\Results\\Weld 7.crs\\West - Plate.msb");
+    PrintReport(*question, AskForPrinter, [](CPrinter& printer) { printer.AddText("text"); });
+    EXPECT_EQ(cups.Jobs().back().title, "Weld 7.crs - West - Plate.msb");
 }
 
 TEST(Printing, EveryFailureIsToldOnceWithItsReason) {
