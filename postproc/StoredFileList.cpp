@@ -1,9 +1,5 @@
 #include "postproc/StoredFileList.h"
 
-#include <sys/stat.h>
-
-#include <QFile>
-
 #include "base/AppState.h"
 #include "base/DialogFonts.h"
 #include "platform/Paths.h"
@@ -42,8 +38,7 @@ std::vector<StoredFileList::File> StoredFileList::ReadFolder(const QString& fold
     const QString native = Paths::ToNative(folder) + '/';
     std::vector<File> files;
     for (const QString& name : names) {
-        struct stat status {};
-        if (stat(QFile::encodeName(native + name).constData(), &status) == 0) files.push_back({name, status.st_mtime});
+        if (const auto modified = ReadFileDate(native + name)) files.push_back({name, *modified});
     }
     return files;
 }

@@ -1,8 +1,5 @@
 #include "screens/AddScan.h"
 
-#include <QDateTime>
-#include <QFileInfo>
-
 #include "base/DialogFonts.h"
 #include "base/InstrumentInfo.h"
 #include "base/LDBReader.h"
@@ -42,8 +39,8 @@ const QString FolderSetting = QStringLiteral("VorlScansFolder");
 const QString KPatternExtension = QStringLiteral("par");
 
 QString DescribeDate(const QString& nativePath) {
-    const QFileInfo file(nativePath);
-    return file.exists() ? FormatFileDate(file.lastModified().toSecsSinceEpoch()) : QString();
+    const auto modified = ReadFileDate(nativePath);
+    return modified ? FormatFileDate(*modified) : QString();
 }
 
 QStringList FindSorted(const QString& folder, const QString& extension) {

@@ -2,5 +2,7 @@
 #pragma once
 
 #include <QString>
+#include <optional>
 
-QString FormatFileDate(qint64 seconds);  // since 1970; local time, as "24/12/2026  16:08"
+std::optional<qint64> ReadFileDate(const QString& nativePath);  // seconds since 1970; nothing when the file is gone
+QString FormatFileDate(qint64 seconds);                         // local time, as "24/12/2026  16:08"
