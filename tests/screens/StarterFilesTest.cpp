@@ -1,4 +1,5 @@
 #include <QScopedValueRollback>
+#include <numbers>
 
 #include "Starters.h"
 #include "beam/ComputeShot.h"
@@ -55,6 +56,12 @@ double FindWidestGap(const ScanSetup& setup) {
     return widest;
 }
 
+double FindAngleAlongBore(const ScanSetup& setup) {
+    const auto diameter = setup.GetFocalLaw()->GetDiameter();
+    const double boreShare = diameter ? 1 - 2 * setup.GetFocalLaw()->GetThickness() / *diameter : 1;
+    return std::asin(boreShare) * 180 / std::numbers::pi;
+}
+
 }  // namespace
 
 class StartersInUnit : public testing::TestWithParam<MeasureUnit> {};
@@ -82,7 +89,12 @@ TEST_P(StartersInUnit, CanBeFiredAndCoverTheirWelds) {
             EXPECT_FLOAT_EQ(setup.GetFocalLaw()->GetDiameter().value_or(sizes[0].toFloat()), sizes[0].toFloat());
             const bool smallProbe =
                 setup.ToMillimetres(setup.GetFocalLaw()->GetThickness()) < (kind == KindCurved ? 18 : 5.4);
-            ASSERT_EQ(std::ssize(content.lines), smallProbe ? 33 : 31);
+            const float lastAngle = setup.GetScanParams()->GetMaxAngle();
+            ASSERT_EQ(std::ssize(content.lines), lastAngle - (smallProbe ? 38 : 40) + 1);
+            const double lastUseful =
+                std::min(70.0, FindAngleAlongBore(setup));  // flatter ones never meet a pipe's bore
+            EXPECT_LE(lastAngle, lastUseful);
+            EXPECT_GT(lastAngle, lastUseful - 1);
             for (int ray = 0; ray < std::ssize(content.lines); ++ray)
                 EXPECT_TRUE(setup.GetRaysManager()->IsRayEnabled(ray)) << ray;
             EXPECT_LT(FindWidestGap(setup), 2);
