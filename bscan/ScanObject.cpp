@@ -30,7 +30,7 @@ TileKind CCTL_ScanObject::GetKind() const {
 }
 
 QString CCTL_ScanObject::GetTitle() const {
-    return LangText(GetKind() == TileKind::West ? Text::West : Text::East) + QStringLiteral(" - ") + GetScanName();
+    return NameWithSide(m_setup->GetSide(), GetScanName());
 }
 
 InstrumentReport CCTL_ScanObject::Describe() const {

@@ -21,7 +21,7 @@ struct Section {
 Section DescribeSetup(const ScanSetup& setup) {
     const QString name = setup.GetName(false);
     const auto print = [&setup](CPrinter& printer) { PrintSetupSettings(printer, setup, false); };
-    return {LangText(setup.GetSide() == SideWest ? Text::West : Text::East) + " - " + name, name, print, 1};
+    return {NameWithSide(setup.GetSide(), name), name, print, 1};
 }
 
 Section DescribeTofdChannel(const CConvPulrec& channel, int slot, const QString& name) {

@@ -69,6 +69,5 @@ std::unique_ptr<CReviewedScan> OpenResult(CWnd* owner, const QString& path) {
 }
 
 QString DescribeScan(const ScanSetup& setup) {
-    return LangText(setup.GetSide() == SideWest ? Text::West : Text::East) + QStringLiteral(" - ") +
-           setup.GetName(false);
+    return NameWithSide(setup.GetSide(), setup.GetName(false));
 }

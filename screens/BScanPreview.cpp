@@ -40,12 +40,16 @@ void PrepareShots(ScanSetup& setup) {
     ComputeShots(setup);
 }
 
+QString DescribeScan(const ScanSetup& setup) {
+    return NameWithSide(setup.GetSide(), COpenedSet::Get().GetShownName(setup.GetName(true)));
+}
+
 // Computing the shots has left the set-up on its last beam, and only while gate A is on does it turn to another.
 void ShowProperties(CWnd& screen, CCTLT_BScan& view) {
     const ScanSetup& setup = *view.GetSetup();
     view.RefreshSelectedLine();
     const bool onBeam = view.GetSelectedLine() && setup.GetMeasure()->GetIntValue(CBaseMeasure::aSwitch) != 0;
-    ShowInstrument(&screen, DescribeSetup(setup, COpenedSet::Get().GetShownName(setup.GetName(true)), onBeam));
+    ShowInstrument(&screen, DescribeSetup(setup, DescribeScan(setup), onBeam));
 }
 
 bool IsChannelNumberTaken(const AcquisitionHub& hub, int number) {
@@ -151,9 +155,7 @@ void CDLG_BScanPreview::AddPane(ScanSetup& setup) {
     view.SetAutoRender(true);
     view.SetDacMode(false);
 
-    const QString side = LangText(setup.GetSide() == SideWest ? Text::West : Text::East);
-    CreateStrip(pane.strip, side + QStringLiteral(" - ") + COpenedSet::Get().GetShownName(setup.GetName(true)),
-                IdFirstProperties + index);
+    CreateStrip(pane.strip, DescribeScan(setup), IdFirstProperties + index);
     StepProgress();
 }
 

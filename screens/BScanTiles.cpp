@@ -160,8 +160,8 @@ void BScanTiles::LoadTexts() {
     for (const auto& [id, text] : texts) m_dialog.SetItemText(id, LangText(text));
     for (Scan& scan : m_scans) {
         if (!scan.setup) continue;
-        scan.button.SetText(LangText(IsWest(*scan.setup) ? Text::West : Text::East) + QStringLiteral(" - ") +
-                            COpenedSet::Get().GetShownName(scan.setup->GetName(true)));
+        const QString name = COpenedSet::Get().GetShownName(scan.setup->GetName(true));
+        scan.button.SetText(NameWithSide(scan.setup->GetSide(), name));
     }
 }
 

@@ -198,7 +198,8 @@ void BScanViews::ColorOverlapsLike(bool dac, CCTL_CScanCollection& strips) {
 void BScanViews::OpenReadouts() {
     CCTLT_BScan* view = GetShownScan();
     if (!view) return;
-    m_readouts.Open(m_screen, *view->GetSetup(), GetScanName(*view->GetSetup()), *view);
+    ScanSetup& setup = *view->GetSetup();
+    m_readouts.Open(m_screen, setup, NameWithSide(setup.GetSide(), GetScanName(setup)), *view);
     view->SetMeasDisp(&m_readouts.GetReadout());
     view->RefreshSelectedLine();
 }

@@ -2,6 +2,7 @@
 // the names of stored scans hold these numbers.
 #pragma once
 
+#include <QString>
 #include <cstddef>
 
 enum WeldSide : int { NoSide = 0, SideWest = 1, SideEast = 2 };
@@ -11,3 +12,6 @@ inline constexpr WeldSide BothSides[] = {SideWest, SideEast};
 constexpr size_t PlaceOf(WeldSide side) {
     return side == SideEast;
 }
+
+QString NameWithSide(WeldSide side,
+                     const QString& scanName);  // "West - Plate 20 mm.msb"; both sides often use the same file

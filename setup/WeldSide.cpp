@@ -1,0 +1,7 @@
+#include "setup/WeldSide.h"
+
+#include "base/LDBReader.h"
+
+QString NameWithSide(WeldSide side, const QString& scanName) {
+    return LangText(side == SideWest ? Text::West : Text::East) + QStringLiteral(" - ") + scanName;
+}
