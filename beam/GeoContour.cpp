@@ -141,6 +141,7 @@ int CGeoContour::FindNearestLine(const Vector3D& point, Vector3D& foot, float& d
             at = {static_cast<float>(x), point.y, 0};
         } else {
             const double along = dx * line.dirX + dy * line.dirY;
+            if (along < -OnLine || along > line.length + OnLine) continue;
             away = std::abs(dx * line.dirY - dy * line.dirX);
             at = {static_cast<float>(line.start.x + along * line.dirX),
                   static_cast<float>(line.start.y + along * line.dirY), 0};

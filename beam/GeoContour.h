@@ -30,9 +30,9 @@ class CGeoContour {
     int TraceRay(int leg, const Vector3D& start, double& direction, Vector3D& hit, bool force = false,
                  int* hitIndex = nullptr);
 
-    // Group of the straight segment nearest to the point, or NoHit, with the foot point on it. Horizontally, only the
-    // distance at the point's height counts, and only segments on the point's left, the contour's first one, or those
-    // within half the width. Digit -1 takes every group.
+    // Group of the straight segment nearest to the point, or NoHit, with the foot point on it; those beside which the
+    // point doesn't lie don't count. Horizontally, only the distance at the point's height counts, and only segments on
+    // the point's left, the contour's first one, or those within half the width. Digit -1 takes every group.
     int FindNearestLine(const Vector3D& point, Vector3D& foot, float& distance, bool horizontal, float width,
                         bool force, int groupDigit) const;
 

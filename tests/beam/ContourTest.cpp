@@ -154,12 +154,11 @@ TEST(Contour, NearestLine) {
     contour.AddLine({0, 0}, {10, 0}, true, 11);
     contour.AddLine({0, 5}, {10, 15}, true, 12);
     contour.AddLine({20, 0}, {20, 9}, true, 21);
-    // The foot may lie behind the start point.
-    EXPECT_EQ(contour.FindNearestLine({-3, 1}, foot, distance, false, 0, false, -1), 12);
-    ExpectPoint(foot, -3.5, 1.5, "foot behind the start");
-    EXPECT_EQ(contour.FindNearestLine({-3, 1}, foot, distance, false, 0, false, 1), 11);
-    ExpectPoint(foot, -3, 0, "digit 1");
-    EXPECT_NEAR(distance, 1, 1e-4);
+    EXPECT_EQ(contour.FindNearestLine({-3, 1}, foot, distance, false, 0, false, -1), 21) << "it lies behind the others";
+    ExpectPoint(foot, 20, 1, "the line further away");
+    EXPECT_EQ(contour.FindNearestLine({4, 3}, foot, distance, false, 0, false, 1), 11);
+    ExpectPoint(foot, 4, 0, "digit 1");
+    EXPECT_NEAR(distance, 3, 1e-4);
     // At the point's height, level lines don't count.
     EXPECT_EQ(contour.FindNearestLine({7, 7}, foot, distance, true, 1, false, -1), 12);
     ExpectPoint(foot, 2, 7, "horizontal");

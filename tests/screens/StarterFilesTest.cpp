@@ -88,7 +88,7 @@ TEST_P(StartersInUnit, CanBeFiredAndCoverTheirWelds) {
                             sizes[name.contains("West") ? 0 : sizes.size() - 1].toFloat());
             EXPECT_FLOAT_EQ(setup.GetFocalLaw()->GetDiameter().value_or(sizes[0].toFloat()), sizes[0].toFloat());
             const bool smallProbe =
-                setup.ToMillimetres(setup.GetFocalLaw()->GetThickness()) < (kind == KindCurved ? 18 : 5.4);
+                setup.ToMillimetres(setup.GetFocalLaw()->GetThickness()) < (kind == KindCurved ? 12 : 5.4);
             const float lastAngle = setup.GetScanParams()->GetMaxAngle();
             ASSERT_EQ(std::ssize(content.lines), lastAngle - (smallProbe ? 38 : 40) + 1);
             const double lastUseful =
@@ -97,7 +97,7 @@ TEST_P(StartersInUnit, CanBeFiredAndCoverTheirWelds) {
             EXPECT_GT(lastAngle, lastUseful - 1);
             for (int ray = 0; ray < std::ssize(content.lines); ++ray)
                 EXPECT_TRUE(setup.GetRaysManager()->IsRayEnabled(ray)) << ray;
-            EXPECT_LT(FindWidestGap(setup), 2);
+            EXPECT_LT(FindWidestGap(setup), 1.7);
 
             const QScopedValueRollback other(AppState::Get().measureUnit, MeasureUnit(1 - GetParam()));
             ScanSetup foreign({.kind = kind});

@@ -18,7 +18,7 @@ TEST(TofdPair, BaseIsTheWayBetweenTheEntryPoints) {
     for (const Row& row :
          {Row{"Plate 20 mm.msb", "Plate 20 mm.msb", KindSector, 95.8, 0},
           {"Pipe 914 mm\\Pipe 914x20 mm.tkm", "Pipe 914 mm\\Pipe 914x20 mm.tkm", KindCurved, 96.1, 2.5},
-          {"Pipe 219.1 mm\\Pipe 219.1x12 mm.tkm", "Pipe 219.1 mm\\Pipe 219.1x12 mm.tkm", KindCurved, 59.7, 4.2},
+          {"Pipe 219.1 mm\\Pipe 219.1x12 mm.tkm", "Pipe 219.1 mm\\Pipe 219.1x12 mm.tkm", KindCurved, 59.9, 4.2},
           {"Joint 20-30 mm West.asb", "Joint 20-30 mm East.asb", KindAsymmetric, 121.2, -4.2},
           {"Joint 15-20 mm West.asb", "Joint 15-20 mm East.asb", KindAsymmetric, 83, -2.2}}) {
         SCOPED_TRACE(row.west);

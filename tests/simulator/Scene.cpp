@@ -3,6 +3,7 @@
 #include <QStringList>
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <limits>
 
 namespace sim {
@@ -27,11 +28,19 @@ std::vector<double> ReadNumbers(const QString& text, QChar separator) {
     return numbers;
 }
 
+// Along the surface, until a beam of that angle is back from the other wall.
+double GetSkip(const Part& part, Side side, double degrees) {
+    const double angle = degrees * std::numbers::pi / 180, wall = part.thickness[side];
+    if (!part.radius) return 2 * wall * std::tan(angle);
+    return 2 * *part.radius * (std::asin(std::sin(angle) * *part.radius / (*part.radius - wall)) - angle);
+}
+
 // As the program's starter files for this part describe it.
 Probe MakeStarterProbe(const Part& part, Side side) {
-    const double grid = part.GetGrid();
-    const bool isSmall = part.thickness[side] < (part.radius ? 18 : 5.4);
-    const double wanted = isSmall ? 1.7 * part.thickness[side] - 8 : 1.9 * part.thickness[side] - 17;
+    const double grid = part.GetGrid(), wall = part.thickness[side];
+    const bool isSmall = wall < (part.radius ? 12 : 5.4);
+    const double wanted = isSmall ? std::max(1.7 * wall - 8, GetSkip(part, side, 38) - 10.5)
+                                  : std::max(1.9 * wall - 17, GetSkip(part, side, 40) - 16);
     const double distance = part.GetCapWidth() / 2 + std::max(0.0, std::floor(wanted / grid + 1e-6) * grid);
     return isSmall ? Probe{distance, 20, 3, 30.9, 2.5, 0.5, 2350, 0.3}
                    : Probe{distance, 32, 5.3, 30.9, 4.85, 0.8, 2350, 0.3};
