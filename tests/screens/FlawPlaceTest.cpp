@@ -4,6 +4,7 @@
 #include "ScreenRoad.h"
 #include "beam/ComputeShot.h"
 #include "bscan/ScanObject.h"
+#include "defects/DefectTable.h"
 #include "screens/LiveBScan.h"
 #include "screens/LiveCScan.h"
 
@@ -51,6 +52,10 @@ std::vector<Case> ListCases() {
         add("PipeDirect", pipe, {1.3, 8.8}, Technique{0.5, {0, 1}});
         add("PipeThirdLeg", pipe, {-1.2, 8.6}, Technique{1.5, {30, 28}, 57});
         add("NarrowPipe", inch ? Weld{KindCurved, 0.218, 0.218, 2.375} : Weld{KindCurved, 5, 5, 60.3}, {0.7, 1.6});
+        // Where beams that the bore has spread could show a flaw a second time: at the surface, and in sound wall.
+        add("PipeNearFace", inch ? Weld{KindCurved, 0.594, 0.594, 8.625} : Weld{KindCurved, 15, 15, 219.1},
+            {-8.1, 3.8});
+        add("PipeFarFace", inch ? Weld{KindCurved, 0.5, 0.5, 6.625} : Weld{KindCurved, 12, 12, 168.3}, {4, 9});
         add("Joint", joint, {2.6, 7.7});
         add("JointDirect", joint, {-1.7, 14.3}, Technique{0.5, {0, 8}});
         add("JointThirdLeg", joint, {-1.4, 14.4}, Technique{1.5, {52, 70}, 62});
@@ -241,6 +246,11 @@ class WeldWithFlaw : public ScreenRoad {
                      FromProbe(strip.GetSide(), volume.indexStart + cell.x() * volume.indexCellSize,
                                volume.depthStart + cell.y() * volume.depthCellSize));
         ExpectFlawAlong(volume, volume.scanStep * mm);
+        CDefectTable defects(volume, {});
+        defects.Detect(false);
+        // The beams of a third leg lie far apart, and in a narrow pipe an echo is ragged.
+        const size_t most = c.technique ? 5 : c.name.starts_with("Narrow") ? 3 : 1;
+        EXPECT_LE(defects.GetDefects().size(), most) << "side " << strip.GetSide();
     }
 
     void GoLive() {
