@@ -13,5 +13,5 @@ constexpr size_t PlaceOf(WeldSide side) {
     return side == SideEast;
 }
 
-QString NameWithSide(WeldSide side,
-                     const QString& scanName);  // "West - Plate 20 mm.msb"; both sides often use the same file
+// "West - Plate 20 mm.msb": both sides often use the same file.
+QString NameWithSide(WeldSide side, const QString& scanName);
