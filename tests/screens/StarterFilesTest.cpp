@@ -87,8 +87,8 @@ TEST_P(StartersInUnit, CanBeFiredAndCoverTheirWelds) {
             EXPECT_FLOAT_EQ(setup.GetFocalLaw()->GetThickness(),
                             sizes[name.contains("West") ? 0 : sizes.size() - 1].toFloat());
             EXPECT_FLOAT_EQ(setup.GetFocalLaw()->GetDiameter().value_or(sizes[0].toFloat()), sizes[0].toFloat());
-            const bool smallProbe =
-                setup.ToMillimetres(setup.GetFocalLaw()->GetThickness()) < (kind == KindCurved ? 12 : 5.4);
+            const bool smallProbe = setup.ToMillimetres(setup.GetFocalLaw()->GetThickness()) < 5.4 ||
+                                    setup.ToMillimetres(setup.GetFocalLaw()->GetDiameter().value_or(1000)) < 96;
             const float lastAngle = setup.GetScanParams()->GetMaxAngle();
             ASSERT_EQ(std::ssize(content.lines), lastAngle - (smallProbe ? 38 : 40) + 1);
             const double lastUseful =

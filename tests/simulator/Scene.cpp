@@ -38,7 +38,7 @@ double GetSkip(const Part& part, Side side, double degrees) {
 // As the program's starter files for this part describe it.
 Probe MakeStarterProbe(const Part& part, Side side) {
     const double grid = part.GetGrid(), wall = part.thickness[side];
-    const bool isSmall = wall < (part.radius ? 12 : 5.4);
+    const bool isSmall = wall < 5.4 || part.radius.value_or(1000) < 48;
     const double wanted = isSmall ? std::max(1.7 * wall - 8, GetSkip(part, side, 38) - 10.5)
                                   : std::max(1.9 * wall - 17, GetSkip(part, side, 40) - 16);
     const double distance = part.GetCapWidth() / 2 + std::max(0.0, std::floor(wanted / grid + 1e-6) * grid);
