@@ -133,7 +133,7 @@ struct Technique {
     double firstAngle, firstExit;     // and how far behind the wedge's front that beam leaves it
 };
 constexpr Technique Usual{32, 24.5, 5.3, 0.8, 4.85, 1.9, 17, 40, 16};
-// Its wide beams can show a flaw near the surface too high.
+// Its beams are wider, and show a flaw near the surface even more easily a second time above itself.
 constexpr Technique WithSmallProbe{20, 15, 3, 0.5, 2.5, 1.7, 8, 38, 10.5};
 constexpr double ThinWall = 5.4;        // the usual probe doesn't cover a thinner one's weld
 constexpr double WedgesInDiameter = 3;  // and a pipe must be that much wider than its wedge is long
