@@ -56,6 +56,7 @@ double FindWidestGap(const ScanSetup& setup) {
     return widest;
 }
 
+// Flatter beams never meet a pipe's bore.
 double FindAngleAlongBore(const ScanSetup& setup) {
     const auto diameter = setup.GetFocalLaw()->GetDiameter();
     const double boreShare = diameter ? 1 - 2 * setup.GetFocalLaw()->GetThickness() / *diameter : 1;
@@ -91,8 +92,7 @@ TEST_P(StartersInUnit, CanBeFiredAndCoverTheirWelds) {
                                     setup.ToMillimetres(setup.GetFocalLaw()->GetDiameter().value_or(1000)) < 96;
             const float lastAngle = setup.GetScanParams()->GetMaxAngle();
             ASSERT_EQ(std::ssize(content.lines), lastAngle - (smallProbe ? 38 : 40) + 1);
-            const double lastUseful =
-                std::min(70.0, FindAngleAlongBore(setup));  // flatter ones never meet a pipe's bore
+            const double lastUseful = std::min(70.0, FindAngleAlongBore(setup));
             EXPECT_LE(lastAngle, lastUseful);
             EXPECT_GT(lastAngle, lastUseful - 1);
             for (int ray = 0; ray < std::ssize(content.lines); ++ray)
