@@ -27,16 +27,16 @@ class StripFeeder {
     struct Run {
         int first, last;  // none when `last` is less
     };
-    static constexpr int BeforeStart = -1;  // as a line; behind the end is the number of lines
+    static constexpr int BeforeStart = -1;  // as a line and as a position; behind the end is the number of lines
 
     int LineAt(float position) const;
-    std::optional<Run> MoveTo(float position, int& lastLine) const;
+    std::optional<Run> MoveTo(float position, float& last) const;
     int FindSampleOffset(const CAppendShots* beam) const;
     void CheckCoupling(std::span<const int16_t> frame, Run run);
 
     CScanRecord& m_scan;
     float m_length;
     bool m_fillEach;
-    int m_frameLine = BeforeStart;
-    std::map<const CConvPulrec*, int> m_channelLines;  // blocks come at a pace of their own, and may stay away
+    float m_framePosition = BeforeStart;
+    std::map<const CConvPulrec*, float> m_channelPositions;  // blocks come at a pace of their own, and may stay away
 };
