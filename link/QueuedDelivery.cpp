@@ -50,13 +50,18 @@ void QueuedDelivery::Run(std::stop_token stop) {
             m_changed.wait(lock, stop, [this] { return !m_pa.IsEmpty() || !m_conv.IsEmpty(); });
             m_delivering = true;
         }
-        const bool pa = DeliverPa(stop);
-        const bool conv = DeliverConv(stop);
-        if (!pa && !conv) std::this_thread::sleep_for(CheckPeriod);  // conventional records without a screen: they stay
+        const bool isServed = (IsConvNext() && DeliverConv(stop)) || DeliverPa(stop);
+        if (!isServed) std::this_thread::sleep_for(CheckPeriod);  // conventional records without a screen: they stay
     }
     std::lock_guard lock(m_mutex);
     m_delivering = false;
     m_changed.notify_all();
+}
+
+// The screen stores it where the last frame was: after a pause of the program several of both wait.
+bool QueuedDelivery::IsConvNext() const {
+    const IncomingRecord conv = m_conv.Peek().value_or(nullptr), pa = m_pa.Peek().value_or(nullptr);
+    return conv && (!pa || conv->receivedAt < pa->receivedAt);
 }
 
 bool QueuedDelivery::DeliverPa(const std::stop_token& stop) {

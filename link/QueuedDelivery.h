@@ -1,5 +1,5 @@
 // Hands received records to the live screen one at a time, at the screen's pace, while the instrument streams by itself
-// (queued mode). Both kinds of data have a queue; one thread serves them in turn, so none can hold up the other.
+// (queued mode). Both kinds of data have a queue; one thread serves them in the order in which they came.
 // Owned by the acquisition hub.
 #pragma once
 
@@ -39,6 +39,7 @@ class QueuedDelivery {
 
     bool Push(Queue& queue, IncomingRecord record, bool keepsWaiting);
     void Run(std::stop_token stop);
+    bool IsConvNext() const;
     bool DeliverPa(const std::stop_token& stop);
     bool DeliverConv(const std::stop_token& stop);
     bool IsDeafToConv(const WindowHandle& screen);
