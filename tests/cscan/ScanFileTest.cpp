@@ -224,18 +224,18 @@ TEST(ScanFile, SilentChannelsShiftNothing) {
         feed(scan.GetTofdStrip(0), first, first + 9);
     }
     feed(scan.GetTofdStrip(1), 12, 29);  // begins late
-    feed(scan.GetPulseEchoStrip(1), 0, 21);
-    feed(scan.GetPulseEchoStrip(1), 22, 29);
+    feed(scan.GetPulseEchoStrip(1), 0, 7);
+    feed(scan.GetPulseEchoStrip(1), 22, 29);  // was silent meanwhile
     scan.coupling[1][31] = CouplingLost;
 
     const QByteArray bytes = Save(scan);
-    CScanRecord opened = Open(bytes);
+    const CScanRecord opened = Open(bytes);
     EXPECT_TRUE(Save(opened) == bytes);
     EXPECT_FALSE(opened.tofd[0]);
     EXPECT_TRUE(opened.strips[0]->GetPositionRecords()[11].filled);
-    EXPECT_EQ(opened.GetTofdStrip(1)->CopyLineWithGain(11), std::vector<int16_t>(SampleChannelLength, 511));
-    scan.GetTofdStrip(1)->AddLines(0, 11, false, std::vector<int16_t>(SampleChannelLength, 511));
-    ExpectSamePictures(scan, opened);  // the first pulse-echo strip stays white
+    EXPECT_TRUE(opened.GetTofdStrip(1)->GetLineSamples(11).empty());
+    EXPECT_TRUE(opened.GetPulseEchoStrip(1)->GetLineSamples(21).empty());
+    ExpectSamePictures(scan, opened);
 }
 
 TEST(ScanFile, ALiveScanTakesRecordsAndTracksFromTheExtraBeams) {
