@@ -9,7 +9,7 @@ CScanVolume CLevelStrip::GetCellVolume() const {
 }
 
 std::vector<uint8_t> CLevelStrip::GetDistanceTable() const {
-    std::vector<uint8_t> distances(size_t(GetGrid().positionCount) * size_t(GetGrid().indexCellCount), NoData);
+    std::vector<uint8_t> distances(size_t(GetGrid().positionCount) * size_t(GetGrid().indexCellCount), Background);
     MergeDistances(distances);
     return distances;
 }

@@ -16,7 +16,7 @@ class CLevelStrip : public CBaseCScan {
 
     // Copies as of now. Those of an overlap hold all of its sources, flagged or not.
     CScanVolume GetCellVolume() const;              // without A-scans
-    std::vector<uint8_t> GetDistanceTable() const;  // one level for each line and index cell
+    std::vector<uint8_t> GetDistanceTable() const;  // one level for each line and index cell; Background: not scanned
 
     // Each keeps the lower of what it finds and the strip's own level.
     virtual void MergeLine(std::span<uint8_t> indexCells, int line, bool amplitude) const = 0;  // as the picture has it

@@ -103,5 +103,6 @@ void CTechniqueCScanMap::MergeCells(std::span<uint8_t> cells) const {
 }
 
 void CTechniqueCScanMap::MergeDistances(std::span<uint8_t> distances) const {
-    KeepLower(distances, m_distances);
+    for (int line = 0; line < GetGrid().positionCount; ++line)
+        MergeLine(distances.subspan(RowStart(line), RowStart(1)), line, false);
 }

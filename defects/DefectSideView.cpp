@@ -15,8 +15,10 @@ DefectScan ProjectStrip(const MarkedStrip& strip, const CDefectMap::Layout& band
     images.Create(volume, std::max(volume.positionCount, bands.top.width()), bands.top.height(), bands.side.height());
     const auto rowSize = size_t(volume.indexCellCount);
     for (int position = 0; position < volume.positionCount; ++position) {
+        const auto distances = strip.distanceRows.subspan(size_t(position) * rowSize, rowSize);
+        if (distances.front() == Background) continue;
         ProjectPositionImages(volume, position, {}, images);
-        ProjectPositionDistances(strip.distanceRows.subspan(size_t(position) * rowSize, rowSize), position, images);
+        ProjectPositionDistances(distances, position, images);
     }
     return {.setup = strip.setup,
             .volume = &volume,

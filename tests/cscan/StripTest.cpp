@@ -158,7 +158,9 @@ TEST(Strips, OverlapsFollowTheirSourcesAtOnce) {
     west.SetInOverlap(false);
     EXPECT_EQ(PictureOf(both), PictureOf(east));
     EXPECT_EQ(std::ranges::min(both.GetCellVolume().cells), StrongestOf(west, 25));
-    EXPECT_LT(std::ranges::min(both.GetDistanceTable()), NoData);
+    const std::vector<uint8_t> distances = both.GetDistanceTable();
+    EXPECT_LT(std::ranges::min(distances), NoData);
+    EXPECT_EQ(std::ranges::count(distances, Background), (50 - 11) * scan.grid.indexCellCount) << "not scanned";
 }
 
 TEST(Strips, SmoothingKeepsTheEdges) {

@@ -140,12 +140,14 @@ TEST_P(DefectDialogs, AddingSortingAndDeleting) {
 }
 
 TEST_P(DefectDialogs, AMarkNeedsItsDepth) {
-    const std::vector<uint8_t> distances(150 * 60, NoData);
+    std::vector<uint8_t> distances(150 * 60, NoData);
+    std::fill(distances.begin() + 100 * 60, distances.end(), Background);  // not scanned
+    const Palette& colors = sample.scan.colors;
     const MarkedStrip strip{
-        sample.setup.get(), &sample.volume, distances, true, {}, {}, {{1, "Same"}, {4, "Same"}, {9, "TOFD"}}};
+        sample.setup.get(), &sample.volume, distances, true, colors, colors, {{1, "Same"}, {4, "Same"}, {9, "TOFD"}}};
     Mark mark{19.5f, 31.5f, 10, 18, 0, 0, -1, {}, {4}};  // rows 20 to 31 of the strip
     const Mark drawn = mark;
-    const auto expectOutline = [](CDefectMap& map) {
+    const auto expectOutline = [&](CDefectMap& map) {
         const MapAxes& axes = map.GetAxes();
         const QImage picture = map.Render();
         std::vector<int> columns;
@@ -154,6 +156,9 @@ TEST_P(DefectDialogs, AMarkNeedsItsDepth) {
                 if (picture.pixel(x, y) == qRgb(255, 0, 0)) columns.push_back(x);
         ASSERT_FALSE(columns.empty());
         EXPECT_EQ(std::pair(columns.front() + 1, columns.back()), std::pair(axes.XOfLength(20), axes.XOfLength(32)));
+        for (const QRect& band : {axes.top, axes.side})
+            for (const auto& [length, level] : {std::pair(90, NoData), {120, Background}})
+                EXPECT_EQ(picture.pixel(axes.XOfLength(length), band.top() + 5), colors[level]);
     };
     const Step dragDepth = Do([&](CDialog& dialog) {
         auto& map = ChildOf<CDefectMap>(dialog, 1083);
