@@ -2,6 +2,8 @@
 
 #include <QTimer>
 
+#include "platform/Network.h"
+
 namespace {
 
 constexpr qsizetype PieceSize = 4096;
@@ -21,7 +23,9 @@ CUDPSocket::CUDPSocket(Callback onMessage) : m_onMessage(std::move(onMessage)) {
 }
 
 bool CUDPSocket::Open(uint16_t port) {
-    return m_socket.bind(QHostAddress::AnyIPv4, port);
+    if (m_socket.bind(QHostAddress::AnyIPv4, port)) return true;
+    m_socket.bind(QHostAddress::AnyIPv4);
+    return false;
 }
 
 void CUDPSocket::Read() {
@@ -66,11 +70,11 @@ bool CUDPSocket::Append(const Sender& from, std::span<const uint8_t> piece) {
 }
 
 void CUDPSocket::QueueMessage(int32_t type, std::span<const uint8_t> payload, const QHostAddress& address,
-                              uint16_t port) {
+                              uint16_t port, const QHostAddress& from) {
     const int32_t head[] = {type, int32_t(payload.size())};
     QByteArray bytes(reinterpret_cast<const char*>(head), HeadSize);
     bytes.append(reinterpret_cast<const char*>(payload.data()), qsizetype(payload.size()));
-    m_outgoing.push_back({address, port, bytes});
+    m_outgoing.push_back({address, port, from, bytes});
     if (m_outgoing.size() == 1) Send();
 }
 
@@ -78,9 +82,10 @@ void CUDPSocket::Send() {
     while (!m_outgoing.empty()) {
         Outgoing& message = m_outgoing.front();
         const QByteArray piece = message.bytes.mid(message.sent, PieceSize);
-        if (m_socket.writeDatagram(piece, message.address, message.port) == piece.size()) {
+        const auto sending = Network::SendDatagram(m_socket, piece, message.address, message.port, message.from);
+        if (sending == Network::Sending::Done) {
             message.sent += piece.size();
-        } else if (m_socket.error() == QAbstractSocket::TemporaryError) {
+        } else if (sending == Network::Sending::Busy) {
             QTimer::singleShot(RetryMs, &m_socket, [this] { Send(); });
             return;
         } else {

@@ -22,8 +22,10 @@ class CUDPSocket {
 
     explicit CUDPSocket(Callback onMessage);
 
-    bool Open(uint16_t port);  // false: the port is taken
-    void QueueMessage(int32_t type, std::span<const uint8_t> payload, const QHostAddress& address, uint16_t port);
+    bool Open(uint16_t port);  // false: the port is taken, and the system has chosen another
+    // `from` is one of the computer's own addresses, or empty: see Network::SendDatagram.
+    void QueueMessage(int32_t type, std::span<const uint8_t> payload, const QHostAddress& address, uint16_t port,
+                      const QHostAddress& from = {});
 
     // One received datagram; the socket calls it, and tests do.
     void TakeDatagram(const Sender& from, std::span<const uint8_t> datagram);
@@ -32,6 +34,7 @@ class CUDPSocket {
     struct Outgoing {
         QHostAddress address;
         uint16_t port;
+        QHostAddress from;
         QByteArray bytes;
         qsizetype sent = 0;
     };

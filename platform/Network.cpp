@@ -6,24 +6,53 @@
 
 #include <QNetworkInterface>
 #include <QTcpSocket>
+#include <QUdpSocket>
+#include <array>
+#include <cerrno>
+#include <cstring>
 
-std::vector<QHostAddress> Network::GetBroadcastAddresses() {
-    constexpr int LongestPrefix = 30;  // smaller networks have no address to spare
+std::vector<QHostAddress> Network::GetCallingAddresses() {
     std::vector<QHostAddress> addresses;
     for (const QNetworkInterface& card : QNetworkInterface::allInterfaces()) {
         if (!card.flags().testFlags(QNetworkInterface::IsUp | QNetworkInterface::CanBroadcast)) continue;
-        for (const QNetworkAddressEntry& entry : card.addressEntries()) {
-            if (entry.ip().protocol() != QAbstractSocket::IPv4Protocol || entry.prefixLength() > LongestPrefix)
-                continue;
-            // Computed: an address that was set by hand often names none.
-            addresses.emplace_back(entry.ip().toIPv4Address() | ~entry.netmask().toIPv4Address());
-        }
+        for (const QNetworkAddressEntry& entry : card.addressEntries())
+            if (entry.ip().protocol() == QAbstractSocket::IPv4Protocol) addresses.push_back(entry.ip());
     }
     return addresses;
 }
 
 bool Network::IsOwnAddress(const QHostAddress& address) {
     return QNetworkInterface::allAddresses().contains(address);
+}
+
+// Qt can name the card, but not the address, and a card may have several.
+Network::Sending Network::SendDatagram(const QUdpSocket& socket, const QByteArray& bytes, const QHostAddress& to,
+                                       uint16_t port, const QHostAddress& from) {
+    bool isAddress = false;
+    sockaddr_in target{};
+    target.sin_family = AF_INET;
+    target.sin_port = htons(port);
+    target.sin_addr.s_addr = htonl(to.toIPv4Address(&isAddress));
+    if (!isAddress) return Sending::Failed;
+
+    in_pktinfo source{};
+    source.ipi_spec_dst.s_addr = htonl(from.toIPv4Address());
+    alignas(cmsghdr) std::array<char, CMSG_SPACE(sizeof(source))> control{};
+    iovec content{const_cast<char*>(bytes.constData()), static_cast<size_t>(bytes.size())};
+    msghdr message{};
+    message.msg_name = &target;
+    message.msg_namelen = sizeof(target);
+    message.msg_iov = &content;
+    message.msg_iovlen = 1;
+    message.msg_control = control.data();
+    message.msg_controllen = control.size();
+    cmsghdr& head = *CMSG_FIRSTHDR(&message);
+    head.cmsg_level = IPPROTO_IP;
+    head.cmsg_type = IP_PKTINFO;
+    head.cmsg_len = CMSG_LEN(sizeof(source));
+    std::memcpy(CMSG_DATA(&head), &source, sizeof(source));
+    if (sendmsg(static_cast<int>(socket.socketDescriptor()), &message, MSG_DONTWAIT) >= 0) return Sending::Done;
+    return errno == EAGAIN ? Sending::Busy : Sending::Failed;
 }
 
 bool Network::KeepAlive(QTcpSocket& socket, std::chrono::seconds period, int probes) {

@@ -6,12 +6,19 @@
 #include <vector>
 
 class QTcpSocket;
+class QUdpSocket;
 
 class Network {
  public:
-    // One for each network that the computer is in now, whatever its routes say.
-    static std::vector<QHostAddress> GetBroadcastAddresses();
+    // The computer's addresses in networks where one can call to all.
+    static std::vector<QHostAddress> GetCallingAddresses();
     static bool IsOwnAddress(const QHostAddress& address);
+
+    // Never waits. From one of the computer's own addresses it leaves through the network card that has it; without one
+    // the routes decide.
+    enum class Sending { Done, Busy, Failed };
+    static Sending SendDatagram(const QUdpSocket& socket, const QByteArray& bytes, const QHostAddress& to,
+                                uint16_t port, const QHostAddress& from = {});
 
     // A connected socket that has heard nothing for `period` asks the other side, and again after each period. It fails
     // when `probes` of these questions stay without an answer. False: the system refuses.

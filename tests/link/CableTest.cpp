@@ -34,6 +34,7 @@ void Ip(const QStringList& commands) {
 
 struct Case {
     const char* model;
+    const char* netmask;  // of the instrument
     bool besideWireless;  // which has the default route; else there is none
     bool pulledAtInstrument;
 };
@@ -52,10 +53,12 @@ class Cable : public testing::TestWithParam<Case> {
         ASSERT_EQ(unshare(CLONE_NEWNET), 0);
         m_far.emplace();
         Ip({"link set lo up", "link add far type veth peer name cable netns " + m_near->GetPath(),
-            "address add 192.168.7.2/24 dev far", "link set far up"});
+            QStringLiteral("address add 192.168.7.2/%1 dev far").arg(GetParam().netmask), "link set far up"});
         m_instrument.emplace(QStringList{"--model", GetParam().model});
         m_near->Enter();
-        Ip({"link set lo up", "address add 192.168.7.1/24 dev cable", "link set cable up"});
+        // Two networks on one cable: an answer to the first one's address wouldn't come back.
+        Ip({"link set lo up", "address add 172.16.0.9/24 dev cable", "address add 192.168.7.1/24 dev cable",
+            "link set cable up"});
         if (GetParam().besideWireless) {
             Ip({"link add air type veth peer name router", "address add 10.1.0.5/16 dev air", "link set router up",
                 "link set air up", "route add default via 10.1.0.1"});
@@ -122,6 +125,6 @@ TEST_P(Cable, TheInstrumentIsFoundAndAPulledCableIsTold) {
     EXPECT_EQ(losses, 1);
 }
 
-INSTANTIATE_TEST_SUITE_P(, Cable, testing::Values(Case{"m900", false, false}, Case{"m600t", true, true}));
+INSTANTIATE_TEST_SUITE_P(, Cable, testing::Values(Case{"m900", "16", false, false}, Case{"m600t", "24", true, true}));
 
 }  // namespace

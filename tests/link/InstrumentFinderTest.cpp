@@ -112,10 +112,18 @@ TEST(InstrumentFinder, ListsAnotherModelAtTheSameAddressAsThatModel) {
 
 TEST(InstrumentFinder, IgnoresDamagedReplies) {
     InstrumentFinder finder({}, [] {});
-    for (const Bytes& reply : {Bytes{}, Bytes{0}, Reply(u"X", 0, -1), Reply(u"X", 0, 0), Reply(u"X", 0, 3),
-                               Reply(u"X", 0, 5000), Reply(u"XY", 0, 6)})
+    for (const Bytes& reply :
+         {Bytes{}, Bytes{0}, Reply(u"X", 0, -1), Reply(u"X", 0, 3), Reply(u"X", 0, 5000), Reply(u"XY", 0, 6)})
         finder.OnMessage({"10.0.0.1", 11026}, 0x2000, reply);
     EXPECT_TRUE(finder.GetEntries().empty());
+}
+
+TEST(InstrumentFinder, ListsWhatHasNoNameOrHalfACharacterMore) {
+    InstrumentFinder finder({}, [] {});
+    finder.OnMessage({"10.0.0.1", 11026}, 0x2000, Bytes{0, 0, 1});
+    finder.OnMessage({"10.0.0.2", 11026}, 0x2000, Bytes{1, 0, 'A', 0});
+    finder.OnMessage({"10.0.0.3", 11026}, 0x2000, Bytes{3, 0, 'B', 0, 'C', 1});
+    EXPECT_EQ(List(finder), " 10.0.0.1 M900 busy; 10.0.0.2 M900 idle;B 10.0.0.3 M900 busy;");
 }
 
 TEST(UDPSocket, JoinsTheMessagesOfEachSender) {
