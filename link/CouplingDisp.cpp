@@ -17,7 +17,7 @@ void CCTL_CouplingDisp::ShowState(bool coupled, const ScanSetup* setup) {
 
 void CCTL_CouplingDisp::OnPaint(QPainter& painter) {
     constexpr ColorRef Red = Rgb(255, 0, 0);
-    constexpr ColorRef Green = Rgb(0, 255, 0);
+    constexpr ColorRef Green = Rgb(0, 110, 0);  // can be read in the sun
     const QRect area = ClientRect();
     const bool isLost = m_state == State::Lost;
     painter.fillRect(area, ToQColor(isLost ? Red : TouchStyle::DialogBackground));

@@ -3,7 +3,7 @@
 #include "base/DialogFonts.h"
 #include "base/LDBReader.h"
 #include "settings/PulrecLayout.h"
-#include "setup/BaseMeasure.h"
+#include "setup/ScanSetup.h"
 #include "ui/Icons.h"
 #include "ui/TouchStyle.h"
 
@@ -38,7 +38,9 @@ void GateReadout::ShowName(const CBaseMeasure& measure) {
 
 void GateReadout::Show(const CBaseMeasure& measure) {
     ShowText(m_value, measure.FormatReadout().text);
-    ShowLamp(0, measure.GetAlarmState(0));
+    // A coupling beam has to hear its echo: it is the silence that calls for the operator.
+    const bool isLost = !measure.GetGateResults()[0].crossing.Exists();
+    ShowLamp(0, measure.GetOwner()->IsCoupling() ? isLost : measure.GetAlarmState(0));
     ShowLamp(1, measure.GetAlarmState(1));
 }
 

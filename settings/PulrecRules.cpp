@@ -120,7 +120,7 @@ void FixCouplingValues(ScanSetup& setup) {
     CBaseMeasure& measure = *setup.GetMeasure();
     CBaseFocalLaw2D& law = *setup.GetFocalLaw();
     measure.ForceItemValue(CBaseMeasure::aSwitch, 1);
-    measure.ForceItemValue(CBaseMeasure::AlarmSwitchA, 1);  // the lamp shows whether the probe is coupled
+    measure.ForceItemValue(CBaseMeasure::AlarmSwitchA, 1);
     measure.ForceItemValue(CBaseMeasure::AlarmLogicA, 0);
     pulrec.ForceItemValue(CPulrec::DacMode, CPulrec::DacOff);
     pulrec.FollowDacMode();

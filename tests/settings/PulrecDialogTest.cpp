@@ -117,8 +117,15 @@ TEST_P(EitherDelivery, TraceReadoutAndLampFollowGainAndGate) {
     ASSERT_TRUE(AwaitEcho());
     const int before = Peak();
     const QImage dark = dialog->GetChild(FirstLampId + 1)->Render();
-    setup->ApplyGateDrag(0, 0.02f, 0.95f, 5);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return dialog->GetChild(FirstLampId)->Render() != dark; }, PatienceMs));
+    for (const int logic : {1, 0}) {
+        setup->GetMeasure()->ForceItemValue(CBaseMeasure::AlarmLogicA, float(logic));
+        for (const bool lost : {true, false}) {
+            setup->ApplyGateDrag(0, 0.02f, 0.95f, lost ? 100 : 5);
+            const auto isLit = [&] { return dialog->GetChild(FirstLampId)->Render() != dark; };
+            EXPECT_TRUE(QTest::qWaitFor([&] { return isLit() == lost; }, PatienceMs)) << logic << lost;
+            if (lost) Keep(*dialog, "lost");
+        }
+    }
     const QString readout = dialog->GetItemText(ReadoutId);
 
     Slot(*dialog, 0).GetParam()->SetValue(35);
