@@ -63,7 +63,7 @@ int CCoupling::FindCrossing(std::span<const int16_t> samples, const Window& wind
     for (int i = std::max(window.first, 0); i < end; ++i) {
         const int sample = samples[size_t(i)];
         // RF samples lie around 0 and have half the height.
-        if ((m_settings.display == Rf ? 2 * std::abs(sample) : sample) >= window.threshold) return i;
+        if ((m_settings.display >= Rf ? 2 * std::abs(sample) : sample) >= window.threshold) return i;
     }
     return -1;
 }
@@ -132,7 +132,7 @@ void CCoupling::LoadRecord(FileReader& file) {
     m_enabled = file.Read<int32_t>() != 0;
     ReadSettings(file);
     ReadWindows(file);
-    m_settings.display = file.Read<int16_t>();
+    m_settings.display = std::clamp<int16_t>(file.Read<int16_t>(), CPulrec::DisplayFull, CPulrec::DisplayFft);
     m_coupled = file.Read<int32_t>() != 0;
 }
 

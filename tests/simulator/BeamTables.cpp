@@ -12,8 +12,9 @@ namespace {
 
 constexpr int MostSamples = 400;
 
-void CheckDisplay(Check& check, int display, bool isSigned) {
-    check.Within("mode", display, 0, FftDisplay).That(display < RfDisplay || isSigned, "RF of rectified samples");
+void CheckPair(Check& check, int display, bool isSigned) {
+    check.That(display < RfDisplay || isSigned, "RF of rectified samples")
+        .That(display >= RfDisplay || !isSigned, "a rectified display of signed samples");
 }
 
 }  // namespace
@@ -24,6 +25,7 @@ void BeamTables::TakeCount(const QByteArray& payload) {
         m_records.clear();
         m_samples.clear();
         m_signed.resize(size_t(count), m_allSigned);
+        m_displays.resize(size_t(count), m_allDisplay);
     }
 }
 
@@ -69,6 +71,7 @@ void BeamTables::Verify() {
             .That(
                 m_samples[beam] == window,
                 QStringLiteral("beam %1 has %2 samples for a window of %3").arg(beam).arg(m_samples[beam]).arg(window));
+        CheckPair(check, m_displays[beam], m_signed[beam]);
     }
 }
 
@@ -82,11 +85,17 @@ void BeamTables::TakeBeamFormat(const QByteArray& payload) {
     } else {
         m_signed[size_t(beam)] = flag == 1;
     }
+    m_unverified = true;
 }
 
 void BeamTables::TakeDisplay(const QByteArray& payload) {
+    const auto display = ValueAt<int16_t>(payload, 0);
     Check check(m_log, "display");
-    CheckDisplay(check, ValueAt<int16_t>(payload, 0), m_allSigned);
+    CheckPair(check.Within("mode", display, 0, FftDisplay), display, m_allSigned);
+    if (!check) return;
+    m_allDisplay = display;
+    m_displays.assign(m_displays.size(), display);
+    m_unverified = true;
 }
 
 void BeamTables::TakeRunFormat(const QByteArray& payload) {
@@ -96,12 +105,19 @@ void BeamTables::TakeRunFormat(const QByteArray& payload) {
     check.Within("flag", flag, 0, 1);
     if (const auto first = FindRun(check, ValueAt<int32_t>(payload, 0), beams))
         std::fill_n(m_signed.begin() + *first, beams, flag == 1);
+    m_unverified = true;
 }
 
 void BeamTables::TakeRunDisplay(const QByteArray& payload) {
+    const auto display = ValueAt<int16_t>(payload, 0);
+    const auto beams = ValueAt<int16_t>(payload, 6);
     Check check(m_log, "display of a set-up");
-    if (const auto first = FindRun(check, ValueAt<int32_t>(payload, 2), ValueAt<int16_t>(payload, 6)))
-        CheckDisplay(check, ValueAt<int16_t>(payload, 0), m_signed[size_t(*first)]);
+    const auto first = FindRun(check.Within("mode", display, 0, FftDisplay), ValueAt<int32_t>(payload, 2), beams);
+    for (int beam = 0; first && check && beam < beams; ++beam) {
+        CheckPair(check, display, m_signed[size_t(*first + beam)]);
+        m_displays[size_t(*first + beam)] = display;
+    }
+    m_unverified = true;
 }
 
 std::optional<int> BeamTables::FindRun(Check& check, int32_t offset, int beams) const {

@@ -1,5 +1,5 @@
-// What the client uploaded about its beams: how many, their firing records, their sample counts, and which of them
-// deliver signed samples. Owned by the instrument; the frame source reads it. What breaks a rule is not taken.
+// What the client uploaded about its beams: how many, their firing records, their sample counts, and how
+// each is displayed. Owned by the instrument; the frame source reads it. What breaks a rule is not taken.
 #pragma once
 
 #include <QByteArray>
@@ -44,8 +44,11 @@ class BeamTables {
     Log& m_log;
     std::vector<BeamRecord> m_records;
     std::vector<uint16_t> m_samples;
-    std::vector<bool> m_signed;  // one for each beam, from the count on
-    bool m_allSigned = false;    // as last set for all beams; holds for new ones
+    // One for each beam, from the count on; new ones have what was last set for all.
+    std::vector<bool> m_signed;
+    std::vector<int> m_displays;
+    bool m_allSigned = false;
+    int m_allDisplay = 0;
     bool m_unverified = false;
 };
 

@@ -296,6 +296,8 @@ BREACHES = [
     ("flag 2", [(0x1008, pack("hi", -1, 2))]),
     ("5 bytes", [(0x1008, bytes(5))]),
     ("RF of rectified", [(0x1015, pack("h", 3))]),
+    ("rectified display of signed", [(0x1008, pack("hi", -1, 1)), (0x1015, pack("h", 2))]),
+    ("rectified display of signed", TWO_BEAMS + [(0x1008, pack("hi", 1, 1)), START]),
     ("no beam begins at sample 200", TWO_BEAMS + [(0x1036, pack("iih", 200, 1, 1))]),
     ("no beam begins at sample 0", [(0x1036, pack("iih", 0, 1, 1))]),
     ("number of beams 2", TWO_BEAMS + [(0x1035, pack("hih", 0, 400, 2))]),
@@ -388,6 +390,7 @@ def check_scene(program):
     simulator.send(0x1003, pair)
     simulator.send(0x1001, pack("H", 400))
     simulator.send(0x1008, pack("hi", 0, 1))
+    simulator.send(0x1035, pack("hih", 3, 0, 1))
     simulator.send(0x1010, pack("H", 2))
 
     def listen():
