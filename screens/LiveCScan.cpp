@@ -158,7 +158,7 @@ void CDLG_CScan::OnCommand(int id, int code, CWnd*) {
     if (!IsLive()) return;
     if (code == CmdFocusGot && (id == IdEncoders || id == IdColoring)) return m_plan.Deselect();
     if (!m_recorder.IsRunning() && m_palette.OnCommand(id, code)) return;
-    if (id == IdEncoders && code == CmdSelectionChanged) m_plan.SelectEncoder();
+    if (id == IdEncoders && code == CmdSelectionChanged) m_plan.OnEncoderPicked();
     if (code == CmdClicked) OnButton(id);
 }
 

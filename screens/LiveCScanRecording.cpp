@@ -243,6 +243,7 @@ void CDLG_CScan::WatchMachine() {
         SetTimer(MemoryMessageTimer, 0);
     }
     EnableStart();
+    if (IsInputAllowed() && !UiHost::IsTouched()) m_plan.TellMissingEncoder();
 }
 
 bool CDLG_CScan::CheckMemory(bool withScan) {

@@ -2,6 +2,7 @@
 
 #include "base/AppState.h"
 #include "base/LDBReader.h"
+#include "base/MessageBox.h"
 #include "base/Messages.h"
 #include "base/Numbers.h"
 #include "link/DeviceCommands.h"
@@ -47,7 +48,7 @@ void CScanPlanPanel::Bind() {
 void CScanPlanPanel::Open(bool inch) {
     m_inch = inch;
     const auto settings = Registry::Open(DefaultRegistryKey);
-    m_encoderName = settings ? settings->Text(EncoderSetting, DefaultEncoder) : DefaultEncoder;
+    m_pickedEncoder = settings ? settings->Text(EncoderSetting, DefaultEncoder) : DefaultEncoder;
     // A length of the other unit starts anew, like the set-ups' values: 6 in must not become 6 mm.
     const bool isSameUnit = settings && (settings->Dword(InchSetting, inch) != 0) == inch;
     for (const ParamRow& row : MakeRows()) {
@@ -69,7 +70,7 @@ void CScanPlanPanel::SaveSettings() const {
     RegistryKey settings = Registry::Create(DefaultRegistryKey);
     for (const CPulrecParam& item : m_items) item.SaveToRegistry(settings);
     settings.WriteDword(InchSetting, m_inch);
-    settings.WriteText(EncoderSetting, m_encoderName);
+    settings.WriteText(EncoderSetting, m_pickedEncoder);
 }
 
 ScanPlan CScanPlanPanel::GetPlan() const {
@@ -105,8 +106,13 @@ std::optional<int> CScanPlanPanel::FindEncoder(const QString& name) const {
 void CScanPlanPanel::TakeEncoders(std::span<const uint8_t> names) {
     m_encoders.DeleteAllItems();
     for (const QString& name : ReadEncoderNames(names)) m_encoders.AddItem(name);
-    m_encoders.Select(FindEncoder(m_encoderName).value_or(FindEncoder(DefaultEncoder).value_or(0)));
-    m_encoders.EnableWindow(m_encoders.GetCount() > 1 && IsEncoderScan() && !IsRunning());
+    m_encoders.Select(FindEncoder(m_pickedEncoder).value_or(FindEncoder(DefaultEncoder).value_or(0)));
+    m_encoders.EnableWindow(IsEncoderScan() && !IsRunning());  // also a single one may be picked for the missing one
+    SelectEncoder();
+}
+
+void CScanPlanPanel::OnEncoderPicked() {
+    m_pickedEncoder = m_encoders.GetSelectedText();
     SelectEncoder();
 }
 
@@ -115,6 +121,15 @@ void CScanPlanPanel::SelectEncoder() {
     m_encoderName = m_encoders.GetSelectedText();
     InstrumentSession::Get()->Send(CmdSelectEncoder, Payload().AddName(m_encoderName).Bytes());
     InstrumentSession::Get()->Send(CmdResetEncoder, {});
+}
+
+// Another wheel gives other lengths.
+void CScanPlanPanel::TellMissingEncoder() {
+    static QString told;  // the operator comes back to this screen again and again
+    const bool isMissing = HasEncoders() && !m_encoders.FindText(m_pickedEncoder);
+    if (!isMissing || !IsEncoderScan() || m_state != CScanRecorder::Idle || told == m_pickedEncoder) return;
+    told = m_pickedEncoder;
+    ShowMessage(&m_screen, LangText(Text::EncoderMissing).arg(told), BoxIcon::Warning);
 }
 
 // --- Keys

@@ -27,9 +27,10 @@ class CScanPlanPanel {
     // --- Encoders. Choosing one sets its position to 0, so nothing is sent while a scan runs.
     void AskForEncoders();
     void TakeEncoders(std::span<const uint8_t> names);
-    void SelectEncoder();  // the one that the list shows
+    void OnEncoderPicked();     // by the operator, in the list
+    void TellMissingEncoder();  // to be called again and again: the operator may come to encoder scans later
     bool HasEncoders() const { return m_encoders.GetCount() > 0; }
-    const QString& GetEncoderName() const { return m_encoderName; }
+    const QString& GetEncoderName() const { return m_encoderName; }  // of the one in use
 
     // --- Keys
     bool OnMessage(int message, WParam wParam);  // as ParamKeys
@@ -38,6 +39,7 @@ class CScanPlanPanel {
  private:
     bool IsRunning() const { return m_state == CScanRecorder::Started || m_state == CScanRecorder::Recording; }
     std::optional<int> FindEncoder(const QString& name) const;
+    void SelectEncoder();  // the one that the list shows
 
     CBaseDialog& m_screen;
     bool m_inch = false;
@@ -47,4 +49,5 @@ class CScanPlanPanel {
     ParamKeys m_keys;
     CComboBox m_encoders;
     QString m_encoderName;
+    QString m_pickedEncoder;  // stays in the settings while an instrument doesn't know it
 };

@@ -24,6 +24,7 @@ class WatchedScreen : public Screen {
     ~WatchedScreen() override { DestroyWindow(); }
     int frames = 0, convBlocks = 0;
     std::function<void(INCOMING_DATA&)> alter;
+    void PassWatchPeriod() { OnTimer(2); }
 
  protected:
     void OnFrame(INCOMING_DATA& frame) override {
@@ -608,6 +609,41 @@ TEST_F(LiveCScan, AnInstrumentsArrowsStayWithTheStripsAndEncodersWithEncoderScan
     }
     ChooseEncoder();
     EXPECT_TRUE(Item(Plan::IdEncoders).IsEnabledSelf());
+}
+
+// Another wheel gives other lengths.
+TEST_F(LiveCScan, AnEncoderThatTheInstrumentLacksIsNamedOnceAndKeptUntilAnotherIsPicked) {
+    RegistryKey settings = Registry::Create(DefaultRegistryKey);
+    settings.WriteText("Encoder", "Wheel 7");
+    OpenPlain();
+    auto* list = &Item<CComboBox>(Plan::IdEncoders);
+    session->Send(CmdRemoveEncoder, Payload().AddName("ENC1").Bytes());
+    session->Send(CmdRequestEncoderNames, {});
+    ASSERT_TRUE(Await([&] { return list->GetCount() == 1; }));
+    Live().PassWatchPeriod();
+    {
+        const BoxAnswers missing({"OK"});
+        ChooseEncoder();
+        ASSERT_TRUE(Await([&] { return !missing.texts.isEmpty(); }));
+        EXPECT_TRUE(missing.texts.front().contains("Wheel 7"));
+    }
+    const BoxAnswers noMore({});
+    Press(Screen::IdStart);
+    EXPECT_EQ(Live().GetScan().head.encoder, "Default");
+    Press(Screen::IdStart);
+    Press(Screen::IdClose);
+    ASSERT_EQ(AwaitNextScreen(), ScreenLiveBScan);
+    Show<CDLG_BScan>();
+    EXPECT_EQ(settings.Text("Encoder"), "Wheel 7");
+
+    GoForward();
+    Live().PassWatchPeriod();
+    list = &Item<CComboBox>(Plan::IdEncoders);
+    EXPECT_TRUE(list->IsEnabledSelf());
+    screen->SendCommand(Plan::IdEncoders, CmdSelectionChanged);
+    Press(Screen::IdStart);  // writes the settings
+    EXPECT_EQ(settings.Text("Encoder"), "Default");
+    Press(Screen::IdStart);
 }
 
 TEST_F(LiveCScan, ALengthIsKeptOnlyForItsOwnUnit) {
