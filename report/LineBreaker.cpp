@@ -26,22 +26,21 @@ class LineBreaker::Filler {
     }
 
  private:
-    // False: not even one character fits into a line.
+    // A word wider than a line begins a new one, and is cut. False: not even one character fits into a line.
     bool AddWord(QString word, const Font& font) {
-        double width = font.Width(word);
-        if (m_line.width + m_gap + width > m_width) {
-            if (m_alignment == PrintJustified) Justify();
+        while (true) {
+            const Beginning piece = font.Fit(word, m_width);
+            const bool isWhole = piece.length == word.size();
+            if (!isWhole || m_line.width + m_gap + piece.width > m_width) {
+                if (m_alignment == PrintJustified) Justify();
+                CloseLine();
+            }
+            if (piece.length == 0) return false;
+            Append(word.left(piece.length), piece.width, font);
+            if (isWhole) return true;
             CloseLine();
+            word.remove(0, piece.length);
         }
-        for (; width > m_width; width = font.Width(word)) {
-            const QString piece = word.left(font.CharactersIn(word, m_width));
-            if (piece.isEmpty()) return false;
-            Append(piece, font.Width(piece), font);
-            CloseLine();
-            word.remove(0, piece.size());
-        }
-        Append(word, width, font);
-        return true;
     }
 
     void Append(const QString& word, double width, const Font& font) {
@@ -79,13 +78,23 @@ class LineBreaker::Filler {
     double m_gaps = 0;  // all of this line
 };
 
-qsizetype LineBreaker::Font::CharactersIn(const QString& word, double width) const {
-    qsizetype fitting = 0, tooMany = word.size();
-    while (tooMany - fitting > 1) {
-        const qsizetype count = (fitting + tooMany) / 2;
-        (Width(word.left(count)) <= width ? fitting : tooMany) = count;
+// A comment may be one endless word, so no more is measured than twice what fits. Half a surrogate pair has a width of
+// its own: only whole ones are measured.
+LineBreaker::Beginning LineBreaker::Font::Fit(const QString& word, double room) const {
+    constexpr qsizetype UsualWord = 32;
+    Beginning fitting;
+    qsizetype tooLong = word.size() + 1;
+    for (qsizetype length = std::min(word.size(), UsualWord); length > fitting.length;) {
+        const bool isHalf = length < word.size() && word.at(length).isLowSurrogate();
+        const qsizetype whole = length + isHalf;
+        const double width = Width(word.left(whole));
+        if (width <= room)
+            fitting = {whole, width};
+        else
+            tooLong = length;
+        length = tooLong > word.size() ? std::min(2 * length, word.size()) : (fitting.length + tooLong) / 2;
     }
-    return word.at(fitting).isLowSurrogate() && fitting > 0 ? fitting - 1 : fitting;
+    return fitting;
 }
 
 LineBreaker::LineBreaker() : m_device(1, 1, QImage::Format_RGB32) {
@@ -113,6 +122,10 @@ std::vector<Line> LineBreaker::Break(const Paragraph& paragraph, double width) {
     std::vector<Line> lines = filler.Finish();
     if (lines.empty()) lines.emplace_back().height = FontFor(paragraph.blankPoints, paragraph.blankStyle).height;
     return lines;
+}
+
+QString LineBreaker::KeepEnd(const QString& text, float points, double width) {
+    return FontFor(points, FontRegular).metrics.elidedText(text, Qt::ElideLeft, width * DotsPerMillimetre);
 }
 
 }  // namespace report

@@ -38,15 +38,21 @@ class LineBreaker {
  public:
     LineBreaker();
     std::vector<Line> Break(const Paragraph& paragraph, double width);  // at least one line
+    // So much of its end as one line takes, behind an ellipsis.
+    QString KeepEnd(const QString& text, float points, double width);
 
  private:
+    struct Beginning {
+        qsizetype length = 0;
+        double width = 0;
+    };
     struct Font {
         QFont face;
         QFontMetricsF metrics;
         double height, baseLine, blank;
 
         double Width(const QString& text) const { return metrics.horizontalAdvance(text) / DotsPerMillimetre; }
-        qsizetype CharactersIn(const QString& word, double width) const;
+        Beginning Fit(const QString& word, double room) const;  // the longest that does
     };
     class Filler;
 

@@ -1,8 +1,11 @@
 #include <gmock/gmock.h>
 
+#include <random>
+
 #include "report/PageLayout.h"
 #include "report/Printer.h"
 #include "tests/report/Samples.h"
+#include "ui/TouchStyle.h"
 
 using namespace report;
 using testing::ElementsAre;
@@ -81,6 +84,56 @@ TEST_F(Layout, AWordWiderThanItsRoomIsBrokenAndLosesNothing) {
     printer.SelectCell(0, 1);
     printer.AddText("W");  // not even one letter fits
     EXPECT_THAT(Texts(Pages().at(0)), ElementsAre("a", "00000000", "00000000", "00000000", "0"));
+}
+
+// Letter by letter. What is measured at once must not matter.
+QStringList BreakPlainly(const QString& text, double width, const QFontMetricsF& metrics) {
+    const auto widthOf = [&](const QString& part) { return metrics.horizontalAdvance(part) / DotsPerMillimetre; };
+    QStringList lines{{}};
+    double used = 0;
+    for (QString word : text.split(u' ', Qt::SkipEmptyParts)) {
+        const double gap = used > 0 ? widthOf(" ") : 0;
+        if (used + gap + widthOf(word) > width && used > 0) lines << QString(), used = 0;
+        while (widthOf(word) > width) {
+            qsizetype fitting = 0;
+            const auto next = [&] { return fitting + (word.at(fitting).isHighSurrogate() ? 2 : 1); };
+            while (widthOf(word.left(next())) <= width) fitting = next();
+            lines.back() = word.left(fitting);
+            lines << QString();
+            word.remove(0, fitting);
+        }
+        lines.back() += (used > 0 ? " " : "") + word;
+        used += (used > 0 ? gap : 0) + widthOf(word);
+    }
+    return lines;
+}
+
+TEST_F(Layout, LongWordsBreakWhereAPlainWayBreaksThem) {
+    QImage device(1, 1, QImage::Format_RGB32);
+    device.setDotsPerMeterX(qRound(DotsPerMillimetre * 1000));
+    device.setDotsPerMeterY(device.dotsPerMeterX());
+    QFont face(TouchStyle::FontFamily(0));
+    face.setPointSizeF(8);
+    const QFontMetricsF metrics(face, &device);
+    const QStringList letters{"i", "W", "0", "m", ".", "A", "V", "f", "ß", "漢", "😀"};
+    std::minstd_rand random(1);
+    const auto below = [&](int limit) { return int(random() % unsigned(limit)); };
+    LineBreaker breaker;
+    for (int round = 0; round < 100; ++round) {
+        QString text;
+        for (int words = below(6) + 1; words > 0; --words) {
+            for (int count = below(below(3) ? 12 : 500) + 1; count > 0; --count) text += letters[below(11)];
+            text += ' ';
+        }
+        const double width = 10 + below(180);
+        QStringList lines;
+        for (const Line& line : breaker.Break({{{text, 8, FontRegular}}}, width)) {
+            QStringList words;
+            for (const Word& word : line.words) words << word.text;
+            lines << words.join(u' ');
+        }
+        EXPECT_EQ(lines, BreakPlainly(text, width, metrics)) << width << " mm";
+    }
 }
 
 TEST_F(Layout, AParagraphIsSplitBetweenLinesAndGoesOnBelowTheHeader) {
