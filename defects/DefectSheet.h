@@ -4,5 +4,6 @@
 #include "defects/DefectValues.h"
 #include "platform/WriteResult.h"
 
-// A failure leaves an older file of that name whole.
-WriteResult WriteDefectSheet(const QString& path, const DefectValues& values, const DefectList& defects);
+// `reviewed`: the file that the defects were found in. A failure leaves an older sheet of that name whole.
+WriteResult WriteDefectSheet(const QString& path, const QString& reviewed, const DefectValues& values,
+                             const DefectList& defects);

@@ -252,7 +252,7 @@ void CDLG_DefectsView::Export() {
     if (path.isEmpty()) return;
     folder = Paths::FolderOf(path) + u'\\';
     const WaitCursor wait;
-    const WriteResult result = WriteDefectSheet(path, GetValues(), m_table.GetDefects());
+    const WriteResult result = WriteDefectSheet(path, m_scan.setup->GetName(true), GetValues(), m_table.GetDefects());
     if (CheckSaved(this, result, Text::ExportFailed)) ShowMessage(this, Text::ExportDone);
 }
 

@@ -1,3 +1,5 @@
+#include <QXmlStreamReader>
+
 #include "../support/FullDisk.h"
 #include "SampleDefects.h"
 #include "defects/DefectFile.h"
@@ -129,7 +131,7 @@ TEST_F(DefectFile, BoxesBesideTheVolumeAreCutOrDropped) {
 TEST_F(DefectFile, TheSheetHoldsNumbersAndAFullDiskLeavesOlderFilesWhole) {
     const QString sheetPath = "C:\\a.xlsx";
     const DefectValues values(sample.volume, false);
-    ASSERT_TRUE(WriteDefectSheet(sheetPath, values, sample.Detect()));
+    ASSERT_TRUE(WriteDefectSheet(sheetPath, "C:\\Weld 7.msc", values, sample.Detect()));
     const QByteArray workbook = BytesOf(sheetPath);
     FileReader archive(workbook);
     QByteArray sheet;
@@ -137,13 +139,20 @@ TEST_F(DefectFile, TheSheetHoldsNumbersAndAFullDiskLeavesOlderFilesWhole) {
                                     [&](const char* data, qint64 count) { return sheet.append(data, count), true; }));
     EXPECT_EQ(sheet.count("<row "), 4);
     EXPECT_TRUE(sheet.contains("fitToPage") && sheet.contains("landscape"));
+    double columns = 0;  // in characters, of 5.25 points each at a size of 11
+    QXmlStreamReader xml(sheet);
+    while (!xml.atEnd())
+        if (xml.readNext() == QXmlStreamReader::StartElement && xml.name() == u"col")
+            columns += xml.attributes().value("width").toDouble() *
+                       (xml.attributes().value("max").toInt() - xml.attributes().value("min").toInt() + 1);
+    EXPECT_GT(11 * 741 / (columns * 5.25), 7) << "points on A4, landscape";
     EXPECT_THAT(sheet.toStdString(),
                 testing::ContainsRegex(R"(<c r="C3" s="[0-9]+"><v>12</v>.*<c r="E3"><v>0.96</v>)"));
 
     for (const rlim_t room : {1000u, 6000u, 50000u}) {
         const FullDisk disk(room);
         EXPECT_FALSE(WriteDefectFile(Path, sample.scan, {}));
-        EXPECT_FALSE(WriteDefectSheet(sheetPath, values, DefectList(500, sample.Detect().front()))) << room;
+        EXPECT_FALSE(WriteDefectSheet(sheetPath, {}, values, DefectList(500, sample.Detect().front()))) << room;
     }
     EXPECT_TRUE(BytesOf(Path) == bytes && BytesOf(sheetPath) == workbook);
 }
