@@ -89,7 +89,8 @@ void ExportFiveHundred(benchmark::State& state) {
     const SampleDefects sample;
     const DefectList defects(500, sample.Detect().front());
     for (auto _ : state)
-        if (!WriteDefectSheet("C:\\bench.xlsx", {}, {sample.volume, false}, defects)) return state.SkipWithError("no file");
+        if (!WriteDefectSheet("C:\\bench.xlsx", {}, {sample.volume, false}, defects))
+            return state.SkipWithError("no file");
 }
 BENCHMARK(ExportFiveHundred)->Unit(benchmark::kMillisecond);
 

@@ -35,6 +35,7 @@ void PrintScale(CPrinter& printer, const DefectScan& scan) {
                               .colors = scan.colors,
                               .limits = scan.levels.GetLimits(),
                               .depth = std::pair<double, double>(extent[StartDepth], extent[EndDepth])});
+    PrintScaleUse(printer, scan.setup->IsMetric(), scan.distanceShown, {LangText(Text::SideView)});
 }
 
 // Two pictures on each page.

@@ -135,4 +135,7 @@ void PrintMapReport(CPrinter& printer, const MapReportSource& source, bool whole
     PrintWeldGeometry(printer, source.setup, {}, true);
     PrintColorPage(printer, source.bScan,
                    {{source.volume.depthStart, source.volume.depthStart + source.volume.depthExtent}});
+    QStringList others{LangText(Text::SideView), LangText(Text::EndView)};
+    if (source.map.GetCursorColumn()) others << LangText(Text::BScan);
+    PrintScaleUse(printer, source.setup.IsMetric(), !source.map.IsAmplitudeMapping(), others);
 }

@@ -1,6 +1,7 @@
 #include "report/ReportParts.h"
 
 #include "base/LDBReader.h"
+#include "report/LineBreaker.h"
 #include "ui/TouchStyle.h"
 
 namespace {
@@ -69,6 +70,18 @@ void PrintPicture(CPrinter& printer, const QImage& picture, float width, int ali
     printer.AddPicture(picture, width, height, alignment);
 }
 
+void PrintFileLine(CPrinter& printer, const QString& path, const QString& remark) {
+    constexpr float Points = 8;
+    constexpr double Share = 0.97;  // of the line, as Word may set letters wider
+    const report::PageSetup& page = printer.GetContent().page;
+    const double width = page.PrintableArea(page.landscape).width() * Share;
+    printer.SetFontSize(Points);
+    printer.SetFontStyle(FontRegular);
+    printer.AddText(report::LineBreaker().KeepEnd(path + remark, Points, width));
+    printer.SetAlignment(PrintCentred);
+    printer.NewParagraph();
+}
+
 void PrintSignatureBlock(CPrinter& printer) {
     for (const Text line : {Text::InspectionSite, Text::InspectionCompany, Text::Operator}) {
         printer.AddText(LangText(line));
@@ -82,4 +95,14 @@ void PrintSignatureBlock(CPrinter& printer) {
 
 void PrintColorScale(CPrinter& printer, const ColorScale& scale) {
     PrintPicture(printer, DrawColorScale(scale), 150);
+}
+
+void PrintScaleUse(CPrinter& printer, bool metric, bool distanceShown, const QStringList& otherPictures) {
+    const Text length = metric ? Text::Millimetres : Text::Inches;
+    printer.SetFontSize(10);
+    printer.SetFontStyle(FontRegular);
+    printer.AddText(LangText(Text::TopView) + ": " + LangText(distanceShown ? length : Text::Decibel));
+    printer.SetAlignment(PrintCentred);
+    printer.NewParagraph();
+    printer.AddText(otherPictures.join(", ") + ": " + LangText(Text::Decibel));
 }

@@ -17,6 +17,10 @@ void PrintCell(CPrinter& printer, int row, int column, const QString& heading, c
 // As wide as given, in millimetres, and as high as its proportions ask.
 void PrintPicture(CPrinter& printer, const QImage& picture, float width, int alignment = PrintCentred);
 
+// Above a picture, in 8 pt and one line whatever its length: the reviewed file, then a remark. The beginning of a path
+// gives way.
+void PrintFileLine(CPrinter& printer, const QString& path, const QString& remark = {});
+
 // Site, company, operator, an empty line, signature, an empty line. Begins where the text stands, in the current font.
 void PrintSignatureBlock(CPrinter& printer);
 
@@ -28,3 +32,7 @@ struct ColorScale {
 };
 // The colours with their decibels, 150 mm wide and centred; without a page break.
 void PrintColorScale(CPrinter& printer, const ColorScale& scale);
+
+// Below the two rows of a map's colours: which of them its top view is coloured by. The other pictures always show
+// decibels.
+void PrintScaleUse(CPrinter& printer, bool metric, bool distanceShown, const QStringList& otherPictures);

@@ -221,7 +221,9 @@ void CTOFDPPCtrl::OpenZoomWindow(const QRect& band) {
     const TofdTexts texts(m_processor);
     const QPoint first = CellAt(band.topLeft()), last = CellAt(band.bottomRight());
     const QStringList remarks = GetState().flipped ? QStringList(LangText(Text::FlippedHorizontally)) : QStringList();
+    const QStringList& source = m_processor.GetData().source;
     CTofdZoomDlg zoom({m_picture.Image().copy(band), texts.Position(first.x()), texts.Position(last.x()),
-                       texts.Row(first.y(), 1), texts.Row(last.y(), 1), texts.WarningLines(), remarks});
+                       texts.Row(first.y(), 1), texts.Row(last.y(), 1), texts.WarningLines(), remarks,
+                       source.isEmpty() ? QString() : source.last()});
     zoom.DoModalTracked(GetTopWindow());
 }

@@ -156,9 +156,10 @@ void BuildMeasureReport(CPrinter& printer, CTOFDPPCtrl& view, int index) {
     printer.EndTable();
 }
 
-void BuildZoomReport(CPrinter& printer, const QImage& picture, const QStringList& warning) {
+void BuildZoomReport(CPrinter& printer, const QImage& picture, const QString& file, const QStringList& warning) {
     constexpr float LongerSide = 150;
     BeginReport(printer, false, LangText(Text::TofdZoom));
+    PrintFileLine(printer, file);
     AddLines(printer, warning, PrintCentred, FontBold);
     printer.NewParagraph();
     PrintPicture(printer, picture, LongerSide * std::min(1.f, float(picture.width()) / float(picture.height())));

@@ -78,8 +78,9 @@ void CTofdZoomDlg::OnPaint(QPainter& painter) {
 
 void CTofdZoomDlg::OnCommand(int id, int code, CWnd* control) {
     if (code != CmdClicked || id != IdPrint) return CDialogNC::OnCommand(id, code, control);
-    PrintReport(*this, AskForPrinter,
-                [&](CPrinter& printer) { BuildZoomReport(printer, m_sheet.Image(), m_part.remarks + m_part.warning); });
+    PrintReport(*this, AskForPrinter, [&](CPrinter& printer) {
+        BuildZoomReport(printer, m_sheet.Image(), m_part.file, m_part.remarks + m_part.warning);
+    });
 }
 
 ControlColors CTofdZoomDlg::OnCtlColor(const CWnd& control) {

@@ -13,6 +13,7 @@ class CTofdZoomDlg : public CDialogNC {
         QImage picture;
         QString left, right, top, bottom;
         QStringList warning, remarks = {};  // remarks: for the report
+        QString file = {};                  // too
     };
 
     explicit CTofdZoomDlg(Part part);

@@ -89,7 +89,8 @@ DialogTemplate GetTemplate() {
 
 }  // namespace
 
-CDLG_3DView::CDLG_3DView(CWnd* parent, const View3DTask& task) : CDialogNC(GetTemplate(), parent), m_viewer(task) {
+CDLG_3DView::CDLG_3DView(CWnd* parent, const View3DTask& task)
+    : CDialogNC(GetTemplate(), parent), m_setup(task.setup), m_viewer(task) {
     static_assert(std::size(Buttons) == std::tuple_size_v<decltype(m_buttons)>);
     if (task.setup.IsReviewCopy()) m_imageFolder = Paths::FolderOf(task.setup.GetName(true));
 }
@@ -222,10 +223,11 @@ void CDLG_3DView::Print() {
 void CDLG_3DView::WriteReport(CPrinter& printer) {
     constexpr float PictureWidth = 250;  // mm
     printer.SetPageSetup(false, true, 25, 20, 25, 20);
-    PrintPageHeader(printer, ProductTitle() + "\n\n", 22);
-
-    printer.SetAlignment(PrintCentred);
-    printer.SetFontSize(8);
+    PrintPageHeader(printer, ProductTitle() + u'\n', 22);
+    const Text unit = m_setup.IsInch() ? Text::Inches : Text::Millimetres;
+    const Text mapping = m_viewer.IsDistanceMapping() ? Text::Distance : Text::Amplitude;
+    PrintFileLine(printer, m_setup.GetName(true),
+                  " (" + LangText(unit) + ", " + LangText(Text::Mapping) + ": " + LangText(mapping) + u')');
     PrintPicture(printer, m_viewer.CaptureImage(), PictureWidth);
 }
 

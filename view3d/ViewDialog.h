@@ -64,6 +64,7 @@ class CDLG_3DView : public CDialogNC {
     void Print();
     void Save();
 
+    const ScanSetup& m_setup;
     CCTL_3DViewer m_viewer;
     std::array<CSmallButton, 14> m_buttons;  // in the order of their table
     CButton m_amplitude, m_distance, m_grid, m_labels;

@@ -130,8 +130,11 @@ TEST(DefectReport, MapPagesThenTenDefectsOnEachPage) {
     EXPECT_EQ(CellLines(tables[2], 10, 7), QStringList{"20.0/32.0 mm"});
     EXPECT_EQ(CellLines(tables[3], 1, 0), QStringList{"11*"});
     EXPECT_EQ(PageBreaksOf(all).size(), 4u);
+    EXPECT_EQ(BodyLines(all).mid(BodyLines(all).size() - 2), (QStringList{"Top View: dB", "Side View: dB"}));
 
+    sample.scan.distanceShown = true;
     PrintOneDefect(one, sample.scan, host.map, *table.Find(4), 11);
     EXPECT_THAT(CellLines(TablesOf(one)[0], 0, 0),
                 testing::IsSupersetOf({"Defect Number = 4*", "Area = 0.96 cm²", "Status: New"}));
+    EXPECT_EQ(BodyLines(one).mid(BodyLines(one).size() - 2), (QStringList{"Top View: mm", "Side View: dB"}));
 }

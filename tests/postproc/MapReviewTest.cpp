@@ -118,7 +118,7 @@ TEST(MapReview, RefusedFilesLeaveTheOpenScanAlone) {
     const MapReviewBench bench({path, "C:\\Results\\West - Seam 7"});
     bench.ChooseFlaw();
     const QImage before = bench.review->Render();
-    EXPECT_EQ(bench.review->GetText(), "CScan Postprocessing - West - Seam 7");
+    EXPECT_EQ(bench.review->GetText(), "C-Scan Postprocessing - West - Seam 7");
 
     const auto refuses = [&](const QString& file, Text reason) {
         const BoxAnswers box({"OK"});
@@ -359,6 +359,8 @@ TEST(MapReview, ReportHoldsWhatIsShown) {
     EXPECT_THAT(BodyLines(whole), Contains(startsWith("Range")));
     EXPECT_EQ(PicturesOf(whole).size(), PicturesOf(bare).size() + 2);
     EXPECT_EQ(PageBreaksOf(graphics).size() + 1, PageBreaksOf(whole).size());
+    EXPECT_EQ(BodyLines(graphics).mid(BodyLines(graphics).size() - 2),
+              (QStringList{"Top View: dB", "Side View, End View, B-Scan: dB"}));
     const report::Table readouts = TablesOf(graphics).at(1);
     EXPECT_THAT(CellLines(readouts, 0, 0), Contains("Selected Skip=0.5"));
     EXPECT_EQ(CellLines(readouts, 1, 0), (QStringList{"Width", bench.TextOf(IdFirstPoint), bench.TextOf(IdSecondPoint),

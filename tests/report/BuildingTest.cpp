@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "report/PageLayout.h"
 #include "report/ReportParts.h"
 #include "tests/report/ReadReport.h"
 #include "tests/report/Samples.h"
@@ -134,6 +135,20 @@ TEST(ReportParts, CellsWithAndWithoutHeadingAndTheSignatures) {
     EXPECT_EQ(Describe(TablesOf(printer)[0].At(0, 1).blocks), "#10|c#9");
     EXPECT_EQ(BodyLines(printer).mid(5).join(u'|').toStdString(),
               "Inspection Site:|Inspection Company:|Operator:||Signature:_____________________|");
+}
+
+TEST(ReportParts, AReviewedFileTakesOneLineAndKeepsItsEnd) {
+    for (const int length : {0, 60, 500}) {
+        const QString end = "\\Weld 7.crs (mm)";
+        CPrinter printer({});
+        printer.SetPageSetup(false, true, 25, 20, 25, 20);
+        PrintFileLine(printer, "C:\\" + QString("West ").repeated(length / 5) + "\\Weld 7.crs", " (mm)");
+        const auto lines = report::LayOutPages(printer.GetContent(), report::Medium::Paper).at(0).lines;
+        ASSERT_EQ(lines.size(), 1u) << length;
+        EXPECT_LT(lines[0].rect.width(), 247);
+        EXPECT_TRUE(BodyLines(printer).at(0).endsWith(end));
+        EXPECT_EQ(BodyLines(printer).at(0).startsWith("C:"), length < 500);
+    }
 }
 
 TEST(ReportParts, TheColorScaleHasTheStrongestLevelAtTheLeft) {

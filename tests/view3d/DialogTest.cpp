@@ -5,6 +5,7 @@
 #include <QScopedValueRollback>
 
 #include "platform/Paths.h"
+#include "report/PageLayout.h"
 #include "tests/report/ReadReport.h"
 #include "tests/settings/Operator.h"
 #include "tests/support/BoxAnswers.h"
@@ -188,6 +189,9 @@ TEST_F(View3DPicture, IsPrintedAndSavedAsShown) {
     Press(IdRotateUp, 3);
     CPrinter printer({});
     dialog->WriteReport(printer);
+    EXPECT_EQ(BodyLines(printer).value(0), "C:\\Welds\\Seam.msc (mm, Mapping: Amplitude)");
+    for (const auto medium : {report::Medium::Paper, report::Medium::Word})
+        EXPECT_EQ(report::LayOutPages(printer.GetContent(), medium).size(), 1u);
     const QImage printed = PicturesOf(printer).at(0).image, shown = Viewer().Render().convertToFormat(printed.format());
     const QRect inside = shown.rect().adjusted(1, 1, -1, -1);
     EXPECT_EQ(printed.copy(inside), shown.copy(inside));
@@ -209,7 +213,7 @@ TEST_F(View3DPicture, IsPrintedAndSavedAsShown) {
         const FullDisk full(1000);
         EXPECT_FALSE(dialog->SavePicture(path));
     }
-    EXPECT_TRUE(box.texts.value(0).contains("The file can not be saved."));
+    EXPECT_TRUE(box.texts.value(0).contains("The file can't be saved."));
     EXPECT_EQ(QImage(Paths::ToNative(path)), saved);
     EXPECT_EQ(Paths::FindFiles("C:\\Welds", "*"), (QStringList{"IMG00001.jpg", "IMG00002.jpg"}));
 }
