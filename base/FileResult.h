@@ -16,7 +16,7 @@ void TellFileResult(CWnd* owner, const QString& path, FileResult result, Text un
 // True: not a byte can be read, as on a stick that was pulled, and the operator was told. Such a file isn't damaged.
 bool TellUnreachable(CWnd* owner, const QString& path);
 
-// "The file can not be saved.", and below it what the system said (`WriteResult::Reason`, `FileWriter::Reason`).
+// "The file can't be saved.", and below it what the system said (`WriteResult::Reason`, `FileWriter::Reason`).
 void TellNotSaved(CWnd* owner, const QString& reason, Text text = Text::FileNotSaved);
 // True when the file was written; else tells the operator: `return CheckSaved(this, WriteSet(path));`
 bool CheckSaved(CWnd* owner, const WriteResult& result, Text text = Text::FileNotSaved);

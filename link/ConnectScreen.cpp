@@ -135,7 +135,7 @@ bool CDLG_Connect::OnInitDialog() {
 
 void CDLG_Connect::LoadTexts() {
     for (const auto& [id, text] : ControlTexts) SetItemText(id, LangText(text));
-    SetItemText(IdVersion, LangText(Text::SoftwareVersion) + QStringLiteral(" : ") + GetProgramVersion());
+    SetItemText(IdVersion, LangText(Text::SoftwareVersion) + QStringLiteral(": ") + GetProgramVersion());
     for (const auto& [column, text] :
          {std::pair(0, Text::InstrumentId), std::pair(1, Text::Model), std::pair(2, Text::Status)})
         m_instruments.SetColumnTitle(column, LangText(text));

@@ -24,7 +24,7 @@ void PrintFirstPage(CPrinter& printer, const CReviewedScan& result) {
     printer.SetFontSize(9);
     printer.SetFontStyle(FontRegular);
     printer.AddText(
-        QStringLiteral("\n\n%1 : %2\n").arg(LangText(Text::InspectionDate), result.GetRecord().head.startDate));
+        QStringLiteral("\n\n%1: %2\n").arg(LangText(Text::InspectionDate), result.GetRecord().head.startDate));
     PrintSignatureBlock(printer);
     printer.SetFontSize(7);
     printer.SetFontStyle(FontItalic);

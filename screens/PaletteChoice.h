@@ -1,5 +1,5 @@
-// The COLORING list of preview, live screens and reviews: six palettes, and "Custom.." for the editor. All set-ups of a
-// screen have the same colours. The screen owns it and its CComboBox, and passes its commands on.
+// The COLORING list of preview, live screens and reviews: six palettes, and "Custom..." for the editor. All set-ups of
+// a screen have the same colours. The screen owns it and its CComboBox, and passes its commands on.
 #pragma once
 
 #include <functional>
@@ -16,9 +16,9 @@ class CPaletteChoice {
  public:
     // There are two palettes, for the linear display and for that over the DAC curve.
     enum Use {
-        Inspection,  // the list sets the shown one; with a DAC curve "Custom.." asks which to edit
-        Preview,     // the list sets both, for either may be shown next; "Custom.." asks
-        OneScan      // list and "Custom.." are for the shown one
+        Inspection,  // the list sets the shown one; with a DAC curve "Custom..." asks which to edit
+        Preview,     // the list sets both, for either may be shown next; "Custom..." asks
+        OneScan      // list and "Custom..." are for the shown one
     };
 
     CPaletteChoice(CWnd& screen, int listId, Use use = Inspection) : m_screen(screen), m_listId(listId), m_use(use) {}

@@ -17,7 +17,7 @@ OwnedWindow<CTOFDPPDlg> MakeDialog(CWnd* parent, TofdTask& task) {
         TofdData data;
         if (ReadTofdFile(file, data, task.state)) {
             data.part = task.part;
-            if (!task.startDate.isEmpty()) data.source << LangText(Text::InspectionDate) + " : " + task.startDate;
+            if (!task.startDate.isEmpty()) data.source << LangText(Text::InspectionDate) + ": " + task.startDate;
             data.source << task.resultPath;
             return MakeWindow<CTOFDPPDlg>(task, std::move(data));
         }

@@ -337,7 +337,7 @@ TEST(TileList, SaveButtonProposesNamesAndTellsAFailure) {
     const FullDisk full(100);
     BoxAnswers boxes({"OK", "OK"});
     for (const int tile : {0, 1}) SaveByButton(screen, tile);
-    EXPECT_EQ(boxes.texts.filter("The file can not be saved.").size(), 2);
+    EXPECT_EQ(boxes.texts.filter("The file can't be saved.").size(), 2);
     EXPECT_EQ(Paths::FindFiles(folder, "*"), names);
 }
 

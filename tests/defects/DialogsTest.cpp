@@ -64,7 +64,7 @@ TEST_P(DefectDialogs, JudgementsAreNeverLostUnaskedAndComeBackOnTheOtherScreen) 
         view->Send(WMU_KEY, KeyCodeEscape);
         const FullDisk disk(1000);
         Run(View::IdClose, {Confirm});
-        EXPECT_TRUE(answers.texts.value(2).contains("can not be saved"));
+        EXPECT_TRUE(answers.texts.value(2).contains("can't be saved"));
     }
     ASSERT_TRUE(view->IsWindow());
     Run(View::IdSave, {Confirm});

@@ -49,7 +49,7 @@ RESULT = BROWSER + [SAMPLES, "Plate.crs|Pipe.crs|Joint.crs", "Open", "@CDLG_CSca
 MAP = BROWSER + [SAMPLES, "Plate.msc|Pipe.tmc|Joint.cas", "Open", "@CDLGT_CScanPP?"]
 B_SCAN = BROWSER + [SAMPLES, "Plate.msb|Pipe.tkm|Joint.asb", "Open", "@CDLGT_BScanPP?"]
 TOFD = BROWSER + [SAMPLES, "Phantom.crs", "Open", "@CDLG_CScanPP?", "Postprocessing", "TOFD 1", "@CTOFDPPDlg?"]
-MARKED_MAP = MAP + ["Mark", "CScan", "ON", Touch("#1083", (48, 25)), "Mark", "BScan", "ON", Touch("#1082", (50, 45))]
+MARKED_MAP = MAP + ["Mark", "C-Scan", "ON", Touch("#1083", (48, 25)), "Mark", "B-Scan", "ON", Touch("#1082", (50, 45))]
 DEFECTS = MAP + ["View", "Defects…", "@CDLG_DefectsView?"]
 TOFD_PLACE = Touch("#1100", (10, 35))
 
@@ -60,7 +60,7 @@ def draw_polygon(bottom):
 
 
 ERRANDS = [
-    PLATE + SAVE + ["CScan", "#1"],
+    PLATE + SAVE + ["C-Scan", "#1"],
     OWN_RESULT + ["File", "Save Strip", "#1"],
     OWN_MAP,
     TOFD,
@@ -68,11 +68,11 @@ ERRANDS = [
     K_PATTERN + LIVE + ["#1082", "@CDLG_OffsetSettings?"],
     MARKED_MAP + ["Edit", "ROI", "@CDLG_ROIEdit?"],
     DEFECTS,
-    PIPE + SAVE + ["BScan", "#1"],
+    PIPE + SAVE + ["B-Scan", "#1"],
     BROWSER + ["KORVEL Vorl Qorn Setup Files", "~BSR", "Open", "@CDLG_BScanPP?"],
     MAP + ["3D View", "Full", "@CDLG_3DView?"],
     RESULT + ["Add Defect", Touch("#1108", (12, 30), (22, 40)), "@CDLG_DefectSideView?"],
-    JOINT + SAVE + ["CScan", "#1"],
+    JOINT + SAVE + ["C-Scan", "#1"],
     OWN_RESULT + ["View", "Defects List", "@CDLG_DefectsList?"],
     B_SCAN + ["<F10>"],
     PLATE + ["#1056", "@CDLGT_Pulrec2D?", "#1049", "@ParamPopup?"],
@@ -83,7 +83,7 @@ ERRANDS = [
     RESULT + ["#1088", "<End>", "<Return>", "@CDLG_ColorPalettePopup?", "@CSmallButton"],
     draw_polygon(40),  # where the large layout has the flaw
     TOFD + ["Edit", "Change Gain", "ON", TOFD_PLACE, "@CGCDlg?"],
-    PIPE + SAVE + ["CScan", "#1"],
+    PIPE + SAVE + ["C-Scan", "#1"],
     OWN_RESULT + ["File", "Save Strip", "#1"],
     OWN_MAP + ["Edit", "Gain Change", "@CDLG_GainChange?"],
     DEFECTS + ["New", "[Selected]", "Move", "@CDLG_DefectsMove?"],
@@ -98,7 +98,7 @@ ERRANDS = [
     + [Touch("#1100", (7, 33), times=2), "@CMeasDlg?"],
     B_SCAN + ["View", "Probe Data", "@CDLG_ProbeShow2D?"],
     TOFD_SET + RECORD,
-    K_PATTERN + LIVE + ["#1082", "Done", "Start", *STOP, "CScan", "#1"],
+    K_PATTERN + LIVE + ["#1082", "Done", "Start", *STOP, "C-Scan", "#1"],
     PLATE + ["#1068", "@CDLG_Instrument?"],
     PLATE + LIVE + ["#1088", "<End>", "<Return>", "@CDLG_CustomColor?"],
     ["Connect", "@CDLG_LargeMenu?", "<F4>", "@CDLG_ExternalTrigger?"],

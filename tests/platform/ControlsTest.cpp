@@ -115,7 +115,7 @@ TEST(Controls, AllKindsShowThemselves) {
     dialog.Get<CListCtrl>(Checks).SetCheck(1, true);
     dialog.Get<CButton>(Check).SetCheck(true);
     dialog.Get<CButton>(Radio2).SetCheck(true);
-    for (const char* text : {"Rainbow", "Custom.."}) dialog.Get<CComboBox>(Combo).AddItem(text);
+    for (const char* text : {"Rainbow", "Custom..."}) dialog.Get<CComboBox>(Combo).AddItem(text);
     dialog.Get<CComboBox>(Combo).Select(0);
     dialog.Get<CScrollBar>(BarV).SetRange(0, 99, 30);
     dialog.Get<CScrollBar>(BarV).SetPosition(20);
@@ -187,7 +187,7 @@ TEST(Controls, ComboHeightIncludesTheListAndEntriesCanBeChosenAgain) {
     combo.MoveWindow(QRect(400, 40, 120, 40));  // too low to hold a list
     EXPECT_EQ(combo.RectInParent(), QRect(400, 40, 120, 40));
     combo.AddItem("one", 5);
-    combo.AddItem("Custom..", 6);
+    combo.AddItem("Custom...", 6);
     EXPECT_EQ(combo.GetSelection(), std::nullopt);
     combo.Select(1);
     EXPECT_EQ(combo.GetSelectedData(), 6);

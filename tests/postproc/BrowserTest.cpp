@@ -14,6 +14,7 @@
 namespace {
 
 using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 using enum CDLG_Postprocessing::ControlId;
 
 class Browser : public testing::Test {
@@ -56,7 +57,7 @@ TEST_F(Browser, ListsEveryKindThatHasAViewerAndNothingElse) {
     for (const Viewer& viewer : GetViewers())
         EXPECT_EQ(bench.Files().GetItemText(bench.Files().FindText(QString("a.") + viewer.extension).value(), 1),
                   LangText(viewer.typeText));
-    EXPECT_EQ(bench.Files().GetItemText(kinds, 1), "KOrvel PA Pulser Receiver Settings File");
+    EXPECT_EQ(bench.Files().GetItemText(kinds, 1), "KORVEL PA Pulser Receiver Settings Files");
     EXPECT_EQ(bench.Files().GetItemText(kinds, 2), "05/03/2024  09:07");
     EXPECT_FALSE(MayOpen(bench));
 }
@@ -116,6 +117,9 @@ TEST_F(Browser, ViewersOpenSideBySideAndCloseWithIt) {
     BrowserBench bench;
     for (const char* name : {"WELD.PAR", "other.par", "colours.kclr"}) Open(bench, name);
     ASSERT_EQ(bench.GetOpenViewers().size(), 3u);
+    QStringList reviewed;  // for the names of print jobs
+    for (const CBaseDialog* viewer : bench.GetOpenViewers()) reviewed << viewer->windowFilePath();
+    EXPECT_THAT(reviewed, UnorderedElementsAre(In("WELD.PAR"), In("other.par"), In("colours.kclr")));
 
     Touch("saved.par");
     bench.GetOpenViewers().front()->OnCancel();

@@ -133,7 +133,7 @@ TEST_F(ResultReview, TheTofdAnalysisWarnsOnPipesOnScreenAndInEachReport) {
                 const QStringList lines = BodyLines(*report);
                 EXPECT_EQ(lines.join(u' ').contains("in the B-scan."), kind == KindCurved);
                 EXPECT_THAT(lines, testing::IsSupersetOf<QString>({LangText(Text::FlippedHorizontally),
-                                                                   "Inspection Date : 5-Mar-2024 09:30", path}));
+                                                                   "Inspection Date: 5-Mar-2024 09:30", path}));
             }
             dialog.SendCommand(CTofdMenu::Exit);
         })});
@@ -187,7 +187,7 @@ TEST_F(ResultReview, EachStripHasItsViewGainAndEntriesAlsoAfterAnotherFile) {
     ResultBench bench(full);
     for (int round = 0; round < 2; ++round) {
         const Menu& menu = bench.review->GetMenu();
-        EXPECT_EQ(bench.review->GetText(), "CScan Postprocessing - Weld.crs");
+        EXPECT_EQ(bench.review->GetText(), "C-Scan Postprocessing - Weld.crs");
         EXPECT_EQ(bench.Item(IdPosition).GetText(), "M = 0 mm");
         EXPECT_FALSE(bench.Gain().IsShownSelf() || menu.IsOffered(Menu::SaveStrip));
         EXPECT_THAT(
@@ -309,7 +309,7 @@ TEST_F(ResultReview, ARefusedFileLeavesScanMarksAndTitle) {
         const BoxAnswers boxes({"OK"});
         bench.review->OpenFile(path);
         EXPECT_TRUE(boxes.texts.value(0).endsWith(LangText(text)));
-        EXPECT_EQ(bench.review->GetText(), "CScan Postprocessing - Plain.crs");
+        EXPECT_EQ(bench.review->GetText(), "C-Scan Postprocessing - Plain.crs");
         EXPECT_EQ(bench.Scan().marks.GetCount(), 1);
     };
     QByteArray bytes = BytesOf(WriteFull());
@@ -376,7 +376,7 @@ TEST_F(ResultReview, UnsavedMarksAreAskedForAndAFullDiskCostsNothing) {
     EXPECT_EQ(BytesOf(path), "older");
     ASSERT_TRUE(bench.review->IsWindow());
     {
-        const Operator saving({Tap("CScan"), AcceptName("PP-00002.crs")});
+        const Operator saving({Tap("C-Scan"), AcceptName("PP-00002.crs")});
         bench.Press(Menu::Save);
     }
     const BoxAnswers none({});
@@ -412,13 +412,13 @@ TEST_F(ResultReview, SetAndRoiNeedAPosition) {
         bench.Press(IdMarker);
         bench.Press(IdMarker);
         bench.Press(Menu::ScanRoi);
-        const Operator saving({Tap("BScan")});
+        const Operator saving({Tap("B-Scan")});
         bench.Press(Menu::Save);
         EXPECT_THAT(boxes.texts, ElementsAre(LangText(Text::ChooseAScanForRoi), LangText(Text::ChooseAScanForRoi),
                                              LangText(Text::ChoosePositionFirst)));
     }
     bench.Tap(*bench.Scan().strips[0], 6);  // the coupling is lost here
-    const Operator saving({Tap("BScan"), AcceptName("BSR00001.bsr")});
+    const Operator saving({Tap("B-Scan"), AcceptName("BSR00001.bsr")});
     bench.Press(Menu::Save);
     AcquisitionHub hub;
     const LoadedBScanSet set = OpenBScanSet(Saved(SetsFolder, "BSR00001.bsr"), hub);
@@ -524,7 +524,7 @@ TEST_F(ResultReview, AnAmplifiedEchoIsTheSameInTheMapAndInTheSetMadeOfIt) {
             bench.Press(Menu::Quick + 1);
         }
         {
-            const Operator saving({Tap("BScan"), AcceptName("BSR00001.bsr")});
+            const Operator saving({Tap("B-Scan"), AcceptName("BSR00001.bsr")});
             bench.Press(Menu::Save);
         }
         const auto set = MakeBScanSetReview(Saved(SetsFolder, "BSR00001.bsr"));
@@ -576,7 +576,7 @@ TEST_F(ResultReview, TheReportHasItsSectionsInOrder) {
         if (marked) bench.AddDefect();
         CPrinter printer({});
         bench.review->Print(printer);
-        QStringList wanted{"Joint Scan Data", "Inspection Date : 5-Mar-2024 09:30",
+        QStringList wanted{"Joint Scan Data", "Inspection Date: 5-Mar-2024 09:30",
                            "Defects List",    "Weld Parameters",
                            "Color Palette",   "Linear",
                            "dB To DAC"};

@@ -183,7 +183,7 @@ TEST(Printing, AFailedExportNamesItsPathAndLeavesTheOlderReportWhole) {
                                                          {"C:\\gone\\a.docx", "No such file"}};
     for (const auto& [path, reason] : cases)
         EXPECT_THAT(FailureOf({ReportTarget::Word, path}),
-                    AllOf(HasSubstr("The file can not be saved."), HasSubstr(path), HasSubstr(reason)));
+                    AllOf(HasSubstr("The file can't be saved."), HasSubstr(path), HasSubstr(reason)));
     EXPECT_EQ(FileReader("C:\\a.docx").Size(), 5);
     EXPECT_EQ(Paths::FindFiles("C:\\", "*"), QStringList{"a.docx"});
 }

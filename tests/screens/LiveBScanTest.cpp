@@ -185,7 +185,7 @@ TEST_P(InBothModes, EveryBeamOfTheFrameReachesItsOwner) {
     EXPECT_TRUE(Tile(1).GetCouplingDisp().IsShownSelf() && !Tile(0).GetCouplingDisp().IsShownSelf());
 
     Press(CDLG_BScan::IdFreeze);
-    EXPECT_EQ(Item(CDLG_BScan::IdFreeze).GetText(), "UnFreeze");
+    EXPECT_EQ(Item(CDLG_BScan::IdFreeze).GetText(), "Unfreeze");
     const auto frozen = View(0).GetSampleBuffers();
     ASSERT_TRUE(FramesCome());
     EXPECT_TRUE(View(0).GetSampleBuffers() == frozen && ExtraBeams::Get().tofd[2]->lastAScan == trace);

@@ -189,7 +189,7 @@ TEST_P(RecordingInBothModes, ATimeScanStopsByItselfAndGoesOnlyWhenSavedOrGivenUp
     EXPECT_TRUE(
         Live().GetScan().head.startDate.contains(QRegularExpression(R"(^[1-9]\d?-[A-Z][a-z]{2}-\d{4} \d\d:\d\d$)")));
 
-    Save("BScan");
+    Save("B-Scan");
     screen->Send(WMU_TRIGGER_EVENT);
     {
         const BoxAnswers boxes(QStringList(7, "Cancel"));
@@ -207,7 +207,7 @@ TEST_P(RecordingInBothModes, ATimeScanStopsByItselfAndGoesOnlyWhenSavedOrGivenUp
     }
     EXPECT_EQ(CountLines(), 50);
 
-    Save("CScan");
+    Save("C-Scan");
     ExpectResultIsScan();
     screen->Send(WMU_TRIGGER_EVENT);
     EXPECT_TRUE(State() == Strips::Idle && CountLines() == 0 && Readout().isEmpty() && Grows(Live().frames));
@@ -259,7 +259,7 @@ TEST_P(RecordingInBothModes, AnEncoderScanKeepsThePeaksOfBothPassesAndNoWildOne)
             EXPECT_EQ(samples[100] + samples[101], 200 + 300) << line;
         }
     }
-    Save("CScan");
+    Save("C-Scan");
     ExpectResultIsScan();
     EXPECT_EQ(Live().GetScan().head.encoder, "Default");
     Press(Screen::IdStart);
@@ -286,7 +286,7 @@ TEST_P(RecordingInBothModes, WhatWasPassedDuringASilenceStaysUnscanned) {
     ASSERT_TRUE(MoveTo(20));
     EXPECT_EQ(CountLines(), 11 + 28) << "it can be gone over again";
     Press(Screen::IdStart);
-    Save("CScan");
+    Save("C-Scan");
     ExpectResultIsScan();
 }
 
@@ -376,7 +376,7 @@ TEST_F(LiveCScan, ChannelsThatFallSilentAloneBringTheSignAndTheirLinesStayUnscan
     ASSERT_TRUE(Await([&] { return session->CountConvGaps() > gaps; }) && After(3, "L = 50 mm"));
     EXPECT_EQ(CountLines(0), 50);
     EXPECT_EQ(CountLines(channel), 26 + 1);
-    Save("CScan");
+    Save("C-Scan");
     ExpectResultIsScan();
 }
 
@@ -422,9 +422,9 @@ TEST_F(LiveCScan, ChannelsAndCouplingComeBackFromResultAndSet) {
         screen->FitToParent();
         Keep(QString("cscan_channels-%1").arg(size.width()));
     }
-    Save("CScan");
+    Save("C-Scan");
     ExpectResultIsScan();
-    Save("BScan");
+    Save("B-Scan");
 
     AcquisitionHub hub;
     const LoadedBScanSet set =
@@ -470,7 +470,7 @@ TEST_F(LiveCScan, TofdRecordsAndAScansOwnCouplingBeamHaveTheirPlacesInTheFrame) 
     EXPECT_EQ(scan.GetTofdStrip(2)->GetLineSamples(1)[0], ramp(63) - 256);
     EXPECT_TRUE(
         std::ranges::equal(Item<CAScanPainter>(Screen::IdAScan).GetRawSamples(), ExtraBeams::Get().tofd[2]->lastAScan));
-    Save("CScan");
+    Save("C-Scan");
     ExpectResultIsScan();
 }
 
@@ -495,7 +495,7 @@ TEST_F(LiveCScan, LevelsAgainstTheDacCurveAreRecordedAndComeBack) {
     EXPECT_FALSE(scan.FindStrip(Hub().GetSetup(0))->GetDacMode());
     EXPECT_LT(std::ranges::min(scan.FindStrip(&west)->GetCellVolume().cells), NoData);
     Keep("cscan_dac");
-    Save("CScan");
+    Save("C-Scan");
     ExpectResultIsScan();
 }
 
@@ -511,7 +511,7 @@ TEST_F(LiveCScan, ALostLinkAndAFullDiskCostNoLine) {
     {
         // The older file comes while the name is proposed, so that it is the one to be replaced.
         const BoxAnswers boxes({"Yes", "OK", "Cancel"});
-        const Operator saving({Tap("CScan"), Do([&](CDialog& dialog) {
+        const Operator saving({Tap("C-Scan"), Do([&](CDialog& dialog) {
                                    FileWriter file(ResultPath());
                                    file.Write<int32_t>(4711);
                                    ASSERT_TRUE(file.Commit());
@@ -519,14 +519,14 @@ TEST_F(LiveCScan, ALostLinkAndAFullDiskCostNoLine) {
                                })});
         const FullDisk full(2000);
         Press(Screen::IdSave);
-        EXPECT_TRUE(boxes.texts.value(1).contains("can't be saved due to internal error"));
+        EXPECT_TRUE(boxes.texts.value(1).contains("can't be saved due to an internal error"));
         EXPECT_FALSE(screen->CanClose());
     }
     EXPECT_EQ(FileReader(ResultPath()).Read<int32_t>(), 4711);
     EXPECT_EQ(QDir(Paths::ToNative(folder)).entryList(QDir::Files | QDir::Hidden), QStringList{"CRS00001.crs"});
 
     Paths::DeleteFile(ResultPath());
-    Save("CScan");
+    Save("C-Scan");
     ExpectResultIsScan();
     Press(Screen::IdClose);
     EXPECT_EQ(AwaitNextScreen(), ScreenLiveBScan);
