@@ -123,7 +123,7 @@ void PrintOneDefect(CPrinter& printer, const DefectScan& scan, const CDefectMap&
     PrintHeader(printer, u'\n' + ProductTitle() + u'\n' + LangText(Text::SelectedDefectReport) + u'\n');
     SetType(printer, PrintCentred, 9);
     printer.NewParagraph();
-    printer.BeginTable({80, 80}, {40});
+    printer.BeginTable({80, 80}, {30});
     printer.AddText(size.join(u'\n'));
     printer.SelectCell(0, 1);
     printer.AddText(place.join(u'\n'));

@@ -129,7 +129,7 @@ void PrintReadouts(CPrinter& printer, const MapReportSource& source) {
 
 void PrintMapReport(CPrinter& printer, const MapReportSource& source, bool whole) {
     BeginReviewReport(printer, LangText(Text::PostprocessingReport), 18);
-    if (whole) PrintSettingsPage(printer, source);
+    whole ? PrintSettingsPage(printer, source) : PrintFileLine(printer, source.setup.GetName(true));
     PrintPictures(printer, source);
     PrintReadouts(printer, source);
     PrintWeldGeometry(printer, source.setup, {}, true);

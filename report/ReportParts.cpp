@@ -80,6 +80,9 @@ void PrintFileLine(CPrinter& printer, const QString& path, const QString& remark
     printer.AddText(report::LineBreaker().KeepEnd(path + remark, Points, width));
     printer.SetAlignment(PrintCentred);
     printer.NewParagraph();
+    printer.SetFontSize(Points / 2);  // an empty line keeps the picture off
+    printer.AddText({});
+    printer.NewParagraph();
 }
 
 void PrintSignatureBlock(CPrinter& printer) {

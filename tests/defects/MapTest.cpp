@@ -2,6 +2,7 @@
 #include "../report/ReadReport.h"
 #include "SampleDefects.h"
 #include "defects/DefectReport.h"
+#include "report/PageLayout.h"
 
 namespace {
 
@@ -122,6 +123,7 @@ TEST(DefectReport, MapPagesThenTenDefectsOnEachPage) {
     SampleDefects sample(1200);
     CDefectTable table(sample.volume, {});
     for (int i = 0; i < 11; ++i) table.Add(SampleDefects::Near);
+    sample.setup->SetName("C:\\Weld 7.msc");
     MapHost host(sample.scan, Large);
     CPrinter all({}), one({});
     PrintAllDefects(all, sample.scan, host.map, table.GetDefects());
@@ -137,4 +139,7 @@ TEST(DefectReport, MapPagesThenTenDefectsOnEachPage) {
     EXPECT_THAT(CellLines(TablesOf(one)[0], 0, 0),
                 testing::IsSupersetOf({"Defect Number = 4*", "Area = 0.96 cm²", "Status: New"}));
     EXPECT_EQ(BodyLines(one).mid(BodyLines(one).size() - 2), (QStringList{"Top View: mm", "Side View: dB"}));
+    for (const auto medium : {report::Medium::Paper, report::Medium::Word})
+        EXPECT_FALSE(report::LayOutPages(one.GetContent(), medium).back().pictures.empty())
+            << "lines without their scale";
 }

@@ -357,6 +357,7 @@ TEST(MapReview, ReportHoldsWhatIsShown) {
     bench.review->WriteReport(whole, true);
     bench.review->WriteReport(graphics, false);
     EXPECT_THAT(BodyLines(whole), Contains(startsWith("Range")));
+    EXPECT_TRUE(BodyLines(graphics).at(0).startsWith("C:"));
     EXPECT_EQ(PicturesOf(whole).size(), PicturesOf(bare).size() + 2);
     EXPECT_EQ(PageBreaksOf(graphics).size() + 1, PageBreaksOf(whole).size());
     EXPECT_EQ(BodyLines(graphics).mid(BodyLines(graphics).size() - 2),
