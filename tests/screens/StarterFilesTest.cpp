@@ -63,6 +63,14 @@ double FindAngleAlongBore(const ScanSetup& setup) {
     return std::asin(boreShare) * 180 / std::numbers::pi;
 }
 
+// That meet a pipe's bore there.
+int CountBeamsPastRoot(const ScanSetup& setup) {
+    int count = 0;
+    for (int i = 0; i < setup.GetRaysManager()->GetRayCount(); ++i)
+        count += setup.GetRaysManager()->GetRay(i)->points[2].x < GrooveOf(setup)[2].x();
+    return count;
+}
+
 }  // namespace
 
 class StartersInUnit : public testing::TestWithParam<MeasureUnit> {};
@@ -92,9 +100,11 @@ TEST_P(StartersInUnit, CanBeFiredAndCoverTheirWelds) {
                                     setup.ToMillimetres(setup.GetFocalLaw()->GetDiameter().value_or(1000)) < 96;
             const float lastAngle = setup.GetScanParams()->GetMaxAngle();
             ASSERT_EQ(std::ssize(content.lines), lastAngle - (smallProbe ? 38 : 40) + 1);
-            const double lastUseful = std::min(70.0, FindAngleAlongBore(setup));
-            EXPECT_LE(lastAngle, lastUseful);
-            EXPECT_GT(lastAngle, lastUseful - 1);
+            const double flattest = std::min(70.0, FindAngleAlongBore(setup));
+            EXPECT_LE(lastAngle, flattest);
+            const int pastRoot = kind == KindCurved ? CountBeamsPastRoot(setup) : 0;
+            EXPECT_LE(pastRoot, 1) << "they would show a flaw twice";
+            EXPECT_TRUE(pastRoot == 1 || lastAngle > flattest - 1);
             for (int ray = 0; ray < std::ssize(content.lines); ++ray)
                 EXPECT_TRUE(setup.GetRaysManager()->IsRayEnabled(ray)) << ray;
             EXPECT_LT(FindWidestGap(setup), 1.7);

@@ -126,7 +126,7 @@ INSTANTIATE_TEST_SUITE_P(
     Parts, TofdPairDepths,
     testing::Values(Depths{"plate:20", "Plate 20 mm.msb", KindSector, 4, 10, 16},
                     Depths{"plate:0.75in", "Plate 0.75 in.msb", KindSector, 4, 10, 16},
-                    Depths{"pipe:914x20", "Pipe 914 mm\\Pipe 914x20 mm.tkm", KindCurved, 6, 10, 16},
+                    Depths{"pipe:914x20", "Pipe 914 mm\\Pipe 914x20 mm.tkm", KindCurved, 8, 10, 16},
                     Depths{"pipe:36x0.75in", "Pipe 36 in\\Pipe 36x0.75 in.tkm", KindCurved, 6, 10, 16},
                     Depths{"pipe:323.9x16", "Pipe 323.9 mm\\Pipe 323.9x16 mm.tkm", KindCurved, 9, 10.5, 12},
                     Depths{"pipe:219.1x12", "Pipe 219.1 mm\\Pipe 219.1x12 mm.tkm", KindCurved, 9, 9.7, 10.5},
