@@ -241,6 +241,7 @@ void ConvUnit::PutSamples(QByteArray& payload, int channel, int frame) const {
             const int distance = std::abs(i - setup.points / 3);
             value = distance < 5 ? 400 - 80 * distance : 8;
         }
+        if (m_settings.places) value = m_settings.travel.GetPlaceSample(i);
         // RF samples lie about the middle, 256 counts for full screen.
         Put(payload, int16_t(rf ? FullScreen + (i % 2 == 0 ? value / 2 : -value / 2) : value));
     }

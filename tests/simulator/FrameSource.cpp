@@ -41,6 +41,10 @@ QByteArray FrameSource::MakeSamples(const BeamTables& tables, int frame, double 
                 *sample++ = GetPlateSample(receiver, i, isSigned);
                 continue;
             }
+            if (m_settings.places) {
+                *sample++ = int16_t(m_settings.travel.GetPlaceSample(i) - (isSigned ? 256 : 0));
+                continue;
+            }
             *sample++ = m_settings.weld ? GetWeldSample(beam, i, isSigned)
                                         : int16_t((7 * beam + i + 13 * frame) % 512 - (isSigned ? 256 : 0));
         }

@@ -59,6 +59,8 @@ bool TakeModel(Settings& settings, const QString& text) {
 
 bool TakePattern(Settings& settings, const QString& text) {
     settings.scene.RemovePart();
+    settings.places = text == QLatin1String("places");
+    if (settings.places) return true;
     return Choice(&Settings::weld, "ramp", "weld").take(settings, text);
 }
 

@@ -26,9 +26,10 @@ struct Settings {
     QString name = QStringLiteral("SIM1");
     bool busy = false;
     int optionByte = 0;
-    bool weld = false;   // else the ramp
-    Scene scene;         // before both, when it has a part
-    bool plate = false;  // before all: echoes of a plate at their true times, as high as the gain makes them
+    bool weld = false;    // else the ramp
+    bool places = false;  // before both: samples that tell where they were heard
+    Scene scene;          // before both, when it has a part
+    bool plate = false;   // before all: echoes of a plate at their true times, as high as the gain makes them
     bool couplingLost = false;
     int convChannels = 0;
     uint32_t seed = 1;

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <QElapsedTimer>
+#include <algorithm>
+#include <cmath>
 
 namespace sim {
 
@@ -11,6 +13,13 @@ class Travel {
     Travel() { m_clock.start(); }
 
     double GetPlace() const { return m_start + m_speed * double(m_clock.elapsed()) / 1000.0; }
+
+    // Half a millimetre is one step; odd samples fall where even ones rise, so that the peaks of several places tell
+    // the first and the last.
+    int GetPlaceSample(int index) const {
+        const int step = std::clamp(int(std::lround(2 * GetPlace())), 0, 511);
+        return index % 2 ? 511 - step : step;
+    }
 
     void SetSpeed(double speed) { Continue(GetPlace(), speed); }
     void HoldAt(double place) { Continue(place, 0); }
