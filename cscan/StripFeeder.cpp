@@ -97,7 +97,8 @@ void StripFeeder::CheckCoupling(std::span<const int16_t> frame, Run run) {
 bool StripFeeder::AddChannelBlock(float position, std::span<const int16_t> samples, const CConvPulrec& channel) {
     CBaseCScan* strip = m_scan.FindStrip(&channel);
     if (!strip || samples.empty() || std::ssize(samples) < strip->GetSampleCount()) return false;
-    const std::optional<Run> run = MoveTo(position, m_channelPositions.try_emplace(&channel, BeforeStart).first->second);
+    const std::optional<Run> run =
+        MoveTo(position, m_channelPositions.try_emplace(&channel, BeforeStart).first->second);
     if (run) strip->AddLines(run->first, run->last, m_fillEach, samples);
     return run.has_value();
 }

@@ -321,6 +321,8 @@ void AcquisitionHub::OnSamples(uint32_t code, std::span<const uint8_t> payload) 
     }
     auto record = std::make_shared<INCOMING_DATA>();
     fill(*record);
+    m_lastPlace.encoderAvailable = record->encoderAvailable;
+    m_lastPlace.encoderPosition = record->encoderPosition;
     if (!m_delivery->PushPa(std::move(record))) SendToTarget(WMU_DEVICE_SHORT);
 }
 
@@ -342,6 +344,10 @@ void AcquisitionHub::OnConvSamples(std::span<const uint8_t> payload) {
         return;
     }
     IncomingRecord record = m_convData.MakeRecord(payload, channels);
+    if (record && !(GetConvFormatFlags() & ConvHasPosition)) {  // it was heard where the last frame was
+        record->encoderAvailable = m_lastPlace.encoderAvailable;
+        record->encoderPosition = m_lastPlace.encoderPosition;
+    }
     // With several channels a dropped record is silent.
     if (record && !m_delivery->PushConv(std::move(record)) && m_convData.IsSingle()) SendToTarget(WMU_CONV_DROPPED);
 }

@@ -85,7 +85,7 @@ class InstrumentSession : public CDeviceLink {
 
     void SetDataFlow(bool on);  // off: frames are neither delivered nor asked for
     bool IsDataFlowOn() const { return !m_live.paused; }
-    // Queued mode: after a standstill of the program, all frames that have waited count. For encoder scans.
+    // Queued mode: after a standstill of the program, all frames and blocks that have waited count. For encoder scans.
     void KeepWaitingFrames(bool on) { m_live.keepsWaiting = on; }
     // Likewise: the program has stood still, and the record may be from that time; what comes now may be.
     bool HasWaited(const INCOMING_DATA& record);

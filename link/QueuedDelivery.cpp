@@ -27,9 +27,9 @@ void QueuedDelivery::Stop() {
 }
 
 // What has waited in the socket comes all at once, faster than the screen takes it.
-bool QueuedDelivery::Push(Queue& queue, IncomingRecord record, bool keepsWaiting) {
+bool QueuedDelivery::Push(Queue& queue, IncomingRecord record) {
     const bool catchesUp = m_arrivals.IsCatchingUp();
-    if (queue.GetSize() > QueueLimit && !(keepsWaiting && catchesUp)) return false;
+    if (queue.GetSize() > QueueLimit && !(m_live.keepsWaiting && catchesUp)) return false;
     record->receivedAt = m_live.standstill.Check();
     queue.Push(std::move(record));
     { std::lock_guard lock(m_mutex); }  // the thread is either before its check or already waiting

@@ -25,8 +25,8 @@ class QueuedDelivery {
     bool IsRunning() const { return m_running; }
 
     // False: the screen is behind, the record is dropped.
-    bool PushPa(IncomingRecord record) { return Push(m_pa, std::move(record), m_live.keepsWaiting); }
-    bool PushConv(IncomingRecord record) { return Push(m_conv, std::move(record), false); }
+    bool PushPa(IncomingRecord record) { return Push(m_pa, std::move(record)); }
+    bool PushConv(IncomingRecord record) { return Push(m_conv, std::move(record)); }
 
     // The screen takes conventional records itself.
     IncomingRecord TakeConv();
@@ -37,7 +37,7 @@ class QueuedDelivery {
  private:
     using Queue = CSyncQueue<IncomingRecord>;
 
-    bool Push(Queue& queue, IncomingRecord record, bool keepsWaiting);
+    bool Push(Queue& queue, IncomingRecord record);
     void Run(std::stop_token stop);
     bool IsConvNext() const;
     bool DeliverPa(const std::stop_token& stop);

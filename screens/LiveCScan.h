@@ -108,8 +108,8 @@ class CDLG_CScan : public CLiveScreen {
     bool Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step);
     bool TakeGap();  // since the last recorded frame; each one is told once
     bool IsLate(std::chrono::duration<double> pause) const;
-    bool TakeChannelGap();  // likewise, between the blocks
-    bool MayStoreBlock();
+    bool TakeChannelGap();              // likewise, between the blocks
+    std::optional<float> PlaceBlock();  // that has just come; none: it must not be stored
     void StoreLastChannelLines();
     void ShowCountdown(double seconds);
     void WatchMachine();

@@ -17,7 +17,8 @@ namespace {
 constexpr uint64_t MemoryReserve = 100 * 1024 * 1024;  // bytes that stay free for saving and for the system
 constexpr int BusyLoad = 90;                           // percent
 constexpr int BusyDelayMs = 5;
-constexpr int64_t BacklogMicroseconds = 1'000'000;
+// After a gap frames may be from before it. By time nobody can go back, so it must not grow by more than they need.
+constexpr int64_t EncoderBacklog = 1'000'000, TimeBacklog = 100'000;  // microseconds
 constexpr std::chrono::duration<double> LongestPause(0.5);  // between two recorded frames, unless each takes long
 
 // By the recorder's state.
@@ -163,7 +164,10 @@ bool CDLG_CScan::TakeGap() {
     const bool wasSilent = std::exchange(m_gaps, gaps) != gaps;
     const bool wasLate = IsLate(std::chrono::microseconds(now - std::exchange(m_lastFrameAt, now)));
     if (!wasSilent && !wasLate) return now < m_backlogEnd;
-    if (m_plan.IsEncoderScan()) m_backlogEnd = now + BacklogMicroseconds;
+    if (m_plan.IsEncoderScan())
+        m_backlogEnd = now + EncoderBacklog;
+    else if (IsQueuedDelivery())  // else one frame was under way at most
+        m_backlogEnd = now + TimeBacklog;
     return true;
 }
 
@@ -181,7 +185,7 @@ bool CDLG_CScan::TakeChannelGap() {
 
 // A channel without samples in the block holds no other one up.
 void CDLG_CScan::OnConvBlock() {
-    const bool stores = MayStoreBlock();
+    const std::optional<float> place = PlaceBlock();
     for (const auto& strip : m_scan.strips) {
         CConvPulrec* channel = strip->GetChannel();
         if (!channel) continue;
@@ -189,20 +193,22 @@ void CDLG_CScan::OnConvBlock() {
         if (samples.empty() || IsInReview()) continue;
         channel->SetLiveSamples(samples);
         if (m_views->ShowsChannel(*strip)) m_views->ShowChannelAScan(samples);
-        if (stores) m_strips.AddChannelLines(*m_recorder.GetPosition(), samples, *channel);
+        if (place) m_strips.AddChannelLines(*place, samples, *channel);
     }
-    m_blockCame = stores;
+    m_blockCame = place.has_value();
 }
 
-// Frames and blocks wait in queues of their own. After a standstill of the program the last frame's position isn't the
-// block's until both are new.
-bool CDLG_CScan::MayStoreBlock() {
-    const bool waited = m_frameWaited || InstrumentSession::Get()->HasWaited(Hub().GetConvBlock());
+// None for blocks that have waited for the program: frames between them may have been lost, and with them their place.
+// By time, one from before a gap has none either.
+std::optional<float> CDLG_CScan::PlaceBlock() {
+    const INCOMING_DATA& block = Hub().GetConvBlock();
+    const bool waited = m_frameWaited || InstrumentSession::Get()->HasWaited(block);
     const bool followsWait = std::exchange(m_blockWaited, waited);
     const bool followsGap = TakeChannelGap();
-    if (m_recorder.GetState() != CScanRecorder::Recording) return false;
-    if (waited || followsWait || followsGap) m_strips.SkipChannelsTo(*m_recorder.GetPosition());
-    return !waited;
+    const bool isOld = !m_plan.IsEncoderScan() && (followsGap || m_machine.microseconds() < m_backlogEnd);
+    const std::optional<float> place = m_recorder.PlaceBlock(block);
+    if (place && (waited || followsWait || followsGap || isOld)) m_strips.SkipChannelsTo(*place);
+    return waited || isOld ? std::nullopt : place;
 }
 
 // The channels' next block would come too late for them.

@@ -35,6 +35,14 @@ bool CScanRecorder::Clear() {
     return true;
 }
 
+// The frame before it may have been dropped: an encoder tells the block's own place. A wild one has none.
+std::optional<float> CScanRecorder::PlaceBlock(const INCOMING_DATA& block) const {
+    if (m_state != Recording) return std::nullopt;
+    if (!m_plan.encoder || !block.encoderAvailable) return m_position;
+    if (!(std::abs(block.encoderPosition - *m_position) <= MostStep)) return std::nullopt;
+    return block.encoderPosition;
+}
+
 double CScanRecorder::SecondsUntil(int64_t microseconds) const {
     return static_cast<double>(microseconds - m_since) / 1e6;
 }

@@ -37,6 +37,8 @@ class CScanRecorder {
     State GetState() const { return m_state; }
     bool IsRunning() const { return m_state == Started || m_state == Recording; }
     std::optional<float> GetPosition() const { return m_position; }  // mm, of the frame stored last
+    // Where a block of the conventional channels belongs. None: it must not be stored.
+    std::optional<float> PlaceBlock(const INCOMING_DATA& block) const;
     bool IsUnsaved() const { return m_unsaved; }
     void SetSaved() { m_unsaved = false; }
 
