@@ -26,10 +26,12 @@ QImage DrawColorScale(const ColorScale& scale) {
         painter.fillRect(Bar.left() + i * LevelWidth, Bar.top(), LevelWidth, Bar.height(), color);
     }
 
-    const QRect below(Bar.left(), Bar.bottom() + 2, Bar.width(), TickHeight);
-    TouchStyle::DrawScale(painter, below, below.bottom() + 1,
-                          [&](double share) { return QString::number(scale.limits.DecibelAt(share), 'f', 1); });
-    DrawUnit(painter, Bar.bottom() - LabelHeight, Text::Decibel);
+    if (scale.limits) {
+        const QRect below(Bar.left(), Bar.bottom() + 2, Bar.width(), TickHeight);
+        TouchStyle::DrawScale(painter, below, below.bottom() + 1,
+                              [&](double share) { return QString::number(scale.limits->DecibelAt(share), 'f', 1); });
+        DrawUnit(painter, Bar.bottom() - LabelHeight, Text::Decibel);
+    }
     if (!scale.depth) return picture;
 
     const QRect above(Bar.left(), Bar.top() - 1 - TickHeight, Bar.width(), TickHeight);

@@ -25,12 +25,12 @@ void PrintFileLine(CPrinter& printer, const QString& path, const QString& remark
 void PrintSignatureBlock(CPrinter& printer);
 
 struct ColorScale {
-    bool metric = true;  // unit of the depths
-    Palette colors{};    // as a view holds them: levels 0 to 252, the strongest first
-    LevelLimits limits = {};
-    std::optional<std::pair<double, double>> depth = {};  // at the left and the right end of a second scale
+    bool metric = true;                                   // unit of the depths
+    Palette colors{};                                     // as a view holds them: levels 0 to 252, the strongest first
+    std::optional<LevelLimits> limits = {};               // in decibels, below the colours
+    std::optional<std::pair<double, double>> depth = {};  // at the left and the right end of the scale above them
 };
-// The colours with their decibels, 150 mm wide and centred; without a page break.
+// The colours with these scales, 150 mm wide and centred; without a page break.
 void PrintColorScale(CPrinter& printer, const ColorScale& scale);
 
 // Below the two rows of a map's colours: which of them its top view is coloured by. The other pictures always show

@@ -571,17 +571,22 @@ TEST_F(ResultReview, StoredScansAndChannelsSendNothingToTheInstrument) {
 
 TEST_F(ResultReview, TheReportHasItsSectionsInOrder) {
     ResultBench bench(WriteWithCurves(1));
-    bench.Press(Menu::DacOn);
     for (const bool marked : {false, true}) {
-        if (marked) bench.AddDefect();
+        if (marked) {
+            bench.Press(Menu::DacOn);
+            bench.AddDefect();
+        }
+        bench.Press(marked ? CDLG_CScanPP::IdAmplitude : CDLG_CScanPP::IdDistance);
         CPrinter printer({});
         bench.review->Print(printer);
-        QStringList wanted{"Joint Scan Data", "Inspection Date: 5-Mar-2024 09:30",
-                           "Defects List",    "Weld Parameters",
-                           "Color Palette",   "Linear",
-                           "dB To DAC"};
+        QStringList wanted{"Joint Scan Data", "Inspection Date: 5-Mar-2024 09:30", "Defects List", "Weld Parameters",
+                           "Color Palette"};
+        if (marked)
+            wanted += {"Amplitude", "Linear", "dB To DAC"};
+        else
+            wanted += "Distance";
         QStringList found = BodyLines(printer);
-        found.removeIf([&](const QString& line) { return !wanted.contains(line); });
+        found.removeIf([&](const QString& line) { return !wanted.contains(line) && line != "Linear"; });
         if (!marked) wanted.removeOne("Defects List");
         EXPECT_EQ(found, wanted);
         EXPECT_TRUE(BodyLines(printer).contains("C:\\Weld.crs"));
