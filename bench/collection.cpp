@@ -37,6 +37,7 @@ void RecordAndPaint(benchmark::State& state) {
         if (position + state.range(0) > Length) {
             state.PauseTiming();
             bench.Start();
+            bench.strips.AddPosition(0, frame);
             canvas.Paint(bench.strips);
             position = 0;
             state.ResumeTiming();
