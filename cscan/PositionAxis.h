@@ -26,5 +26,4 @@ struct ScaleStep {
     double label;  // from one to the next, in mm or inches
     int ticks;     // for each label
 };
-inline constexpr ScaleStep ReportStepMetric{100, 5}, ReportStepInch{4, 4};
 ScaleStep ChooseScaleStep(bool metric, int pixelsPerMillimetre);  // the finest with room for its labels

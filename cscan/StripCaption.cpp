@@ -5,12 +5,7 @@
 namespace {
 
 constexpr int MostPoints = 9, LeastPoints = 6;
-
-struct FittedText {
-    QFont font;
-    QStringList lines;
-    bool isCut = false;
-};
+constexpr int EndMargin = 2;  // of a turned line
 
 // The first of the forms that fits in the largest font that any of them fits in. `room`: along and across the lines.
 FittedText FitText(const std::vector<QStringList>& forms, QSize room, int points) {
@@ -32,30 +27,37 @@ FittedText FitText(const std::vector<QStringList>& forms, QSize room, int points
 
 }  // namespace
 
-void DrawStripCaption(Surface& to, const QRect& room, const QStringList& parts, bool selected) {
-    constexpr int LevelHeight = 29;  // of a caption that isn't turned
-    const QRect low = room.adjusted(0, std::max(room.height() - LevelHeight, 0), 0, 0);
+StripCaption::StripCaption(QSize most, const QStringList& parts) {
+    constexpr int LevelHeight = 28;  // two lines of a caption that isn't turned
     const std::vector<QStringList> forms{{parts.join(QStringLiteral(" - "))},
                                          parts.size() == 1 ? parts.front().split(u' ') : parts};
-    const FittedText level = FitText(forms, {low.width() - 2, low.height()}, MostPoints);
-    const FittedText upright = FitText(forms, {room.height() - 4, room.width()}, MostPoints);
-    const bool turned =
-        room.width() < room.height() && (level.isCut || upright.font.pixelSize() > level.font.pixelSize());
+    m_text = FitText(forms, {most.width() - 2, std::min(most.height(), LevelHeight)}, MostPoints);
+    FittedText upright = FitText(forms, {most.height() - 2 * EndMargin, most.width()}, MostPoints);
+    m_isTurned = most.width() < most.height() && (m_text.isCut || upright.font.pixelSize() > m_text.font.pixelSize());
+    if (m_isTurned) m_text = std::move(upright);
+}
 
-    const FittedText& text = turned ? upright : level;
-    const QRect& field = turned ? room : low;
+int StripCaption::GetHeight() const {
+    const QFontMetrics metrics(m_text.font);
+    if (!m_isTurned) return int(m_text.lines.size()) * metrics.height();
+    int longest = 0;
+    for (const QString& line : m_text.lines) longest = std::max(longest, metrics.horizontalAdvance(line));
+    return longest + 2 * EndMargin;
+}
+
+void StripCaption::Draw(Surface& to, const QRect& field, bool selected) const {
     if (selected) to.FillRect(field, Rgb(255, 0, 0));
-    const TextStyle style{.font = text.font,
+    const TextStyle style{.font = m_text.font,
                           .color = selected ? Rgb(255, 255, 0) : Rgb(0, 0, 80),
-                          .x = turned ? TextX::Left : TextX::Center,
-                          .angle = turned ? 90. : 0.,
+                          .x = m_isTurned ? TextX::Left : TextX::Center,
+                          .angle = m_isTurned ? 90. : 0.,
                           .smooth = true};
-    const int step = QFontMetrics(text.font).height(), across = int(text.lines.size()) * step;
-    QPoint anchor = turned ? QPoint(field.left() + (field.width() - across) / 2, field.bottom() - 1)
-                           : QPoint(field.left() + field.width() / 2, field.top() + (field.height() - across) / 2);
-    for (const QString& line : text.lines) {
+    const int step = QFontMetrics(m_text.font).height(), across = int(m_text.lines.size()) * step;
+    QPoint anchor = m_isTurned ? QPoint(field.left() + (field.width() - across) / 2, field.bottom() - 1)
+                               : QPoint(field.left() + field.width() / 2, field.top());
+    for (const QString& line : m_text.lines) {
         to.Text(anchor, line, style);
-        anchor += turned ? QPoint(step, 0) : QPoint(0, step);
+        anchor += m_isTurned ? QPoint(step, 0) : QPoint(0, step);
     }
 }
 

@@ -5,9 +5,25 @@
 #include "platform/Button.h"
 #include "platform/Surface.h"
 
-// At the bottom of the room, and turned where a narrow room would make it smaller otherwise. The parts, or the words of
-// a single one, stand in one line or in one each; the font shrinks from 9 to 6 points, then the text is cut.
-void DrawStripCaption(Surface& to, const QRect& room, const QStringList& parts, bool selected);
+struct FittedText {
+    QFont font;
+    QStringList lines;
+    bool isCut = false;
+};
+
+// Turned where a narrow room would make it smaller otherwise. The parts, or the words of a single one, stand in one
+// line or in one each; the font shrinks from 9 to 6 points, then the text is cut.
+class StripCaption {
+ public:
+    StripCaption(QSize most, const QStringList& parts);  // the room that it may take
+
+    int GetHeight() const;
+    void Draw(Surface& to, const QRect& field, bool selected) const;  // of its height
+
+ private:
+    FittedText m_text;
+    bool m_isTurned;
+};
 
 // All of it takes a finger. Its text stands below the mark, so that it fits above a narrow strip.
 class COverlapCheckBox : public CButton {

@@ -22,6 +22,15 @@ QPoint CutToRows(QPoint end, QPoint other, const QRect& rect) {
     return {end.x() + int(int64_t{y - end.y()} * (other.x() - end.x()) / (other.y() - end.y())), y};
 }
 
+bool IsHeard(const PositionRecord& line) {
+    return line.present || line.filled;
+}
+
+int CountPassedLines(const CBaseCScan& strip) {
+    const auto lines = strip.GetPositionRecords();
+    return int(lines.rend() - std::ranges::find_if(lines.rbegin(), lines.rend(), IsHeard));
+}
+
 }  // namespace
 
 // --- What stays
@@ -32,9 +41,9 @@ void StripPainter::DrawFrames(Surface& to, std::optional<int> selected, bool wit
     for (int i = 0; i < m_list.GetCount(); ++i) {
         const QRect& rect = m_layout[i];
         DrawFrame(to, rect.adjusted(-1, -1, 1, 1), i == selected ? Rgb(200, 0, 0) : Black, White);
-        const int top = withCheckBoxes && m_list[i].isOptional ? StripLayout::CheckBoxHeight : 2;
-        DrawStripCaption(to, {rect.left(), top, rect.width(), rect.top() - 1 - top}, m_list[i].GetCaption(),
-                         i == selected);
+        const StripCaption caption = FitStripCaption(m_list, m_layout, i, withCheckBoxes);
+        caption.Draw(to, {rect.left(), rect.top() - 1 - caption.GetHeight(), rect.width(), caption.GetHeight()},
+                     i == selected);
     }
 }
 
@@ -67,6 +76,7 @@ void StripPainter::DrawKeptLines(Surface& to) const {
         DrawPicture(to, i, m_list[i].strip->GetPicture(m_layout[i].width(), m_look.amplitude, m_look.smooth), 0, 0,
                     lines);
     DrawTracks(to, 0, lines);
+    DrawMissedLines(to, 0, lines);
 }
 
 void StripPainter::DrawLinesAnew(Surface& to, int first, int end) const {
@@ -81,6 +91,7 @@ void StripPainter::DrawLinesAnew(Surface& to, int first, int end) const {
         DrawPicture(to, i, smooth ? smoothed : picture, from, first, end);
     }
     DrawTracks(to, first, end);
+    DrawMissedLines(to, first, end);
 }
 
 // The picture's first row is `topLine`.
@@ -97,10 +108,12 @@ void StripPainter::DrawPicture(Surface& to, int index, const ByteImage& picture,
         to.BlitIndexed({rect.left(), TopOf(strip, first)}, picture, {0, first - topLine, rect.width(), end - first},
                        colors);
     for (int line = first; m_rows.pixels > 1 && line < end; ++line) {
-        const int top = TopOf(strip, line);
-        for (int y = top; y < top + m_rows.pixels; ++y)
-            to.BlitIndexed({rect.left(), y}, picture, {0, line - topLine, rect.width(), 1},
-                           hasJoints && y > top ? CPulseEchoStrip::GetPaletteWithoutJoints() : colors);
+        const QRect source(0, line - topLine, rect.width(), 1);
+        int y = TopOf(strip, line);
+        const int bottom = y + m_rows.pixels - 1;
+        to.BlitIndexed({rect.left(), y}, picture, source, colors);
+        if (hasJoints) to.BlitIndexed({rect.left(), ++y}, picture, source, CPulseEchoStrip::GetPaletteWithoutJoints());
+        for (; y < bottom; ++y) to.Copy({rect.left(), y + 1}, to, {rect.left(), y, rect.width(), 1});
     }
 
     if (strip.GetKind() != StripKind::PulseEcho) return;
@@ -120,6 +133,31 @@ void StripPainter::DrawTracks(Surface& to, int first, int end) const {
             if (y < inside.top() || y > inside.bottom() || (state != Coupled && state != CouplingLost)) continue;
             to.FillRect({inside.left(), y, inside.width(), m_rows.pixels},
                         state == Coupled ? Rgb(0, 255, 0) : Rgb(255, 0, 0));
+        }
+    }
+}
+
+// White lines can't be told from grey ones in the sun: the probe has to go back to each of these blocks. There is none
+// where it may still be coming, or where a channel's block may still be under way.
+void StripPainter::DrawMissedLines(Surface& to, int first, int end) const {
+    constexpr int LatestBlock = 5;  // lines
+    int passed = 0;
+    for (const ListedStrip& each : m_list) passed = std::max(passed, CountPassedLines(*each.strip));
+
+    const int height = std::max(m_rows.pixels, 9);
+    auto column = m_layout.missed.begin();
+    for (const ListedStrip& each : m_list) {
+        const CBaseCScan& strip = *each.strip;
+        if (strip.GetChannel()) ++column;
+        const auto records = strip.GetPositionRecords();
+        const int shownEnd = m_layout.rows.LineAt(strip, m_rows.first + m_layout.CountShownRows());
+        const int until =
+            std::min({std::max(CountPassedLines(strip), passed - LatestBlock), int(records.size()), end, shownEnd});
+        for (int line = std::max(first, m_layout.rows.LineAt(strip, m_rows.first)); line < until; ++line) {
+            if (IsHeard(records[size_t(line)])) continue;
+            const int middle = TopOf(strip, line) + (m_rows.pixels - height) / 2;
+            const int top = std::max(std::min(middle, column->bottom() + 1 - height), column->top());
+            to.FillRect({column->left(), top, column->width(), height}, Rgb(200, 0, 0));
         }
     }
 }
@@ -181,17 +219,20 @@ void StripPainter::DrawMarks(Surface& to) const {
 }
 
 QImage RenderStripPicture(const StripList& list, const StripLook& look, int width, int first, int end) {
+    constexpr int LowerFrame = 1;
     const int lines = list.GetScan().grid.positionCount;
     first = std::max(first, 0);
     end = std::min(end, lines);
     if (first >= end || width < 1) return {};
     const int offsetRows = list.GetRows().count - lines;
-    const StripLayout layout = LayOutStrips(list, width, GetCaptionBand(false), end - first + offsetRows);
+    const int rowHeight = FitPositionPixels(width, list.GetRows().count);  // pieces of a long scan have one scale
+    const StripLayout layout = LayOutStrips(list, width, GetCaptionBand(list, width, false),
+                                            (end - first + offsetRows) * rowHeight, rowHeight);
 
-    Surface picture(width, layout.band + layout.height, White);
+    Surface picture(width, layout.band + layout.height + LowerFrame, White);
     const StripPainter painter(list, layout, look, first);
     painter.DrawFrames(picture, std::nullopt, false);
-    painter.DrawScale(picture, list.IsMetric() ? ReportStepMetric : ReportStepInch);
+    painter.DrawScale(picture, ChooseScaleStep(list.IsMetric(), rowHeight));
     painter.DrawLinesAnew(picture, first, end);
     painter.DrawTofdLines(picture);
     painter.DrawMarks(picture);

@@ -32,6 +32,7 @@ class StripPainter {
     int TopOf(const CBaseCScan& strip, int line) const { return m_rows.EdgeOf(m_layout.rows.RowOf(strip, line)); }
     void DrawPicture(Surface& to, int strip, const ByteImage& picture, int topLine, int first, int end) const;
     void DrawTracks(Surface& to, int first, int end) const;
+    void DrawMissedLines(Surface& to, int first, int end) const;
 
     const StripList& m_list;
     const StripLayout& m_layout;

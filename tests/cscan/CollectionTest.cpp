@@ -92,10 +92,12 @@ TEST(StripLayout, NothingOverlapsOrLeavesTheWindow) {
                                        .coupling = channels > 0},
                                       small ? QSize(630, 220) : QSize(790, 365));
                 const StripLayout& layout = bench.strips.GetLayout();
-                EXPECT_EQ(layout.band, !small ? 100 : setups > 1 ? 60 : 30);
+                // So that the live screen has two pixels for each of 150 mm, or 6 in.
+                EXPECT_TRUE(setups > 1 || channels == 4 || layout.band <= 29) << layout.band;
                 EXPECT_EQ(layout.rows.count, channels > 0 ? 85 : 50);
                 std::vector<QRect> all = layout.strips;
                 all.insert(all.end(), {layout.scale, layout.tracks[0], layout.tracks[1]});
+                all.insert(all.end(), layout.missed.begin() + 1, layout.missed.end());
                 for (const CWnd* child : bench.strips.GetChildren()) all.push_back(child->RectInParent());
                 for (size_t i = 0; i < all.size(); ++i) {
                     EXPECT_TRUE(all[i].isEmpty() || bench.strips.ClientRect().contains(all[i]));
@@ -181,7 +183,7 @@ TEST(Collection, NoHolesWhenChannelsComeAtTheirOwnPace) {
 
 TEST(Collection, LinesAndTracksStandAtTheirOffsetsAlsoWhenScrolled) {
     CollectionBench bench(
-        {.length = 300, .step = 10, .tofdChannels = {-20}, .pulseEchoChannels = {15}, .coupling = true});
+        {.length = 300, .step = 10, .tofdChannels = {-20}, .pulseEchoChannels = {15}, .coupling = true}, {790, 276});
     const StripLayout& layout = bench.strips.GetLayout();
     EXPECT_EQ(bench.strips.GetPositionOffset(), -20);
     QImage picture = PictureOf(bench.strips);
@@ -212,8 +214,47 @@ TEST(Collection, LinesAndTracksStandAtTheirOffsetsAlsoWhenScrolled) {
     EXPECT_FALSE(bench.strips.GetChildren().front()->IsShownSelf()) << "all rows fit: no scroll bar";
 }
 
+TEST(Collection, MissedLinesAreMarkedBesideTheScaleUntilTheProbeHasGoneBack) {
+    CollectionBench bench({.length = 50, .step = 10, .pulseEchoChannels = {0, 15}, .recorded = false}, {790, 720});
+    enum { Frames, Silent, Ahead };
+    const auto& channel = *bench.scan.GetPulseEchoStrip(1);
+    const auto moveTo = [&](float position, bool withChannel) {
+        bench.strips.AddPosition(position, MakeSampleFrame(bench.scan, 0));
+        if (withChannel) bench.strips.AddChannelLines(position, MakeSampleLine(channel, 0), *channel.GetChannel());
+    };
+    const auto marked = [&](int column) {
+        const int x = bench.strips.GetLayout().missed[size_t(column)].center().x();
+        const QImage picture = PictureOf(bench.strips);
+        std::vector<int> rows;
+        for (int row = 0; row < 65; ++row)
+            if (picture.pixel(x, bench.At(0, row).y()) == qRgb(200, 0, 0)) rows.push_back(row);
+        return rows;
+    };
+    bench.Start();
+    moveTo(0, true);
+    moveTo(4, true);
+    EXPECT_EQ(marked(Frames), std::vector<int>()) << "the probe will come to the other lines";
+    moveTo(8, false);
+    bench.strips.SkipTo(10);
+    moveTo(11, true);
+    EXPECT_EQ(marked(Frames), (std::vector{9, 10}));
+    EXPECT_EQ(marked(Silent), (std::vector{0, 1, 2, 3, 4, 5, 6})) << "a block may come late";
+    EXPECT_EQ(marked(Ahead), (std::vector{20, 21, 22, 23, 24, 25}));
+
+    const QImage paper = bench.strips.RenderStripsForPrint(10, -1);
+    const int column = bench.strips.GetLayout().missed[Frames].center().x();
+    int height = 0;
+    for (int y = 0; y < paper.height(); ++y) height += paper.pixel(column, y) == qRgb(200, 0, 0);
+    EXPECT_EQ(height, 790 / 65) << "one of both lines is on this piece";
+
+    moveTo(8, true);
+    moveTo(4, true);
+    EXPECT_EQ(marked(Frames), std::vector<int>());
+    EXPECT_EQ(marked(Ahead), std::vector<int>());
+}
+
 TEST(Collection, TheViewFollowsTheProbeAndNothingElse) {
-    CollectionBench bench({.east = 0, .length = 1000, .step = 10, .recorded = false}, {790, 505});
+    CollectionBench bench({.east = 0, .length = 1000, .step = 10, .recorded = false}, {790, 416});
     bench.strips.ScrollLines(3);
     bench.Start(false);
     const auto firstRowAt = [&](float position) {

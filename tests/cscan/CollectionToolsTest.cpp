@@ -150,13 +150,13 @@ TEST_F(Tools, TheViewScrollsUnderAnAreaThatIsDraggedToItsEdge) {
     const int bottom = strips.GetLayout().height - 1;
     strips.StartTool(Collection::MarkTool);
     QApplication::processEvents();  // the tool places the pointer
-    SendMouse(strips, QEvent::MouseButtonPress, At(West, 100));
+    SendMouse(strips, QEvent::MouseButtonPress, At(West, 60));
     const QPoint edge = At(West, bottom, 30);
     SendMouse(strips, QEvent::MouseMove, edge);
     ASSERT_TRUE(QTest::qWaitFor([&] { return strips.GetFirstRow() + bottom == 434; }, 20000));
     SendMouse(strips, QEvent::MouseButtonRelease, edge);
     ASSERT_EQ(scan.marks.GetCount(), 1);
-    EXPECT_EQ(scan.marks.GetMarks().front().startLength, 79.5f);
+    EXPECT_EQ(scan.marks.GetMarks().front().startLength, 39.5f);
     EXPECT_EQ(scan.marks.GetMarks().front().endLength, 399.5f);
     EXPECT_EQ(ColorAt(At(West, strips.GetFirstRow() + 1, 6)), LabelFace) << "the number stays in sight";
 }
@@ -231,7 +231,10 @@ TEST(StripPixels, ATouchGivesThePositionThatTheScaleShowsAndMarksEndWhereTheFing
     for (const QSize size : {QSize(790, 365), QSize(630, 250)}) {
         const bool isSmall = size.width() < 700;
         AppState::Get().smallScreen = isSmall;
-        for (const Case& c : {Case{5, 20, 2}, {50, isSmall ? 4 : 5, 10}, {150, 1, 50}, {400, 1, 50}}) {
+        for (const Case& c : {Case{5, 20, 2},
+                              {50, isSmall ? 4 : 6, isSmall ? 10.f : 5.f},
+                              {150, isSmall ? 1 : 2, isSmall ? 50.f : 20.f},
+                              {400, 1, 50}}) {
             SCOPED_TRACE(testing::Message() << c.length << " mm in " << size.height() << " pixels");
             CollectionBench bench({.length = c.length, .step = 10, .coupling = true}, size);
             const StripLayout& layout = bench.strips.GetLayout();
