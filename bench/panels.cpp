@@ -31,7 +31,7 @@ void ReportOpening(benchmark::State& state) {
     const ScanSetup setup({.kind = KindAsymmetric});
     setup.GetGeometry()->SetBevelOn(true);
     for (auto _ : state) {
-        CDLG_Instrument dialog(DescribeSetup(setup, "Joint", true));
+        CDLG_Instrument dialog(DescribeSetup(setup, "Joint", MarkedBeam{60, 100, 12}));
         dialog.CreateModeless(nullptr);
         benchmark::DoNotOptimize(dialog.Render());
     }

@@ -166,6 +166,10 @@ void CCTLT_BScan::RefreshSelectedLine() {
         m_readout->ShowReadoutTof(values);
 }
 
+std::optional<MarkedBeam> CCTLT_BScan::GetMarkedBeam() const {
+    return m_setup && m_selectedLine ? FindMarkedBeam(*m_setup.Get(), *m_selectedLine) : std::nullopt;
+}
+
 std::vector<QString> CCTLT_BScan::GetSelectedLineReadouts() {
     if (!m_setup || !m_selectedLine) return {};
     const float angle = TurnToSelectedLine();

@@ -23,6 +23,7 @@ class CCTL_MeasDisp;
 class CPrinter;
 class CScrollBar;
 struct CustomColorPalette;
+struct MarkedBeam;
 
 // The tool that the pointer works with. The second marker of a pair follows by itself.
 enum BScanCursorMode {
@@ -102,8 +103,9 @@ class CCTLT_BScan : public CWnd {
     // --- The selected line. Showing or measuring it turns the set-up to that beam (TurnToBeam).
     void SetSelectedLine(std::optional<int> line);
     std::optional<int> GetSelectedLine() const { return m_selectedLine; }
-    void RefreshSelectedLine();                      // into A-scan and readout strip; not in full view
-    std::vector<QString> GetSelectedLineReadouts();  // see ListBeamReadouts; empty without a line
+    void RefreshSelectedLine();                       // into A-scan and readout strip; not in full view
+    std::vector<QString> GetSelectedLineReadouts();   // see ListBeamReadouts; empty without a line
+    std::optional<MarkedBeam> GetMarkedBeam() const;  // see FindMarkedBeam; none without a line
     void PrintReadouts(CPrinter& printer, float fontSize);
 
     // --- Pictures

@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "panels/InstrumentReport.h"
 #include "panels/MeasDisp.h"
 
 class CPrinter;
@@ -13,6 +14,8 @@ class ScanSetup;
 // Answers the beam's angle in degrees. While gate A is on the set-up turns to that beam: current shot, range and
 // incidence, so that readouts, reports and files speak of it. `stretchGate`: the gate reaches to the ray's end.
 float TurnToBeam(ScanSetup& setup, int line, bool stretchGate);
+// For the lists of settings; the set-up stays as it is. None while gate A is off: nothing is measured on any beam then.
+std::optional<MarkedBeam> FindMarkedBeam(const ScanSetup& setup, int line);
 
 // The beam's own DAC curve, 400 samples; none unless the set-up shows a recorded DAC.
 const int16_t* DacCurveOfBeam(const ScanSetup& setup, int line);

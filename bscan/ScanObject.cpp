@@ -34,7 +34,7 @@ QString CCTL_ScanObject::GetTitle() const {
 }
 
 InstrumentReport CCTL_ScanObject::Describe() const {
-    return DescribeSetup(GetScanSetup(), GetTitle(), m_view->GetSelectedLine().has_value());
+    return DescribeSetup(GetScanSetup(), GetTitle(), m_view->GetMarkedBeam());
 }
 
 // --- The window

@@ -47,8 +47,7 @@ void PrintSource(CPrinter& printer, const QString& name, const QString& path) {
 void CCTL_ScanObject::Print(CPrinter& printer) {
     m_view->RefreshSelectedLine();  // a live A-scan is one frame behind the readouts
     PrintHead(printer, GetTitle(), m_view->CreateViewBitmap());
-    const bool lineSelected = m_view->GetSelectedLine().has_value();
-    if (lineSelected) {
+    if (m_view->GetSelectedLine()) {
         const QImage aScan = m_aScan.CreatePrintBitmap();
         printer.BeginTable({60, 60}, {AScanWidth * HeightPerWidth(aScan)});
         PrintPicture(printer, aScan, AScanWidth);
@@ -56,7 +55,7 @@ void CCTL_ScanObject::Print(CPrinter& printer) {
         m_view->PrintReadouts(printer, 11);
         printer.EndTable();
     }
-    PrintSetupSettings(printer, GetScanSetup(), lineSelected);
+    PrintSetupSettings(printer, GetScanSetup(), m_view->GetMarkedBeam());
     PrintSource(printer, GetScanName(), m_setup->GetName(true));
 }
 

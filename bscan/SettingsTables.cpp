@@ -2,7 +2,6 @@
 
 #include "base/LDBReader.h"
 #include "link/ConvPulrec.h"
-#include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
 #include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
@@ -36,7 +35,7 @@ void PrintCells(CPrinter& printer, std::vector<float> widths, std::vector<float>
     printer.EndTable();
 }
 
-std::vector<Cell> CellsOf(const ScanSetup& setup, bool withBeam) {
+std::vector<Cell> CellsOf(const ScanSetup& setup, const std::optional<MarkedBeam>& beam) {
     using P = CPulrec;
     using M = CBaseMeasure;
     using namespace ParamId;
@@ -46,19 +45,19 @@ std::vector<Cell> CellsOf(const ScanSetup& setup, bool withBeam) {
                               OnlyIf(pulrec.GetValue(P::DbPerMm) > P::LeastDbPerMm, Items(pulrec, {P::DbPerMm}));
     return {
         {0, 0, Text::BasicsPage, Items(pulrec, {P::Gain})},
-        {0, 1, {}, OnlyIf(withBeam, Items(pulrec, {P::Range, P::DisplayDelay}))},
+        {0, 1, {}, ListBeamParams(setup, beam, {Range, DisplayDelay})},
         {0, 2, Text::PulserPage, ListParams(setup, {PulserMode})},
         {1, 0, Text::GateA, Items(measure, {M::aSwitch, M::aThreshold})},
         {1, 1, {}, Items(measure, {M::aStart, M::aWidth})},
         {1, 2, Text::ReceiverPage, Items(pulrec, {P::Filter})},
         {2, 0, Text::DacTcgPage, Items(pulrec, {P::DacMode, P::DacCurve})},
         {2, 1, {}, OnlyIf(pulrec.GetIntValue(P::DacCurve) > 0, curve)},
-        {2, 2, Text::MeasurePage, OnlyIf(withBeam, ListParams(setup, {ProbeDelay})) + Items(measure, {M::MeasMode})},
+        {2, 2, Text::MeasurePage, ListBeamParams(setup, beam, {ProbeDelay}) + Items(measure, {M::MeasMode})},
         {2, 3, {}, ListParams(setup, {ProbePos})},
         {3, 0, Text::EmitPage, ListParams(setup, {EmitStart, EmitAperture})},
-        {3, 1, {}, ListParams(setup, {EmitIncidence, EmitFocalDepth})},
+        {3, 1, {}, ListBeamParams(setup, beam, {EmitIncidence}) + ListParams(setup, {EmitFocalDepth})},
         {3, 2, Text::ReceivePage, ListParams(setup, {RcvStart, RcvAperture})},
-        {3, 3, {}, ListParams(setup, {RcvIncidence, RcvFocalDepth})},
+        {3, 3, {}, ListBeamParams(setup, beam, {RcvIncidence}) + ListParams(setup, {RcvFocalDepth})},
     };
 }
 
@@ -79,9 +78,9 @@ std::vector<Cell> CommonCellsOf(const CConvPulrec& channel, int receiverColumn) 
 
 }  // namespace
 
-void PrintSetupSettings(CPrinter& printer, const ScanSetup& setup, bool withBeam) {
+void PrintSetupSettings(CPrinter& printer, const ScanSetup& setup, const std::optional<MarkedBeam>& beam) {
     using S = CScanParamsSector;
-    PrintCells(printer, {40, 40, 40, 40}, {15, 15, 15, 15}, CellsOf(setup, withBeam));
+    PrintCells(printer, {40, 40, 40, 40}, {15, 15, 15, 15}, CellsOf(setup, beam));
     const QStringList sector = Items(*setup.GetScanParams(), {S::MinAngle, S::MaxAngle, S::AngleInc});
     PrintCells(printer, {80, 40}, {20}, {{0, 0, Text::InspectionParameters, sector}});
 }

@@ -2,11 +2,12 @@
 // C-scan print them.
 #pragma once
 
+#include "panels/InstrumentReport.h"
+
 class CConvPulrec;
 class CPrinter;
 class ScanSetup;
 
-// `withBeam`: also the values that hold only for the selected beam.
-void PrintSetupSettings(CPrinter& printer, const ScanSetup& setup, bool withBeam);
+void PrintSetupSettings(CPrinter& printer, const ScanSetup& setup, const std::optional<MarkedBeam>& beam);
 void PrintChannelSettings(CPrinter& printer, const CConvPulrec& channel);
 void PrintTofdSettings(CPrinter& printer, const CConvPulrec& channel);  // without gate and curve

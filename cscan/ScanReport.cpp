@@ -20,7 +20,7 @@ struct Section {
 
 Section DescribeSetup(const ScanSetup& setup) {
     const QString name = setup.GetName(false);
-    const auto print = [&setup](CPrinter& printer) { PrintSetupSettings(printer, setup, false); };
+    const auto print = [&setup](CPrinter& printer) { PrintSetupSettings(printer, setup, {}); };
     return {NameWithSide(setup.GetSide(), name), name, print, 1};
 }
 
@@ -29,7 +29,7 @@ Section DescribeTofdChannel(const CConvPulrec& channel, int slot, const QString&
     return {LangText(Text::Tofd) + u' ' + QString::number(slot + 1) + " - " + name, name, print, 9};
 }
 
-Section DescribeChannel(const CConvPulrec& channel, const QString& path) {
+Section DescribeConvChannel(const CConvPulrec& channel, const QString& path) {
     const QString name = path.section(u'\\', -1);
     const auto print = [&channel](CPrinter& printer) { PrintChannelSettings(printer, channel); };
     return {LangText(Text::Conventional) + " - " + name, name, print, 5};
@@ -43,10 +43,10 @@ std::vector<Section> DescribeSettings(const AcquisitionHub& hub) {
             sections.push_back(DescribeTofdChannel(*channel, slot, hub.GetDiffractionChannelName(slot)));
     for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
         if (const CConvPulrec* channel = hub.GetDiffractionChannel(slot))
-            sections.push_back(DescribeChannel(*channel, hub.GetDiffractionChannelName(slot)));
+            sections.push_back(DescribeConvChannel(*channel, hub.GetDiffractionChannelName(slot)));
     for (int slot = 0; slot < AcquisitionHub::PulseEchoSlots; ++slot)
         if (const CConvPulrec* channel = hub.GetPulseEchoChannel(slot))
-            sections.push_back(DescribeChannel(*channel, hub.GetPulseEchoChannelName(slot, true)));
+            sections.push_back(DescribeConvChannel(*channel, hub.GetPulseEchoChannelName(slot, true)));
     return sections;
 }
 

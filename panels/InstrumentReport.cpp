@@ -38,11 +38,11 @@ QString Line(const QString& label, const QString& value) {
     return label + QStringLiteral(" = ") + value;
 }
 
-QStringList BasicLines(const ScanSetup& setup, bool lineSelected) {
+QStringList BasicLines(const ScanSetup& setup, const std::optional<MarkedBeam>& beam) {
     const CPulrec& pulrec = *setup.GetPulrec();
     QStringList lines = AtIndexes(pulrec, {CPulrec::Gain, CPulrec::Reject});
     lines << WithIds(*setup.GetFocalLaw(), {ParamId::Velocity});
-    if (lineSelected) lines << AtIndexes(pulrec, {CPulrec::Range, CPulrec::DisplayDelay});
+    lines << ListBeamParams(setup, beam, {ParamId::Range, ParamId::DisplayDelay}, true);
     if (const auto extender = DescribeExtender(setup)) lines << *extender;
     return lines;
 }
@@ -60,11 +60,9 @@ QStringList DacLines(const CPulrec& pulrec) {
     return lines;
 }
 
-QStringList ApertureLines(const ScanSetup& setup, const ApertureIds& ids, bool lineSelected) {
-    const CParamCollection& law = *setup.GetFocalLaw();
-    QStringList lines{setup.DescribeParam(ids.start, true), setup.DescribeParam(ids.aperture, true)};
-    if (lineSelected) lines << WithIds(law, {ids.incidence});
-    return lines << WithIds(law, {ids.focalDepth});
+QStringList ApertureLines(const ScanSetup& setup, const ApertureIds& ids, const std::optional<MarkedBeam>& beam) {
+    return QStringList{setup.DescribeParam(ids.start, true), setup.DescribeParam(ids.aperture, true)}
+           << ListBeamParams(setup, beam, {ids.incidence}, true) << WithIds(*setup.GetFocalLaw(), {ids.focalDepth});
 }
 
 QString ProbePositionOfSide(const AcquisitionHub& hub, WeldSide side, Text name) {
@@ -112,7 +110,7 @@ void AddScanFacts(Sections& sections, const ScanSetup& setup, const ScanFacts* f
 }
 }  // namespace
 
-InstrumentReport DescribeSetup(const ScanSetup& setup, const QString& caption, bool lineSelected,
+InstrumentReport DescribeSetup(const ScanSetup& setup, const QString& caption, const std::optional<MarkedBeam>& beam,
                                const ScanFacts* facts) {
     using P = CPulrec;
     using M = CBaseMeasure;
@@ -120,19 +118,19 @@ InstrumentReport DescribeSetup(const ScanSetup& setup, const QString& caption, b
     const M& measure = *setup.GetMeasure();
     const CParamCollection& law = *setup.GetFocalLaw();
     Sections sections{
-        {LangText(Text::BasicsPage), BasicLines(setup, lineSelected)},
+        {LangText(Text::BasicsPage), BasicLines(setup, beam)},
         {LangText(Text::PulserPage),
          WithIds(law, {ParamId::PulserMode}) + AtIndexes(pulrec, {P::Prf, P::PulseWidth, P::FiringLevel})},
         {LangText(Text::GateA), AtIndexes(measure, {M::aSwitch, M::aThreshold, M::aStart, M::aWidth})},
         {LangText(Text::ReceiverPage), AtIndexes(pulrec, {P::Filter, P::FrequencyMin, P::FrequencyMax, P::Display})},
         {LangText(Text::DacTcgPage), DacLines(pulrec)},
         {LangText(Text::MeasurePage),
-         (lineSelected ? WithIds(law, {ParamId::ProbeDelay}) : QStringList()) + AtIndexes(measure, {M::MeasMode})},
+         ListBeamParams(setup, beam, {ParamId::ProbeDelay}, true) + AtIndexes(measure, {M::MeasMode})},
     };
     if (setup.GetGeometry()) {
         using S = CScanParamsSector;
         for (const ApertureIds& ids : Apertures)
-            sections.push_back({LangText(ids.title), ApertureLines(setup, ids, lineSelected)});
+            sections.push_back({LangText(ids.title), ApertureLines(setup, ids, beam)});
         sections.push_back({LangText(Text::InspectionParametersHeading),
                             AtIndexes(*setup.GetScanParams(), {S::MinAngle, S::MaxAngle, S::AngleInc})});
     }
@@ -202,5 +200,18 @@ QStringList ListParams(const ScanSetup& setup, std::initializer_list<int> ids) {
     QStringList lines;
     for (const int id : ids)
         if (setup.FindParam(id)) lines << setup.DescribeParam(id);
+    return lines;
+}
+
+QStringList ListBeamParams(const ScanSetup& setup, const std::optional<MarkedBeam>& beam,
+                           std::initializer_list<int> ids, bool spaced) {
+    using namespace ParamId;
+    QStringList lines;
+    if (!beam) return lines;
+    for (const int id : ids) {
+        const bool isAngle = id == EmitIncidence || id == RcvIncidence;
+        const float value = id == Range ? beam->range : isAngle ? beam->angle : beam->delay;
+        lines << setup.FindParam(id)->GetCaptionText(spaced, true, value);
+    }
     return lines;
 }

@@ -20,6 +20,13 @@ struct InstrumentReport {
     std::vector<ReportSection> sections;
 };
 
+// The beam that the operator has marked in a B-scan, with what holds for it alone.
+struct MarkedBeam {
+    float angle;  // degrees
+    float range;  // in the set-up's unit
+    float delay;  // of the probe, and of the display; microseconds
+};
+
 // Of a recorded C-scan.
 struct ScanFacts {
     int seconds = 0;  // of a time scan; 0: the encoder led it
@@ -27,8 +34,7 @@ struct ScanFacts {
     const AcquisitionHub* hub = nullptr;  // given: the probe positions of both sides are listed
 };
 
-// `lineSelected`: the set-up stands on one beam, whose range, delays and angles are then listed too.
-InstrumentReport DescribeSetup(const ScanSetup& setup, const QString& caption, bool lineSelected,
+InstrumentReport DescribeSetup(const ScanSetup& setup, const QString& caption, const std::optional<MarkedBeam>& beam,
                                const ScanFacts* facts = nullptr);
 InstrumentReport DescribeChannel(const CConvPulrec& channel, const QString& caption);
 InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const QString& caption,
@@ -38,3 +44,6 @@ std::optional<QString> DescribeExtender(const ScanSetup& setup);  // "Use Extend
 QString DescribeCurveOffset(int dB);                              // of a copy of the DAC curve; 0 is off
 // For the cells of reports: "Gain=40.0 dB" for each of these values that the set-up has.
 QStringList ListParams(const ScanSetup& setup, std::initializer_list<int> ids);
+// The same for range, delays and angles, which differ from beam to beam: nothing without a marked one.
+QStringList ListBeamParams(const ScanSetup& setup, const std::optional<MarkedBeam>& beam,
+                           std::initializer_list<int> ids, bool spaced = false);

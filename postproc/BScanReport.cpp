@@ -32,10 +32,10 @@ void PrintProbe(CPrinter& printer, const ScanSetup& setup) {
     printer.SetAlignment(PrintLeft);
 }
 
-void PrintSettingsPage(CPrinter& printer, const ScanSetup& setup, bool lineSelected) {
+void PrintSettingsPage(CPrinter& printer, const ScanSetup& setup, const std::optional<MarkedBeam>& beam) {
     PrintProbe(printer, setup);
     printer.BeginTable({40, 40, 40, 40}, {20, 20, 20, 20});
-    PrintSettingsRows(printer, setup, 0, lineSelected, true);
+    PrintSettingsRows(printer, setup, 0, beam, true);
     printer.EndTable();
     printer.AddText(QStringLiteral("\n\n"));
 
@@ -106,7 +106,7 @@ void PrintBScanReport(CPrinter& printer, const CCTLT_BScan& view, const ScanSnap
     const ScanSetup& setup = *view.GetSetup();
     const int snapshots = all ? view.GetSnapshotCount() : 0;
     BeginReviewReport(printer, LangText(Text::SectorScanReport), 22);
-    PrintSettingsPage(printer, setup, view.GetSelectedLine() && !all);
+    PrintSettingsPage(printer, setup, all ? std::nullopt : view.GetMarkedBeam());
     PrintMapPage(printer, view, current, {});
     for (int n = 0; n < snapshots; ++n)
         PrintMapPage(printer, view, *view.GetSnapshot(n), LangText(Text::Snapshot) + u' ' + QString::number(n + 1));

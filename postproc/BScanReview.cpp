@@ -245,9 +245,7 @@ void CDLGT_BScanPP::OnCommand(int id, int code, CWnd* control) {
 }
 
 bool CDLGT_BScanPP::RunCommand(int id) {
-    const auto describe = [&] {
-        return DescribeSetup(*m_setup, LangText(Text::Instrument), m_view->GetSelectedLine().has_value());
-    };
+    const auto describe = [&] { return DescribeSetup(*m_setup, LangText(Text::Instrument), m_view->GetMarkedBeam()); };
     const CommandAction actions[] = {
         {CmdOpen, [&] { AskAndOpen(); }},
         {CmdSave, [&] { AskAndSave(); }},

@@ -118,10 +118,9 @@ void CDLG_CScanPP::Print(CPrinter& printer) {
 void CDLG_CScanPP::ShowScanInstrument(int scan) {
     const CScanRecord& record = GetScan();
     const ScanSetup& setup = *record.hub->GetSetup(scan);
-    // Only a view that has been shown has turned its set-up to the selected beam.
-    const bool onBeam = !m_views->GetScanView(scan)->GetSelectedLineReadouts().empty();
     const ScanFacts facts{record.head.seconds, record.head.encoder};
-    ShowInstrument(this, DescribeSetup(setup, DescribeScan(setup), onBeam, &facts));
+    ShowInstrument(this,
+                   DescribeSetup(setup, DescribeScan(setup), m_views->GetScanView(scan)->GetMarkedBeam(), &facts));
 }
 
 // Empty: there is no marker, or nothing was measured there.

@@ -51,11 +51,11 @@ std::array<QStringList, 2> DescribePart(const ScanSetup& setup) {
 }
 
 void PrintSettingsPage(CPrinter& printer, const MapReportSource& source) {
-    const bool lineSelected = source.bScan.GetSelectedLine().has_value();
+    const auto beam = source.bScan.GetMarkedBeam();
     printer.SetFontSize(10);
     printer.BeginTable({40, 40, 40, 40}, {15, 20, 20, 20, 20});
     PrintDateAndProbe(printer, source);
-    PrintSettingsRows(printer, source.setup, 1, lineSelected, lineSelected);
+    PrintSettingsRows(printer, source.setup, 1, beam, beam.has_value());
     printer.EndTable();
 
     const auto part = DescribePart(source.setup);

@@ -211,8 +211,7 @@ void CDLGT_CScanPP::ShowIn3D(SegmentSelection segment) {
 
 void CDLGT_CScanPP::ShowSettings() {
     const ScanFacts facts{m_map.GetHead().seconds, m_map.GetHead().encoder};
-    const bool onBeam = m_bScan->GetSelectedLine().has_value();
-    ShowInstrument(this, DescribeSetup(*m_setup, m_setup->GetName(false), onBeam, &facts));
+    ShowInstrument(this, DescribeSetup(*m_setup, m_setup->GetName(false), m_bScan->GetMarkedBeam(), &facts));
 }
 
 void CDLGT_CScanPP::EditGate() {

@@ -23,17 +23,19 @@ void BeginReviewReport(CPrinter& printer, const QString& title, float points) {
     PrintPageHeader(printer, ProductTitle() + u'\n' + title, points);
 }
 
-void PrintSettingsRows(CPrinter& printer, const ScanSetup& setup, int firstRow, bool lineSelected, bool gateWidth) {
+void PrintSettingsRows(CPrinter& printer, const ScanSetup& setup, int firstRow, const std::optional<MarkedBeam>& beam,
+                       bool gateWidth) {
     using namespace ParamId;
     const auto list = [&](std::initializer_list<int> ids, bool wanted = true) {
         return wanted ? ListParams(setup, ids) : QStringList();
     };
+    const auto ofBeam = [&](std::initializer_list<int> ids) { return ListBeamParams(setup, beam, ids); };
     const bool hasCurve = setup.GetDacMode() == CPulrec::DacOn || setup.GetDacMode() == CPulrec::DacUpdate;
     const QStringList curve = list({DacPoints}) + DescribeCurve(setup, Text::Curve2, CPulrec::Curve2) +
                               list({DbPerMm}, setup.GetPulrec()->GetValue(CPulrec::DbPerMm) > CPulrec::LeastDbPerMm);
     const std::pair<std::optional<Text>, QStringList> cells[] = {
         {Text::BasicsPage, list({Gain, Reject, Velocity})},
-        {{}, list({Range, DisplayDelay}, lineSelected)},
+        {{}, ofBeam({Range, DisplayDelay})},
         {Text::PulserPage, list({PulserMode, Prf, PulseWidth})},
         {{}, list({FiringLevel})},
         {Text::GateA, list({ASwitch, AThreshold})},
@@ -43,12 +45,12 @@ void PrintSettingsRows(CPrinter& printer, const ScanSetup& setup, int firstRow, 
         {Text::DacTcgPage, list({DacMode}) + DescribeCurve(setup, Text::Curve1, CPulrec::Curve1) +
                                DescribeCurve(setup, Text::Curve3, CPulrec::Curve3)},
         {{}, hasCurve ? curve : QStringList()},
-        {Text::MeasurePage, list({ProbeDelay}, lineSelected) + list({MeasMode})},
+        {Text::MeasurePage, ofBeam({ProbeDelay}) + list({MeasMode})},
         {{}, {}},
         {Text::EmitPage, list({EmitStart, EmitAperture})},
-        {{}, list({EmitIncidence}, lineSelected) + list({EmitFocalDepth})},
+        {{}, ofBeam({EmitIncidence}) + list({EmitFocalDepth})},
         {Text::ReceivePage, list({RcvStart, RcvAperture})},
-        {{}, list({RcvIncidence}, lineSelected) + list({RcvFocalDepth})},
+        {{}, ofBeam({RcvIncidence}) + list({RcvFocalDepth})},
     };
     for (int i = 0; i < std::ssize(cells); ++i)
         PrintCell(printer, firstRow + i / 4, i % 4, cells[i].first ? LangText(*cells[i].first) : QString(),

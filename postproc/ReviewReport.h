@@ -7,13 +7,15 @@
 class CCTLT_BScan;
 class CPrinter;
 class ScanSetup;
+struct MarkedBeam;
 
 // Paper, margins, page numbers, and the product's title above `title` on every page.
 void BeginReviewReport(CPrinter& printer, const QString& title, float points);
 
-// Four rows of the open table of four columns, from BASICS to RECEIVE. `lineSelected`: the set-up stands on one beam,
-// whose range, delays and angles are listed too. `gateWidth`: false where gate A follows the beam's length.
-void PrintSettingsRows(CPrinter& printer, const ScanSetup& setup, int firstRow, bool lineSelected, bool gateWidth);
+// Four rows of the open table of four columns, from BASICS to RECEIVE. `gateWidth`: false where gate A follows the
+// beam's length.
+void PrintSettingsRows(CPrinter& printer, const ScanSetup& setup, int firstRow, const std::optional<MarkedBeam>& beam,
+                       bool gateWidth);
 
 void PrintSignatureAndPath(CPrinter& printer, const ScanSetup& setup);
 

@@ -44,12 +44,9 @@ QString DescribeScan(const ScanSetup& setup) {
     return NameWithSide(setup.GetSide(), COpenedSet::Get().GetShownName(setup.GetName(true)));
 }
 
-// Computing the shots has left the set-up on its last beam, and only while gate A is on does it turn to another.
-void ShowProperties(CWnd& screen, CCTLT_BScan& view) {
+void ShowProperties(CWnd& screen, const CCTLT_BScan& view) {
     const ScanSetup& setup = *view.GetSetup();
-    view.RefreshSelectedLine();
-    const bool onBeam = view.GetSelectedLine() && setup.GetMeasure()->GetIntValue(CBaseMeasure::aSwitch) != 0;
-    ShowInstrument(&screen, DescribeSetup(setup, DescribeScan(setup), onBeam));
+    ShowInstrument(&screen, DescribeSetup(setup, DescribeScan(setup), view.GetMarkedBeam()));
 }
 
 bool IsChannelNumberTaken(const AcquisitionHub& hub, int number) {

@@ -1,4 +1,5 @@
 // The tile list as the live screen and the review of a set use it.
+#include <QScopedValueRollback>
 #include <QTest>
 
 #include "TileScreen.h"
@@ -421,8 +422,37 @@ TEST(TileList, EachShownTilePrintsOnePage) {
         ASSERT_EQ(tables.size(), 6U);
         EXPECT_EQ(CellLines(tables[0], 0, 0), (QStringList{"BASICS:", "Gain=30 dB"}));
         EXPECT_TRUE(CellLines(tables[0], 0, 1).filter("Range").empty()) << "without a beam there is no range";
+        EXPECT_EQ(CellLines(tables[0], 3, 1).filter("Angle").size(), 0) << "nor is one angle that of them all";
         EXPECT_TRUE(CellLines(tables[2], 0, 1).value(0).contains("55"));
         EXPECT_EQ(CellLines(tables[3], 0, 1).filter("Range").size(), 1);
         EXPECT_EQ(CellLines(tables[3], 3, 1).filter("55").size(), 1) << "the incidence of the selected beam";
+    }
+}
+
+// The instrument got its delay with each beam; the file keeps only the last one's.
+TEST(TileList, TheSettingsOfAMarkedBeamAreThoseThatItWasFiredWith) {
+    for (const MeasureUnit unit : {UnitMillimetre, UnitInch}) {
+        for (const int kind : {KindSector, KindCurved, KindAsymmetric}) {
+            SCOPED_TRACE(testing::Message() << "unit " << unit << ", kind " << kind);
+            const QScopedValueRollback inUnit(AppState::Get().measureUnit, unit);
+            const SampleSector sector{.step = 5, .unit = unit};
+            const auto fired = MakeSampleScan({.kind = kind, .side = SideWest, .mode = ScanMode::BScan}, sector);
+            TileScreen screen(nullptr);
+            const ScanSetup& setup = screen.AddScan(SideWest, kind, sector);
+            screen.Start();
+            const auto beams = fired->GetShotTable().GetBeamRecords();
+            for (int line = 0; line < std::ssize(beams); ++line) {
+                screen.View(0).SetSelectedLine(line);
+                const auto beam = screen.View(0).GetMarkedBeam();
+                ASSERT_TRUE(beam);
+                const auto& bytes = beams[size_t(line)].bytes;
+                const int ticks = bytes[BEAM_RECORD::DisplayDelay] << 8 | bytes[BEAM_RECORD::DisplayDelay + 1];
+                EXPECT_NEAR(beam->delay, ticks / 100.0, 0.011);
+                EXPECT_FLOAT_EQ(beam->angle, float(40 + 5 * line));
+                EXPECT_FLOAT_EQ(beam->range, fired->GetRaysManager()->GetRayPosition(line));
+            }
+            setup.GetMeasure()->SetItemValue(CBaseMeasure::aSwitch, 0);
+            EXPECT_FALSE(screen.View(0).GetMarkedBeam());
+        }
     }
 }

@@ -69,7 +69,8 @@ TEST(ScanReport, EveryChannelHasItsSectionsAlsoBehindAnEmptySlot) {
         const auto tables = TablesOf(printer);
         ASSERT_EQ(tables.size(), 7u);
         EXPECT_EQ(CellLines(tables[2], 0, 0), (QStringList{"BASICS:", "Gain=41 dB"}));
-        for (const size_t column : {0u, 1u, 2u, 3u}) EXPECT_EQ(CellLines(tables[2], 3, column).size(), 3);
+        for (const size_t column : {0u, 2u}) EXPECT_EQ(CellLines(tables[2], 3, column).size(), 3);
+        for (const size_t column : {1u, 3u}) EXPECT_EQ(CellLines(tables[2], 3, column).filter("Angle").size(), 0);
         EXPECT_THAT(CellLines(tables[6], 1, 1).join(' ').toStdString(), testing::HasSubstr("=30 mm"));
         if (newPage) Keep(printer, "scan-settings.pdf");
     }

@@ -51,7 +51,7 @@ class PanelsDialog : public CDialogNC {
         if (button == Print) PrintWeld();
         if (button == Readouts) OpenPanel();
         if (button == Gate) TryGate();
-        if (button == Report) ShowInstrument(this, DescribeSetup(*m_setup, "Sample weld", true));
+        if (button == Report) ShowInstrument(this, DescribeSetup(*m_setup, "Sample weld", MarkedBeam{60, 100, 12}));
         if (button == Probe) ShowProbeData(this, *m_setup);
         if (button == Offsets) AskChannelOffsets(this, m_hub);
         Invalidate();

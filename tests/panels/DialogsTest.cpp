@@ -65,7 +65,7 @@ TEST_F(PanelDialogs, FitTheSmallScreenAndChangeNothing) {
         const QByteArray before = AllValues(*setup);
         link.commands.clear();
 
-        CDLG_Instrument report(DescribeSetup(*setup, "name", true));
+        CDLG_Instrument report(DescribeSetup(*setup, "name", MarkedBeam{60, 100, 12}));
         CDLG_ProbeShow2D probe(*setup);
         CDLG_MutableMeasDisplay gate(host, *setup, trace);
         CDLG_OffsetSettings offsets(hub);
@@ -83,7 +83,7 @@ TEST_F(PanelDialogs, FitTheSmallScreenAndChangeNothing) {
 }
 
 TEST_F(PanelDialogs, AFingerScrollsTheReportToItsEnd) {
-    CDLG_Instrument dialog(DescribeSetup(*MakeSampleWeld({.kind = KindAsymmetric}), "name", true));
+    CDLG_Instrument dialog(DescribeSetup(*MakeSampleWeld({.kind = KindAsymmetric}), "name", MarkedBeam{60, 100, 12}));
     dialog.CreateModeless(&host);
     auto& viewer = dynamic_cast<CCTL_InstrumentViewer&>(*dialog.GetChild(CDLG_Instrument::IdViewer));
     ASSERT_GT(viewer.GetLastPosition(), 100);

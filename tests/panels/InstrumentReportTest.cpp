@@ -45,7 +45,7 @@ TEST(InstrumentReport, ListsEachKindOfWeldInBothUnits) {
     for (const auto& weld : cases) {
         for (const MeasureUnit unit : {UnitMillimetre, UnitInch}) {
             const auto setup = MakeSampleWeld({.kind = weld.kind}, true, unit);
-            const InstrumentReport report = DescribeSetup(*setup, "name", false);
+            const InstrumentReport report = DescribeSetup(*setup, "name", {});
             EXPECT_EQ(report.sections.size(), 11U);
             EXPECT_EQ(Labels(LinesOf(report, "GEOMETRY")), weld.geometry);
             for (const QString& line : LinesOf(report, "GEOMETRY"))
@@ -53,18 +53,19 @@ TEST(InstrumentReport, ListsEachKindOfWeldInBothUnits) {
             EXPECT_EQ(LinesOf(report, "WELD BEVEL").size(), weld.bevelLines);
         }
     }
-    EXPECT_EQ(DescribeSetup(ScanSetup({.kind = KindInclined}), "", true).sections.size(), 6U);
+    EXPECT_EQ(DescribeSetup(ScanSetup({.kind = KindInclined}), "", {}).sections.size(), 6U);
 }
 
-TEST(InstrumentReport, ValuesOfOneBeamNeedASelectedLine) {
+TEST(InstrumentReport, ValuesOfOneBeamNeedAMarkedOne) {
     const auto setup = MakeSampleWeld({.kind = KindSector});
-    const InstrumentReport whole = DescribeSetup(*setup, "", false), beam = DescribeSetup(*setup, "", true);
+    const InstrumentReport whole = DescribeSetup(*setup, "", {});
+    const InstrumentReport beam = DescribeSetup(*setup, "", MarkedBeam{57, 90.5f, 12.49f});
     EXPECT_EQ(Labels(LinesOf(whole, "BASICS")), "Gain|Reject|US Velocity");
-    EXPECT_EQ(Labels(LinesOf(beam, "BASICS")), "Gain|Reject|US Velocity|Range|Display Delay");
+    EXPECT_EQ(Joined(LinesOf(beam, "BASICS").mid(3)), "Range = 90.5 mm|Display Delay = 12.49 µs");
     EXPECT_EQ(Labels(LinesOf(whole, "MEASURE")), "Meas Mode");
-    EXPECT_EQ(Labels(LinesOf(beam, "MEASURE")), "Probe Delay|Meas Mode");
+    EXPECT_EQ(LinesOf(beam, "MEASURE").value(0), "Probe Delay = 12.49 µs");
     EXPECT_EQ(LinesOf(whole, "RECEIVE").size(), 3);
-    EXPECT_EQ(Labels(LinesOf(beam, "RECEIVE")), "Start|Aperture|Incidence Angle|Focal Depth");
+    EXPECT_EQ(LinesOf(beam, "RECEIVE").value(2), "Incidence Angle = 57 °");
 }
 
 TEST(InstrumentReport, CountsElementsBehindAnExtender) {
@@ -74,7 +75,7 @@ TEST(InstrumentReport, CountsElementsBehindAnExtender) {
         setup->GetProbe()->SetExtenderType(extender);
         setup->GetFocalLaw()->SetAperture(Emitting, 8);
         setup->GetFocalLaw()->SetStart(Emitting, 5);
-        const InstrumentReport report = DescribeSetup(*setup, "", false);
+        const InstrumentReport report = DescribeSetup(*setup, "", {});
         EXPECT_EQ(Joined(LinesOf(report, "EMIT").mid(0, 2)), expected[extender]);
         EXPECT_EQ(LinesOf(report, "BASICS").last().startsWith("Use Extender"), extender != 0);
     }
@@ -87,8 +88,8 @@ TEST(InstrumentReport, TellsHowARecordedScanWasLed) {
     hub.AppendSetup(east.get());
     const ScanFacts timed{30, "ENC1", &hub}, encoded{0, "ENC1"};
 
-    EXPECT_TRUE(LinesOf(DescribeSetup(*east, "", false), "C-SCAN SETTINGS").isEmpty());
-    EXPECT_EQ(Joined(LinesOf(DescribeSetup(*east, "", false, &encoded), "C-SCAN SETTINGS")),
+    EXPECT_TRUE(LinesOf(DescribeSetup(*east, "", {}), "C-SCAN SETTINGS").isEmpty());
+    EXPECT_EQ(Joined(LinesOf(DescribeSetup(*east, "", {}, &encoded), "C-SCAN SETTINGS")),
               "Scan Type = Encoder|Encoder Name = ENC1");
 
     CTofd tofd;
@@ -117,7 +118,7 @@ TEST(WeldSection, HoldsBothPlatesAndLeavesTheHeaderAlone) {
     EXPECT_TRUE(CellLines(table, 3, 1).value(8).startsWith("East Plate θ"));
 
     CPrinter plain({});
-    PrintWeldGeometry(plain, *MakeSampleWeld({.kind = KindCurved}, false), "", false);
+    PrintWeldGeometry(plain, *MakeSampleWeld({.kind = KindCurved}, false), "", {});
     EXPECT_EQ(PicturesOf(plain).size(), 1U);
     EXPECT_EQ(TablesOf(plain).size(), 1U);
     EXPECT_TRUE(PageBreaksOf(plain).empty());
