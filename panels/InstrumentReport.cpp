@@ -186,6 +186,12 @@ InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const Q
     return {caption, std::move(sections)};
 }
 
+QString DescribeProbe(const CProbeInc& probe) {
+    if (!probe.GetName().isEmpty()) return probe.GetName();
+    const QString pitch = probe.GetItem(CProbeInc::ProbePitch)->GetValueText();
+    return LangText(Text::ProbeValues).arg(probe.CountPhysicalElements()).arg(pitch);
+}
+
 std::optional<QString> DescribeExtender(const ScanSetup& setup) {
     const int extender = setup.GetProbe()->GetExtenderType();
     if (extender == 0) return {};

@@ -7,6 +7,7 @@
 
 class AcquisitionHub;
 class CConvPulrec;
+class CProbeInc;
 class CTofd;
 class ScanSetup;
 
@@ -40,6 +41,7 @@ InstrumentReport DescribeChannel(const CConvPulrec& channel, const QString& capt
 InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const QString& caption,
                               const ScanFacts& facts);
 
+QString DescribeProbe(const CProbeInc& probe);                    // its name, or "16 elements, 0.8 mm" for one without
 std::optional<QString> DescribeExtender(const ScanSetup& setup);  // "Use Extender - QP032"; none without one
 QString DescribeCurveOffset(int dB);                              // of a copy of the DAC curve; 0 is off
 // For the cells of reports: "Gain=40.0 dB" for each of these values that the set-up has.

@@ -20,13 +20,10 @@ void PrintProbe(CPrinter& printer, const ScanSetup& setup) {
     printer.SetAlignment(PrintCentred);
     printer.SetFontSize(10);
     printer.AddText(QStringLiteral("\n"));
-    if (const QString name = setup.GetProbe()->GetName(); !name.isEmpty()) {
-        printer.SetFontStyle(FontBold);
-        printer.AddText(LangText(Text::SelectedProbe));
-        printer.SetFontStyle(FontRegular);
-        printer.AddText(u' ' + name + u'\n');
-    }
+    printer.SetFontStyle(FontBold);
+    printer.AddText(LangText(Text::SelectedProbe));
     printer.SetFontStyle(FontRegular);
+    printer.AddText(u' ' + DescribeProbe(*setup.GetProbe()) + u'\n');
     if (const auto extender = DescribeExtender(setup)) printer.AddText(*extender + u'\n');
     printer.AddText({});
     printer.SetAlignment(PrintLeft);

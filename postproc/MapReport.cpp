@@ -32,11 +32,9 @@ QString AsParagraphs(const QStringList& lines) {
 void PrintDateAndProbe(CPrinter& printer, const MapReportSource& source) {
     printer.SetFontSize(9);
     AddHeaded(printer, LangText(Text::ReportDate) + ": ", source.map.GetScanName());
-    if (const QString probe = source.setup.GetProbe()->GetName(); !probe.isEmpty()) {
-        printer.SelectCell(0, 2);
-        printer.SetFontSize(9);
-        AddHeaded(printer, LangText(Text::SelectedProbe), u'\n' + probe);
-    }
+    printer.SelectCell(0, 2);
+    printer.SetFontSize(9);
+    AddHeaded(printer, LangText(Text::SelectedProbe), u'\n' + DescribeProbe(*source.setup.GetProbe()));
     if (const auto extender = DescribeExtender(source.setup)) printer.AddText(u'\n' + *extender);
 }
 

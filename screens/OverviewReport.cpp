@@ -8,13 +8,12 @@
 
 namespace {
 
-// Reviews leave out a probe that has no name.
 void PrintProbe(CPrinter& printer, Text label, const ScanSetup* setup) {
-    if (!setup || (setup->IsReviewCopy() && setup->GetProbe()->GetName().isEmpty())) return;
+    if (!setup) return;
     printer.SetFontStyle(FontBold);
     printer.AddText(LangText(label));
     printer.SetFontStyle(FontRegular);
-    printer.AddText(u' ' + setup->GetProbe()->GetName() + u'\n');
+    printer.AddText(u' ' + DescribeProbe(*setup->GetProbe()) + u'\n');
     if (const auto extender = DescribeExtender(*setup)) printer.AddText(QString(16, u' ') + *extender + u'\n');
 }
 

@@ -62,16 +62,12 @@ void PrintReadouts(CPrinter& printer, const ScanSetup& setup) {
 }
 
 void PrintProbe(CPrinter& printer, const ScanSetup& setup) {
-    const CProbeInc& probe = *setup.GetProbe();
     printer.SetAlignment(PrintLeft);
     printer.SetFontSize(10);
-    if (!probe.GetName().isEmpty()) {
-        printer.SetFontStyle(FontBold);
-        printer.AddText(LangText(Text::SelectedProbe));
-        printer.SetFontStyle(FontRegular);
-        printer.AddText(u' ' + probe.GetName() + u'\n');
-    }
+    printer.SetFontStyle(FontBold);
+    printer.AddText(LangText(Text::SelectedProbe));
     printer.SetFontStyle(FontRegular);
+    printer.AddText(u' ' + DescribeProbe(*setup.GetProbe()) + u'\n');
     if (const auto extender = DescribeExtender(setup)) printer.AddText(*extender + u'\n');
     if (printer.IsForWord()) return;
     printer.SetFontSize(7);

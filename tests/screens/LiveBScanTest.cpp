@@ -293,14 +293,15 @@ TEST_P(InBothModes, ColoursFollowListDacAndEditor) {
     EXPECT_TRUE(View(1).GetColorTable() == grey && FramesCome());
 }
 
-TEST(OverviewReport, OnlyReviewsLeaveOutAProbeWithoutAName) {
+TEST(OverviewReport, NamesAProbeWithoutANameByItsValues) {
     EnterPlainLaws();
     for (const bool review : {false, true}) {
         const ScanSetup setup({.kind = KindSector, .side = SideWest, .reviewCopy = review});
-        ASSERT_TRUE(setup.GetProbe()->GetName().isEmpty());
+        setup.GetProbe()->SetNumOfElem(16);
+        setup.GetProbe()->SetElementPitch(0.8f);
         CPrinter printer({});
         PrintSharedSettings(printer, &setup, nullptr, setup);
-        EXPECT_EQ(BodyLines(printer).filter("Selected West Probe:").isEmpty(), review);
+        EXPECT_TRUE(BodyLines(printer).contains("Selected West Probe: 16 elements, 0.8 mm"));
     }
 }
 
