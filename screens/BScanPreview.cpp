@@ -280,7 +280,7 @@ void CDLG_BScanPreview::OnModeAgreed() {
 void CDLG_BScanPreview::OnNext() {
     if (m_state == PreviewSetupState::GoingLive) return;
     if (m_state != PreviewSetupState::Idle) return TuneChannel(std::exchange(m_state, PreviewSetupState::Idle));
-    if (std::exchange(m_tofdLost, false)) return ShowMessage(this, Text::NotFeasible, BoxIcon::Warning);
+    if (std::exchange(m_tofdLost, false)) return ShowMessage(this, Text::TofdLeftOut, BoxIcon::Warning);
     TellTofdDoubt();
 }
 
