@@ -6,9 +6,7 @@
 #include "base/AppState.h"
 #include "base/BrandRecord.h"
 #include "base/FileTag.h"
-#include "base/KeyHook.h"
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "base/WorkFolders.h"
 #include "beam/BeamMakers.h"
 #include "defects/DefectDialogs.h"
@@ -18,6 +16,8 @@
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
 #include "setup/OpenedSet.h"
+#include "ui/KeyHook.h"
+#include "ui/MessageBox.h"
 
 namespace {
 

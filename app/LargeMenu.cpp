@@ -5,11 +5,11 @@
 #include "app/Screens.h"
 #include "base/AppState.h"
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "base/Messages.h"
 #include "base/TriggerSettings.h"
 #include "link/DeviceCommands.h"
 #include "link/InstrumentSession.h"
+#include "panels/LinkLossMessage.h"
 #include "platform/Paths.h"
 #include "screens/BScanSet.h"
 #include "screens/StarterFiles.h"
@@ -17,7 +17,9 @@
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
 #include "ui/FileDialogEx.h"
+#include "ui/FileMessages.h"
 #include "ui/Icons.h"
+#include "ui/MessageBox.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "base/ChildDialog.h"
+#include "ui/ChildDialog.h"
 #include "ui/LargeButton.h"
 
 class CDLG_LargeMenu : public CChildDialog {

@@ -4,16 +4,16 @@
 #include <QPointer>
 
 #include "base/AppState.h"
-#include "base/DialogTree.h"
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "base/Messages.h"
-#include "base/PPThread.h"
 #include "link/InstrumentSession.h"
-#include "link/LinkLoss.h"
+#include "panels/LinkLossMessage.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
+#include "ui/DialogTree.h"
+#include "ui/MessageBox.h"
+#include "ui/PPThread.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <functional>
 
 #include "app/Screens.h"
-#include "base/BaseDialog.h"
+#include "ui/BaseDialog.h"
 #include "ui/NoDataSign.h"
 
 class CKORVELVorlDlg : public CBaseDialog {

@@ -3,10 +3,10 @@
 #include <iterator>
 
 #include "app/LargeMenu.h"
-#include "link/ConnectScreen.h"
 #include "postproc/Postprocessing.h"
 #include "screens/AddScan.h"
 #include "screens/BScanPreview.h"
+#include "screens/ConnectScreen.h"
 #include "screens/LiveBScan.h"
 #include "screens/LiveCScan.h"
 

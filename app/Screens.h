@@ -2,7 +2,7 @@
 // nowhere else.
 #pragma once
 
-#include "base/ChildDialog.h"
+#include "ui/ChildDialog.h"
 
 struct NextScreen {
     int number;

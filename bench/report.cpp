@@ -12,7 +12,7 @@
 #include "report/PdfReport.h"
 #include "report/Printer.h"
 #include "report/WordReport.h"
-#include "ui/PaletteBuilder.h"
+#include "setup/PaletteBuilder.h"
 
 namespace {
 

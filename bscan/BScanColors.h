@@ -2,7 +2,7 @@
 // keep one set.
 #pragma once
 
-#include "ui/PaletteBuilder.h"
+#include "setup/PaletteBuilder.h"
 
 struct BScanColors {
     static BScanColors BuiltIn(int type, int colors, int origin, int interval);  // as BuildPalette

@@ -8,8 +8,9 @@
 
 #include "base/FileResult.h"
 #include "bscan/BScanLines.h"
+#include "platform/WriteResult.h"
+#include "setup/PaletteBuilder.h"
 #include "setup/ScanSnapshotRecord.h"
-#include "ui/PaletteBuilder.h"
 
 class ScanSetup;
 

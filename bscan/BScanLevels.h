@@ -6,7 +6,7 @@
 #include <optional>
 #include <span>
 
-#include "ui/LevelLimits.h"
+#include "setup/LevelLimits.h"
 
 inline constexpr uint8_t WeakestByte = 252;
 inline constexpr uint8_t NoDataByte = 253;  // hidden by the amplitude filter

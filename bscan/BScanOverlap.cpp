@@ -1,7 +1,7 @@
 #include "bscan/BScanOverlap.h"
 
+#include "setup/ColorRepresentation.h"
 #include "setup/ScanSetup.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 

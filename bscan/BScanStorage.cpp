@@ -5,7 +5,7 @@
 #include "ascan/AScanPainter.h"
 #include "bscan/BScan.h"
 #include "link/Coupling.h"
-#include "link/CouplingDisp.h"
+#include "panels/CouplingDisp.h"
 #include "platform/File.h"
 #include "setup/ScanSetup.h"
 

@@ -3,8 +3,8 @@
 #include "base/LDBReader.h"
 #include "bscan/BScan.h"
 #include "report/ReportParts.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/ScanSetup.h"
-#include "ui/ColorRepresentation.h"
 
 ColorScale ColorScaleOf(const CCTLT_BScan& view, bool dac) {
     return {.metric = view.GetSetup()->IsMetric(),

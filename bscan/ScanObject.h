@@ -5,9 +5,9 @@
 #include "ascan/AScanPainter.h"
 #include "bscan/BScan.h"
 #include "bscan/Tile.h"
-#include "link/CouplingDisp.h"
+#include "panels/CouplingDisp.h"
 #include "panels/MeasDisplay.h"
-#include "setup/ParamControl.h"
+#include "ui/ParamControl.h"
 
 class CCTL_ScanObject : public CCTLT_Tile {
  public:

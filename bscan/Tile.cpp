@@ -1,7 +1,7 @@
 #include "bscan/Tile.h"
 
-#include "base/DialogFonts.h"
 #include "panels/SmallDialogs.h"
+#include "ui/DialogFonts.h"
 #include "ui/Icons.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // The pointer and its tools. A tap comes without a move before it, so press and release count as moves, too.
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "cscan/CScan.h"
+#include "ui/MessageBox.h"
 
 namespace {
 

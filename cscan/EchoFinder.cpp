@@ -5,8 +5,8 @@
 #include "base/Numbers.h"
 #include "cscan/ScanGrid.h"
 #include "link/Coupling.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/ScanSetup.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 

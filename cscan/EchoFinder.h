@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "setup/HitSearch.h"
-#include "ui/LevelLimits.h"
+#include "setup/LevelLimits.h"
 
 class ScanSetup;
 

@@ -2,8 +2,8 @@
 // counts the values and opens it.
 #pragma once
 
-#include "base/DialogNC.h"
 #include "cscan/FrequencyChart.h"
+#include "ui/DialogNC.h"
 #include "ui/SmallButton.h"
 
 class CPrinter;

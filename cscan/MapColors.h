@@ -1,7 +1,7 @@
 // The colours of a map's levels, with and without the amplitude filter. Map view and end view each keep one set.
 #pragma once
 
-#include "ui/PaletteBuilder.h"
+#include "setup/PaletteBuilder.h"
 
 class MapColors {
  public:

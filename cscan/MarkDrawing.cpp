@@ -1,6 +1,6 @@
 #include "cscan/MarkDrawing.h"
 
-#include "base/DialogFonts.h"
+#include "ui/DialogFonts.h"
 
 QRect PlacedMark::GetLabel() const {
     constexpr int Size = 16, WideSize = 22;

@@ -5,8 +5,8 @@
 
 #include "base/Numbers.h"
 #include "platform/Surface.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/ScanSetup.h"
-#include "ui/ColorRepresentation.h"
 #include "ui/Icons.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "cscan/BaseCScan.h"
-#include "ui/PaletteBuilder.h"
+#include "setup/PaletteBuilder.h"
 
 struct StripLook {
     static Palette MakeColors(const ColorTable& levels);

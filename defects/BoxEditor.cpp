@@ -2,8 +2,8 @@
 
 #include <QScopedValueRollback>
 
-#include "base/BaseDialog.h"
 #include "base/Messages.h"
+#include "ui/BaseDialog.h"
 
 void CBoxEditor::Create(CBaseDialog& dialog, bool inch, const BoxLengths& extent) {
     constexpr std::array Ids{1016, 1017, 1018, 1019, 1020, 1036};

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "defects/DefectValues.h"
-#include "setup/ParamControl.h"
-#include "setup/ParamKeys.h"
+#include "ui/ParamControl.h"
+#include "ui/ParamKeys.h"
 
 class CBaseDialog;
 

@@ -3,6 +3,7 @@
 #include "defects/DefectSideView.h"
 #include "defects/DefectsList.h"
 #include "defects/DefectsView.h"
+#include "ui/FileMessages.h"
 #include "ui/GrayDlg.h"
 
 void RunDefectTable(CWnd* parent, const DefectScan& scan) {

@@ -1,8 +1,8 @@
 // All that other rooms see of the defect windows.
 #pragma once
 
-#include "base/BaseDialog.h"
 #include "defects/DefectScan.h"
+#include "ui/BaseDialog.h"
 
 // Finds the defects of a review's scan and shows their table above the grey layer.
 void RunDefectTable(CWnd* parent, const DefectScan& scan);

@@ -1,7 +1,7 @@
 #include "defects/DefectDrawing.h"
 
-#include "base/DialogFonts.h"
 #include "cscan/LevelImage.h"
+#include "ui/DialogFonts.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 
 #include "base/FileResult.h"
 #include "defects/DefectScan.h"
+#include "platform/WriteResult.h"
 #include "setup/ScanSetup.h"
 
 // `scan` points to the set-up and the volume beside it.

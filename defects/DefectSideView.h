@@ -2,9 +2,9 @@
 // check further strips and type a comment. It lives on its caller's stack for one run.
 #pragma once
 
-#include "base/DialogNC.h"
 #include "defects/DefectMap.h"
 #include "defects/MarkEditor.h"
+#include "ui/DialogNC.h"
 
 class CDLG_DefectSideView : public CDialogNC {
  public:

@@ -5,7 +5,7 @@
 #include <list>
 
 #include "cscan/ScanVolume.h"
-#include "ui/LevelLimits.h"
+#include "setup/LevelLimits.h"
 
 // Which levels count, and which amplitudes they stand for.
 struct LevelRule {

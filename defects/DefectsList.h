@@ -2,8 +2,8 @@
 // for one run and tells the strip collection of each change by WMU_DEFECT_LIST_CHANGED.
 #pragma once
 
-#include "base/DialogNC.h"
 #include "defects/MarkEditor.h"
+#include "ui/DialogNC.h"
 
 class CDLG_DefectsList : public CDialogNC {
  public:

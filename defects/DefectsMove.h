@@ -2,9 +2,9 @@
 // window's stack for one run, and changes no defect itself.
 #pragma once
 
-#include "base/DialogNC.h"
 #include "defects/BoxEditor.h"
 #include "defects/DefectMap.h"
+#include "ui/DialogNC.h"
 
 class CDLG_DefectsMove : public CDialogNC {
  public:

@@ -1,8 +1,6 @@
 #include "defects/DefectsView.h"
 
-#include "base/CommandAction.h"
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "defects/DefectReport.h"
 #include "defects/DefectSheet.h"
 #include "defects/DefectsMove.h"
@@ -10,8 +8,11 @@
 #include "platform/WaitCursor.h"
 #include "report/PrintTypeSel.h"
 #include "report/Printer.h"
+#include "ui/CommandAction.h"
 #include "ui/FileDialogEx.h"
+#include "ui/FileMessages.h"
 #include "ui/GrayDlg.h"
+#include "ui/MessageBox.h"
 #include "view3d/View3D.h"
 
 namespace {

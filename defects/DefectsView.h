@@ -4,12 +4,12 @@
 
 #include <map>
 
-#include "base/DialogNC.h"
 #include "defects/DefectFile.h"
 #include "defects/DefectMap.h"
 #include "defects/DefectValues.h"
 #include "defects/DialogParts.h"
 #include "platform/ComboBox.h"
+#include "ui/DialogNC.h"
 #include "ui/MyMenuBar.h"
 
 class CDLG_DefectsView : public CDialogNC {

@@ -1,8 +1,8 @@
 // The controls of both screen sizes, and the settings that say how the map looks.
-#include "base/DialogFonts.h"
 #include "base/LDBReader.h"
 #include "defects/DefectsView.h"
 #include "platform/Registry.h"
+#include "ui/DialogFonts.h"
 #include "ui/Icons.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include "defects/DialogParts.h"
 
-#include "base/DialogFonts.h"
 #include "base/LDBReader.h"
 #include "base/Numbers.h"
-#include "base/TextSize.h"
+#include "ui/DialogFonts.h"
+#include "ui/TextSize.h"
 
 void CreateButton(CSmallButton& button, CWnd& dialog, const ButtonFace& face) {
     button.Create(LangText(face.text), WndVisible, {}, &dialog, face.id);

@@ -1,9 +1,9 @@
 #include "defects/MarkEditor.h"
 
 #include "base/AppState.h"
-#include "base/BaseDialog.h"
-#include "base/DialogFonts.h"
 #include "base/LDBReader.h"
+#include "ui/BaseDialog.h"
+#include "ui/DialogFonts.h"
 
 namespace {
 enum ControlId { IdKeyboard = 316, IdComment = 1119, IdCommentTitle = 1120, IdBoxTitle = 1121, IdStrips = 1123 };

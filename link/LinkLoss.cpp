@@ -1,24 +1,9 @@
 #include "link/LinkLoss.h"
 
-#include <QScopedValueRollback>
-
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
-#include "link/InstrumentSession.h"
 
 QString DescribeLinkLoss(LinkLoss loss) {
     static constexpr Text Reasons[] = {Text::LinkNotAccepted, Text::LinkClosed, Text::LinkBroken, Text::LinkDamaged,
                                        Text::LinkNoAnswer};
     return LangText(Reasons[size_t(loss)]);
-}
-
-void TellLinkLoss(CWnd* owner) {
-    // A link that breaks while a screen waits for an answer is noticed by the session and by that screen.
-    static bool beingTold = false;
-    if (beingTold) return;
-    const QScopedValueRollback telling(beingTold, true);
-    QString text = LangText(Text::ConnectionFailed);
-    if (const InstrumentSession* session = InstrumentSession::Get(); session && session->GetLoss())
-        text += u'\n' + DescribeLinkLoss(*session->GetLoss());
-    ShowMessage(owner, text, BoxIcon::Error);
 }

@@ -1,10 +1,8 @@
-// Why the link to the instrument ended or never came about, and how the operator is told. The instrument session finds
-// the reason; the application and the connect screen tell it.
+// Why the link to the instrument ended or never came about. The instrument session finds the reason; the operator is
+// told by panels/LinkLossMessage.h.
 #pragma once
 
 #include <QString>
-
-class CWnd;
 
 enum class LinkLoss {
     NotAccepted,  // refused, or nobody is at that address
@@ -15,5 +13,3 @@ enum class LinkLoss {
 };
 
 QString DescribeLinkLoss(LinkLoss loss);
-// The message that the connection failed, and below it the session's reason when it has one.
-void TellLinkLoss(CWnd* owner);

@@ -2,9 +2,9 @@
 // by its bar, by wiping, or with the arrow keys.
 #pragma once
 
-#include "base/DialogNC.h"
 #include "panels/InstrumentReport.h"
 #include "ui/CScrollBar.h"
+#include "ui/DialogNC.h"
 #include "ui/SmallButton.h"
 
 class CCTL_InstrumentViewer : public CWnd {

@@ -5,8 +5,8 @@
 
 #include "ascan/AScanPainter.h"
 #include "panels/ReadoutDialog.h"
-#include "setup/ParamControl.h"
-#include "setup/ParamKeys.h"
+#include "ui/ParamControl.h"
+#include "ui/ParamKeys.h"
 
 class CDLG_MutableMeasDisplay : public CReadoutDialog {
  public:

@@ -1,9 +1,9 @@
 #include "panels/OffsetSettings.h"
 
-#include "base/DialogFonts.h"
 #include "base/LDBReader.h"
 #include "link/AcquisitionHub.h"
 #include "platform/Paths.h"
+#include "ui/DialogFonts.h"
 #include "ui/DialogKeys.h"
 
 namespace {

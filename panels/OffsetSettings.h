@@ -2,10 +2,10 @@
 // The channels get their offsets with Done only.
 #pragma once
 
-#include "base/DialogNC.h"
 #include "platform/Static.h"
-#include "setup/ParamControl.h"
-#include "setup/ParamKeys.h"
+#include "ui/DialogNC.h"
+#include "ui/ParamControl.h"
+#include "ui/ParamKeys.h"
 
 class AcquisitionHub;
 class CConvPulrec;

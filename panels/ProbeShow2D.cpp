@@ -1,6 +1,5 @@
 #include "panels/ProbeShow2D.h"
 
-#include "base/FileResult.h"
 #include "base/FileTag.h"
 #include "base/LDBReader.h"
 #include "panels/SetupPictures.h"
@@ -9,6 +8,7 @@
 #include "setup/ScanSetup.h"
 #include "ui/DialogKeys.h"
 #include "ui/FileDialogEx.h"
+#include "ui/FileMessages.h"
 #include "ui/Icons.h"
 
 namespace {

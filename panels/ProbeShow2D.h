@@ -2,9 +2,9 @@
 // here.
 #pragma once
 
-#include "base/DialogNC.h"
 #include "platform/Static.h"
-#include "setup/ParamControl.h"
+#include "ui/DialogNC.h"
+#include "ui/ParamControl.h"
 
 class CProbeInc;
 

@@ -3,10 +3,10 @@
 #pragma once
 
 #include "ascan/AScanPainter2.h"
-#include "base/DialogNC.h"
 #include "setup/GateEvaluation.h"
-#include "setup/ParamControl.h"
-#include "setup/ParamKeys.h"
+#include "ui/DialogNC.h"
+#include "ui/ParamControl.h"
+#include "ui/ParamKeys.h"
 
 class CDLG_ROIEdit : public CDialogNC {
  public:

@@ -2,9 +2,9 @@
 // at its flank or at its top. After a touch on FLANK the owner gets WMU_MEAS_REFRESH.
 #pragma once
 
-#include "base/DialogNC.h"
 #include "panels/MeasDisp.h"
 #include "setup/AScanLink.h"
+#include "ui/DialogNC.h"
 #include "ui/SmallButton.h"
 
 class ScanSetup;

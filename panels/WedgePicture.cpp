@@ -1,7 +1,7 @@
-#include "base/DialogFonts.h"
 #include "panels/SetupPictures.h"
 #include "platform/Surface.h"
 #include "setup/ScanSetup.h"
+#include "ui/DialogFonts.h"
 #include "ui/ViewTransformer.h"
 
 namespace {

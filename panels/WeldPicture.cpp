@@ -1,9 +1,9 @@
 #include <numbers>
 
-#include "base/DialogFonts.h"
 #include "base/LDBReader.h"
 #include "panels/SetupPictures.h"
 #include "setup/ScanSetup.h"
+#include "ui/DialogFonts.h"
 
 namespace {
 constexpr int TextBand = 25;         // pixels above the weld

@@ -3,8 +3,6 @@
 
 #include <QScopedValueRollback>
 
-#include "base/CommandAction.h"
-#include "base/MessageBox.h"
 #include "bscan/BScanMakers.h"
 #include "bscan/ScanFileKind.h"
 #include "panels/SmallDialogs.h"
@@ -18,7 +16,10 @@
 #include "settings/MapDialogs.h"
 #include "setup/ParamIds.h"
 #include "setup/WeldKinds.h"
+#include "ui/CommandAction.h"
+#include "ui/FileMessages.h"
 #include "ui/GrayDlg.h"
+#include "ui/MessageBox.h"
 
 namespace {
 

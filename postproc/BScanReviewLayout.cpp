@@ -1,10 +1,10 @@
 // The controls, their places on both screen sizes, which of them are seen, and the menu.
 #include "base/AppState.h"
-#include "base/DialogFonts.h"
 #include "link/Coupling.h"
 #include "platform/Static.h"
 #include "postproc/BScanReview.h"
 #include "setup/ScanSetup.h"
+#include "ui/DialogFonts.h"
 
 namespace {
 

@@ -2,12 +2,13 @@
 
 #include "base/LDBReader.h"
 #include "base/Messages.h"
-#include "base/Progress.h"
 #include "bscan/BScanMakers.h"
 #include "postproc/Reviews.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
+#include "ui/FileMessages.h"
 #include "ui/Icons.h"
+#include "ui/Progress.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 #include "postproc/CScanPP.h"
 
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "platform/Registry.h"
 #include "postproc/Reviews.h"
+#include "ui/MessageBox.h"
 
 namespace {
 

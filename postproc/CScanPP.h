@@ -16,7 +16,7 @@
 #include "screens/BScanSaver.h"
 #include "screens/BScanViews.h"
 #include "screens/PaletteChoice.h"
-#include "setup/ParamControl.h"
+#include "ui/ParamControl.h"
 
 class CDLG_CScanPP : public CReviewWindow {
  public:

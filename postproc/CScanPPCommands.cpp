@@ -1,8 +1,5 @@
 // The commands of the menu. The window may be closed while one of them runs a dialog.
-#include "base/CommandAction.h"
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
-#include "base/Progress.h"
 #include "cscan/StripFile.h"
 #include "cscan/TechniqueFile.h"
 #include "panels/RegionEditor.h"
@@ -16,8 +13,12 @@
 #include "postproc/ResultReport.h"
 #include "screens/ScanChoice.h"
 #include "settings/MapDialogs.h"
+#include "ui/CommandAction.h"
 #include "ui/FileDialogEx.h"
+#include "ui/FileMessages.h"
 #include "ui/GrayDlg.h"
+#include "ui/MessageBox.h"
+#include "ui/Progress.h"
 
 void CDLG_CScanPP::RunCommand(int id) {
     using Menu = CScanPPMenu;

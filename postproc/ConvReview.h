@@ -3,8 +3,8 @@
 #pragma once
 
 #include "ascan/AScanPainter2.h"
-#include "base/DialogNC.h"
 #include "cscan/PEStrip.h"
+#include "ui/DialogNC.h"
 #include "ui/SmallButton.h"
 
 class CConvPulrec;

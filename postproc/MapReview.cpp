@@ -1,8 +1,6 @@
 // Life, files and the chosen position.
 #include "postproc/MapReview.h"
 
-#include "base/MessageBox.h"
-#include "base/Progress.h"
 #include "bscan/BScanMakers.h"
 #include "bscan/ScanFileKind.h"
 #include "link/Coupling.h"
@@ -14,7 +12,10 @@
 #include "postproc/ReviewValues.h"
 #include "report/PrintTypeSel.h"
 #include "setup/WeldKinds.h"
+#include "ui/FileMessages.h"
 #include "ui/GrayDlg.h"
+#include "ui/MessageBox.h"
+#include "ui/Progress.h"
 #include "ui/ScanSaveType.h"
 
 namespace {

@@ -1,6 +1,4 @@
 // What the commands and the notices of the views do.
-#include "base/CommandAction.h"
-#include "base/MessageBox.h"
 #include "cscan/EchoFinder.h"
 #include "defects/DefectDialogs.h"
 #include "panels/MutableMeasDisplay.h"
@@ -9,10 +7,12 @@
 #include "postproc/MapReview.h"
 #include "postproc/ReviewValues.h"
 #include "settings/MapDialogs.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/CustomColorPalette.h"
 #include "setup/ScanSetup.h"
-#include "ui/ColorRepresentation.h"
+#include "ui/CommandAction.h"
 #include "ui/GrayDlg.h"
+#include "ui/MessageBox.h"
 #include "view3d/View3D.h"
 
 void CDLGT_CScanPP::OnCommand(int id, int code, CWnd* control) {

@@ -1,10 +1,10 @@
 // The controls, their places on both screen sizes, the menu, and how they show the state of the views.
-#include "base/DialogFonts.h"
 #include "platform/Static.h"
 #include "postproc/MapReview.h"
 #include "postproc/MapTexts.h"
 #include "postproc/ReviewValues.h"
 #include "setup/ScanSetup.h"
+#include "ui/DialogFonts.h"
 #include "ui/Icons.h"
 #include "view3d/View3D.h"
 

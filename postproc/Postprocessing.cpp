@@ -1,16 +1,16 @@
 #include "postproc/Postprocessing.h"
 
 #include "base/AppState.h"
-#include "base/DialogFonts.h"
-#include "base/FileResult.h"
 #include "base/Messages.h"
 #include "base/Numbers.h"
-#include "base/PPThread.h"
 #include "platform/Registry.h"
 #include "platform/WaitCursor.h"
 #include "postproc/Reviews.h"
 #include "postproc/Viewers.h"
+#include "ui/DialogFonts.h"
+#include "ui/FileMessages.h"
 #include "ui/Icons.h"
+#include "ui/PPThread.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 // beside the others. The main dialog shows it as a screen; the viewers close with it.
 #pragma once
 
-#include "base/ChildDialog.h"
 #include "postproc/StoredFileList.h"
+#include "ui/ChildDialog.h"
 #include "ui/FSTree.h"
 #include "ui/SmallButton.h"
 #include "ui/Splitter.h"

@@ -2,8 +2,8 @@
 
 #include "base/LDBReader.h"
 #include "base/Numbers.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/ScanSetup.h"
-#include "ui/ColorRepresentation.h"
 
 QString FormatReviewLength(const ScanSetup& setup, float length) {
     return setup.IsMetric() ? FormatNumber("%3.1f ", length) + LangText(Text::Millimetres)

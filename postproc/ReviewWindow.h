@@ -2,8 +2,8 @@
 // for a full view. The browser starts them through CPPThread; each reads its file in OnInitDialog.
 #pragma once
 
-#include "base/DialogNC.h"
 #include "base/Messages.h"
+#include "ui/DialogNC.h"
 
 class CReviewWindow : public CDialogNC {
  public:

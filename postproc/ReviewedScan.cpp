@@ -1,10 +1,11 @@
 #include "postproc/ReviewedScan.h"
 
 #include "base/LDBReader.h"
-#include "base/Progress.h"
 #include "platform/File.h"
 #include "postproc/ReviewValues.h"
 #include "screens/ScanChoice.h"
+#include "ui/FileMessages.h"
+#include "ui/Progress.h"
 
 namespace {
 

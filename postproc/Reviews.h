@@ -2,7 +2,7 @@
 // message, and there is no dialog, or it ends while it opens.
 #pragma once
 
-#include "base/BaseDialog.h"
+#include "ui/BaseDialog.h"
 
 OwnedWindow<CBaseDialog> MakeCScanReview(const QString& path);  // crs
 bool IsCScanReviewOpen();                                       // one at a time: a scan may take 200 MB

@@ -1,9 +1,9 @@
 #include "postproc/StoredFileList.h"
 
 #include "base/AppState.h"
-#include "base/DialogFonts.h"
 #include "platform/Paths.h"
 #include "postproc/Viewers.h"
+#include "ui/DialogFonts.h"
 #include "ui/FileDate.h"
 #include "ui/NameOrder.h"
 

@@ -4,8 +4,8 @@
 #include "platform/Paths.h"
 #include "postproc/MapReview.h"
 #include "postproc/Reviews.h"
+#include "settings/CustomColor.h"
 #include "settings/PulrecScreens.h"
-#include "setup/CustomColor.h"
 #include "tofd/TofdDialog.h"
 
 namespace {

@@ -4,8 +4,8 @@
 
 #include <span>
 
-#include "base/BaseDialog.h"
 #include "base/LDBReader.h"
+#include "ui/BaseDialog.h"
 
 struct Viewer {
     const char* extension;  // without the dot

@@ -1,6 +1,6 @@
 #include "report/LineBreaker.h"
 
-#include "base/TextSize.h"
+#include "ui/TextSize.h"
 #include "ui/TouchStyle.h"
 
 namespace report {

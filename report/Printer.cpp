@@ -2,15 +2,15 @@
 
 #include <QScopeGuard>
 
-#include "base/FileResult.h"
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "platform/PrintQueue.h"
 #include "platform/WaitCursor.h"
 #include "report/PdfReport.h"
 #include "report/WordReport.h"
+#include "ui/FileMessages.h"
+#include "ui/MessageBox.h"
 
 namespace {
 

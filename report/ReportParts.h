@@ -6,7 +6,7 @@
 
 #include "platform/Color.h"
 #include "report/Printer.h"
-#include "ui/LevelLimits.h"
+#include "setup/LevelLimits.h"
 
 // The header of every page: these lines, bold and centred. A "\n" at their end adds an empty line of 12 pt.
 void PrintPageHeader(CPrinter& printer, const QString& lines, float points);

@@ -2,8 +2,8 @@
 
 #include <QRandomGenerator>
 
+#include "base/Png.h"
 #include "platform/ZipStore.h"
-#include "report/Png.h"
 #include "report/WordText.h"
 
 namespace report {

@@ -1,9 +1,7 @@
 #include "screens/AddScan.h"
 
-#include "base/DialogFonts.h"
 #include "base/InstrumentInfo.h"
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "base/Messages.h"
 #include "bscan/ScanFileKind.h"
 #include "link/LiveScans.h"
@@ -14,8 +12,11 @@
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
 #include "setup/WeldKinds.h"
+#include "ui/DialogFonts.h"
 #include "ui/FileDate.h"
+#include "ui/FileMessages.h"
 #include "ui/Icons.h"
+#include "ui/MessageBox.h"
 #include "ui/NameOrder.h"
 
 namespace {

@@ -2,10 +2,10 @@
 // accepts goes into the program's hub at once (ScanChoice.h); the three lists below only show the hub.
 #pragma once
 
-#include "base/ChildDialog.h"
 #include "link/AcquisitionHub.h"
 #include "link/DataTarget.h"
 #include "screens/ScanChoice.h"
+#include "ui/ChildDialog.h"
 #include "ui/FSTree.h"
 #include "ui/SmallButton.h"
 #include "ui/Splitter.h"

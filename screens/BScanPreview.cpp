@@ -1,21 +1,22 @@
 #include "screens/BScanPreview.h"
 
-#include "base/DialogFonts.h"
 #include "base/InstrumentInfo.h"
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
-#include "base/Progress.h"
 #include "beam/ComputeShot.h"
 #include "bscan/BScanMakers.h"
 #include "link/InstrumentSession.h"
 #include "link/LiveScans.h"
+#include "panels/LinkLossMessage.h"
 #include "panels/SmallDialogs.h"
 #include "screens/BScanSet.h"
 #include "screens/ExtraChannels.h"
 #include "screens/SharedSettings.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
+#include "ui/DialogFonts.h"
 #include "ui/Icons.h"
+#include "ui/MessageBox.h"
+#include "ui/Progress.h"
 
 namespace {
 

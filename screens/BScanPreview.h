@@ -3,7 +3,6 @@
 #pragma once
 
 #include "ascan/AScanPainter2.h"
-#include "base/ChildDialog.h"
 #include "bscan/BScan.h"
 #include "link/AcquisitionHub.h"
 #include "link/DataTarget.h"
@@ -12,6 +11,7 @@
 #include "platform/Static.h"
 #include "screens/PaletteChoice.h"
 #include "screens/ScanChoice.h"
+#include "ui/ChildDialog.h"
 #include "ui/MultiOptnSelector.h"
 #include "ui/SmallButton.h"
 

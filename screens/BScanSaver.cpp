@@ -2,8 +2,6 @@
 
 #include "base/FileTag.h"
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
-#include "base/Progress.h"
 #include "bscan/ScanFileKind.h"
 #include "cscan/CScanCollection.h"
 #include "cscan/ScanRecord.h"
@@ -14,7 +12,10 @@
 #include "screens/BScanSet.h"
 #include "screens/BScanViews.h"
 #include "ui/FileDialogEx.h"
+#include "ui/FileMessages.h"
 #include "ui/GrayDlg.h"
+#include "ui/MessageBox.h"
+#include "ui/Progress.h"
 #include "ui/ScanSaveType.h"
 
 namespace {

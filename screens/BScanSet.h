@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/FileResult.h"
+#include "platform/WriteResult.h"
 #include "screens/BScanSetData.h"
 #include "setup/WeldSide.h"
 

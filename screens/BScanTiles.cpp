@@ -1,10 +1,7 @@
 // Opening and closing, the scan buttons, colours and SAVE ALL.
 #include "screens/BScanTiles.h"
 
-#include "base/DialogFonts.h"
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
-#include "base/Progress.h"
 #include "bscan/BScanMakers.h"
 #include "link/AcquisitionHub.h"
 #include "link/ExtraBeams.h"
@@ -16,7 +13,11 @@
 #include "screens/SharedSettings.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
+#include "ui/DialogFonts.h"
+#include "ui/FileMessages.h"
 #include "ui/Icons.h"
+#include "ui/MessageBox.h"
+#include "ui/Progress.h"
 
 namespace {
 

@@ -3,7 +3,6 @@
 #include "ascan/AScanPainter.h"
 #include "base/LDBReader.h"
 #include "base/Numbers.h"
-#include "base/Progress.h"
 #include "bscan/BScanMakers.h"
 #include "cscan/CScanCollection.h"
 #include "link/AcquisitionHub.h"
@@ -13,6 +12,7 @@
 #include "setup/CustomColorPalette.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
+#include "ui/Progress.h"
 
 namespace {
 constexpr size_t Common = 0;

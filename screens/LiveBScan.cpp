@@ -1,12 +1,12 @@
 #include "screens/LiveBScan.h"
 
 #include "base/LDBReader.h"
-#include "base/Progress.h"
 #include "beam/ComputeShot.h"
 #include "link/ExtraBeams.h"
 #include "link/InstrumentSession.h"
 #include "setup/ScanSetup.h"
 #include "ui/Icons.h"
+#include "ui/Progress.h"
 
 namespace {
 

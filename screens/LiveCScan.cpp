@@ -1,13 +1,13 @@
 // Opening, closing and input.
 #include "screens/LiveCScan.h"
 
-#include "base/Progress.h"
 #include "beam/ComputeShot.h"
 #include "link/Coupling.h"
 #include "link/InstrumentSession.h"
 #include "panels/SmallDialogs.h"
 #include "platform/Registry.h"
 #include "screens/SharedSettings.h"
+#include "ui/Progress.h"
 
 namespace {
 

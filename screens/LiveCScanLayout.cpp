@@ -1,9 +1,9 @@
 // Texts, menu and places, and how the controls follow the recording.
 #include <list>
 
-#include "base/DialogFonts.h"
 #include "base/LDBReader.h"
 #include "screens/LiveCScan.h"
+#include "ui/DialogFonts.h"
 #include "ui/Icons.h"
 
 namespace {

@@ -4,13 +4,13 @@
 
 #include "base/InstrumentInfo.h"
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "base/Numbers.h"
 #include "link/DeviceCommands.h"
 #include "link/ExtraBeams.h"
 #include "link/InstrumentSession.h"
 #include "platform/Registry.h"
 #include "screens/LiveCScan.h"
+#include "ui/MessageBox.h"
 
 namespace {
 

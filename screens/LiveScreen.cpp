@@ -4,11 +4,12 @@
 
 #include "base/InstrumentInfo.h"
 #include "base/Messages.h"
-#include "base/Progress.h"
 #include "link/DeviceCommands.h"
 #include "link/ExtraBeams.h"
 #include "link/InstrumentSession.h"
+#include "panels/LinkLossMessage.h"
 #include "setup/ScanSetup.h"
+#include "ui/Progress.h"
 
 using namespace std::chrono_literals;
 

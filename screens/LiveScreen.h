@@ -6,11 +6,11 @@
 #include <optional>
 #include <span>
 
-#include "base/ChildDialog.h"
 #include "link/AcquisitionStopped.h"
 #include "link/DataTarget.h"
 #include "link/IncomingData.h"
 #include "screens/RateGovernor.h"
+#include "ui/ChildDialog.h"
 
 class AcquisitionHub;
 class CAppendShots;

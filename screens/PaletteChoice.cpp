@@ -4,9 +4,9 @@
 #include "bscan/BScan.h"
 #include "platform/ComboBox.h"
 #include "screens/ColorPalettePopup.h"
-#include "setup/CustomColor.h"
+#include "settings/CustomColor.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/ScanSetup.h"
-#include "ui/ColorRepresentation.h"
 #include "ui/GrayDlg.h"
 
 namespace {

@@ -2,11 +2,11 @@
 // instrument's encoders. The live C-scan screen owns it and passes on keys, touches and the encoders' names.
 #pragma once
 
-#include "base/BaseDialog.h"
 #include "platform/ComboBox.h"
 #include "screens/ScanRecorder.h"
-#include "setup/ParamControl.h"
-#include "setup/ParamKeys.h"
+#include "ui/BaseDialog.h"
+#include "ui/ParamControl.h"
+#include "ui/ParamKeys.h"
 
 class CScanPlanPanel {
  public:

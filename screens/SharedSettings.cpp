@@ -3,8 +3,8 @@
 #include "base/AppState.h"
 #include "link/AcquisitionHub.h"
 #include "platform/Registry.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/ScanSetup.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 

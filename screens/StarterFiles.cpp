@@ -17,10 +17,10 @@
 #include "screens/BScanSet.h"
 #include "settings/PulrecFile.h"
 #include "settings/TofdPair.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 #include "setup/WeldKinds.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 #include "screens/TofdPane.h"
 
-#include "base/DialogFonts.h"
 #include "base/LDBReader.h"
 #include "base/Messages.h"
 #include "link/AcquisitionHub.h"
 #include "report/ReportParts.h"
 #include "screens/OverviewReport.h"
 #include "tofd/TofdTexts.h"
+#include "ui/DialogFonts.h"
 
 namespace {
 

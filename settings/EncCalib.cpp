@@ -1,9 +1,9 @@
 #include "settings/EncCalib.h"
 
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "ui/DialogKeys.h"
 #include "ui/Icons.h"
+#include "ui/MessageBox.h"
 
 namespace {
 using Dialog = CDLG_EncCalib;

@@ -4,7 +4,6 @@
 #include <QScopedValueRollback>
 
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "base/Messages.h"
 #include "base/Numbers.h"
 #include "link/InstrumentSession.h"
@@ -13,6 +12,7 @@
 #include "ui/DynamicSelection.h"
 #include "ui/EncName.h"
 #include "ui/GrayDlg.h"
+#include "ui/MessageBox.h"
 #include "ui/NameOrder.h"
 #include "ui/NumPad.h"
 

@@ -4,12 +4,12 @@
 
 #include <optional>
 
-#include "base/DialogNC.h"
 #include "base/Numbers.h"
 #include "link/DataTarget.h"
 #include "link/DeviceCommands.h"
 #include "link/IncomingData.h"
 #include "setup/DeviceLink.h"
+#include "ui/DialogNC.h"
 
 class CEncoderDialog : public CDialogNC {
  public:

@@ -2,11 +2,11 @@
 // RunTriggerSettings runs it. The box is polled meanwhile; every way of closing it by hand saves.
 #pragma once
 
-#include "base/DialogNC.h"
 #include "link/DataTarget.h"
 #include "platform/Static.h"
-#include "setup/ParamControl.h"
-#include "setup/ParamKeys.h"
+#include "ui/DialogNC.h"
+#include "ui/ParamControl.h"
+#include "ui/ParamKeys.h"
 
 class CDLG_ExternalTrigger : public CDialogNC {
  public:

@@ -2,8 +2,8 @@
 
 #include "base/LDBReader.h"
 #include "base/Numbers.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/ScanSetup.h"
-#include "ui/ColorRepresentation.h"
 #include "ui/DialogKeys.h"
 #include "ui/Icons.h"
 

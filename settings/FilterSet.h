@@ -3,10 +3,10 @@
 // mouse can also drag it by its triangle.
 #pragma once
 
-#include "base/DialogNC.h"
 #include "platform/Static.h"
 #include "platform/Surface.h"
 #include "settings/FilterMarkers.h"
+#include "ui/DialogNC.h"
 #include "ui/SmallButton.h"
 
 class CDLG_FilterSet : public CDialogNC {

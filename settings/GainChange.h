@@ -2,9 +2,9 @@
 // when the set-up has got another gain.
 #pragma once
 
-#include "base/DialogNC.h"
-#include "setup/ParamControl.h"
-#include "setup/ParamKeys.h"
+#include "ui/DialogNC.h"
+#include "ui/ParamControl.h"
+#include "ui/ParamKeys.h"
 
 class ScanSetup;
 

@@ -1,9 +1,9 @@
 #include "settings/GateReadout.h"
 
-#include "base/DialogFonts.h"
 #include "base/LDBReader.h"
 #include "settings/PulrecLayout.h"
 #include "setup/ScanSetup.h"
+#include "ui/DialogFonts.h"
 #include "ui/Icons.h"
 #include "ui/TouchStyle.h"
 

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "ui/PaletteBuilder.h"
+#include "setup/PaletteBuilder.h"
 
 class CWnd;
 class ScanSetup;

@@ -2,8 +2,8 @@
 // opens it beside itself, and closes it when it is touched again.
 #pragma once
 
-#include "base/BaseDialog.h"
-#include "setup/ParamControl.h"
+#include "ui/BaseDialog.h"
+#include "ui/ParamControl.h"
 
 class ParamPopup : public CBaseDialog {
  public:

@@ -2,7 +2,7 @@
 
 #include <QtMath>
 
-#include "base/DialogFonts.h"
+#include "ui/DialogFonts.h"
 
 Wedge::Wedge(const ScanSetup& setup, TofdProbe which) {
     const CProbeInc& probe = *setup.GetProbe(which);

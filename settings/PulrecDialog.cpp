@@ -1,7 +1,6 @@
 #include "settings/PulrecDialog.h"
 
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "base/Messages.h"
 #include "link/InstrumentSession.h"
 #include "panels/SmallDialogs.h"
@@ -12,6 +11,7 @@
 #include "settings/PulrecLayout.h"
 #include "settings/PulrecReport.h"
 #include "ui/Icons.h"
+#include "ui/MessageBox.h"
 
 using namespace PulrecLayout;
 

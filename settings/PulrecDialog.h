@@ -5,7 +5,6 @@
 #pragma once
 
 #include "ascan/AScanPainter.h"
-#include "base/DialogNC.h"
 #include "base/FileResult.h"
 #include "link/DataTarget.h"
 #include "settings/CurveBars.h"
@@ -15,6 +14,7 @@
 #include "settings/PulrecRules.h"
 #include "settings/TofdPair.h"
 #include "setup/ScanSetup.h"
+#include "ui/DialogNC.h"
 
 struct FileQuestion;
 struct INCOMING_DATA;

@@ -6,6 +6,7 @@
 #include "settings/PulrecFile.h"
 #include "setup/OpenedSet.h"
 #include "ui/FileDialogEx.h"
+#include "ui/FileMessages.h"
 
 namespace {
 

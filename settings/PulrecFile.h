@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "base/FileResult.h"
+#include "platform/WriteResult.h"
 #include "setup/WeldSide.h"
 
 class ScanSetup;

@@ -3,10 +3,10 @@
 #pragma once
 
 #include "platform/Dialog.h"
-#include "setup/ParamControl.h"
-#include "setup/ParamKeys.h"
-#include "setup/ParamPageBinding.h"
 #include "ui/DynMenu.h"
+#include "ui/ParamControl.h"
+#include "ui/ParamKeys.h"
+#include "ui/ParamPageBinding.h"
 
 class PulrecPages {
  public:

@@ -87,7 +87,7 @@ void FollowParamChange(ScanSetup& setup, int id) {
             return;
         case DisplayDelay:
             return pulrec.SetDisplayDelay(pulrec.GetValue(CPulrec::DisplayDelay));
-        case Display:
+        case ParamId::Display:  // X11 has a type of this name
             return pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display));
         case Gain:
             return pulrec.UpdateReceiver();

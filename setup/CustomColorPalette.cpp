@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/FileTag.h"
-#include "ui/ColorRepresentation.h"
+#include "setup/ColorRepresentation.h"
 
 namespace {
 

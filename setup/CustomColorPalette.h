@@ -5,8 +5,8 @@
 #include <QString>
 
 #include "platform/WriteResult.h"
-#include "ui/LevelLimits.h"
-#include "ui/PaletteBuilder.h"
+#include "setup/LevelLimits.h"
+#include "setup/PaletteBuilder.h"
 
 class CColorRepresentation;
 

@@ -4,10 +4,10 @@
 #include "base/AppState.h"
 #include "platform/File.h"
 #include "platform/Registry.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 #include "setup/SetupHub.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 

@@ -3,12 +3,12 @@
 #include "base/AppState.h"
 #include "platform/File.h"
 #include "platform/Registry.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/MeasureCU.h"
 #include "setup/MeasureInc.h"
 #include "setup/ParamIds.h"
 #include "setup/SetupHub.h"
 #include "setup/SetupMakers.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 

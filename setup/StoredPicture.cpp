@@ -3,15 +3,15 @@
 #include <QBuffer>
 #include <QImageReader>
 
+#include "base/Png.h"
 #include "platform/File.h"
-#include "report/Png.h"
 
 namespace {
 constexpr qint64 MostPictureBytes = 64 << 20;
 constexpr int LongestPictureSide = 16384;  // more than any screen has
 }  // namespace
 
-StoredPicture::StoredPicture(const QImage& picture) : m_png(report::MakePng(picture)), m_size(picture.size()) {}
+StoredPicture::StoredPicture(const QImage& picture) : m_png(MakePng(picture)), m_size(picture.size()) {}
 
 QImage StoredPicture::Unpack() const {
     return QImage::fromData(m_png, "PNG");

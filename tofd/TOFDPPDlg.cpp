@@ -1,9 +1,7 @@
 #include "tofd/TOFDPPDlg.h"
 
 #include "base/AppState.h"
-#include "base/FileResult.h"
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "panels/SmallDialogs.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
@@ -12,6 +10,8 @@
 #include "tofd/TofdValueDialogs.h"
 #include "ui/DialogKeys.h"
 #include "ui/FileDialogEx.h"
+#include "ui/FileMessages.h"
+#include "ui/MessageBox.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #pragma once
 
 #include "ascan/AScanPainter2.h"
-#include "base/DialogNC.h"
 #include "platform/Static.h"
 #include "tofd/TOFDPPCtrl.h"
 #include "tofd/TofdDialog.h"
 #include "tofd/TofdMenu.h"
+#include "ui/DialogNC.h"
 
 class CPrinter;
 

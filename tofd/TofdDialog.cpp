@@ -1,12 +1,12 @@
 #include "tofd/TofdDialog.h"
 
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "platform/WaitCursor.h"
 #include "tofd/TOFDPPDlg.h"
 #include "ui/GrayDlg.h"
+#include "ui/MessageBox.h"
 
 namespace {
 

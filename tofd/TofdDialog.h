@@ -1,10 +1,10 @@
 // The analysis of one TOFD strip: for the result review, and for the browser, which opens files that it has saved.
 #pragma once
 
-#include "base/BaseDialog.h"
 #include "cscan/TofdViewState.h"
 #include "panels/InstrumentReport.h"
 #include "tofd/TofdPart.h"
+#include "ui/BaseDialog.h"
 
 struct TofdTask {
     QByteArray file;  // of MakeTofdFile

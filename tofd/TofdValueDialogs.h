@@ -4,10 +4,10 @@
 
 #include <deque>
 
-#include "base/DialogNC.h"
 #include "cscan/TofdViewState.h"
-#include "setup/ParamControl.h"
-#include "setup/ParamKeys.h"
+#include "ui/DialogNC.h"
+#include "ui/ParamControl.h"
+#include "ui/ParamKeys.h"
 
 // Parameter controls one below the other, then OK and Cancel.
 class CTofdValueDialog : public CDialogNC {

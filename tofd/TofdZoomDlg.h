@@ -1,9 +1,9 @@
 // A part of the TOFD picture, enlarged, with the places of its edges. The view runs it after a band was dragged.
 #pragma once
 
-#include "base/DialogNC.h"
 #include "platform/Static.h"
 #include "platform/Surface.h"
+#include "ui/DialogNC.h"
 #include "ui/SmallButton.h"
 
 class CTofdZoomDlg : public CDialogNC {

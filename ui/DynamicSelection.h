@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "base/DialogNC.h"
+#include "ui/DialogNC.h"
 #include "ui/SmallButton.h"
 
 class CDLG_DynamicSelection : public CDialogNC {

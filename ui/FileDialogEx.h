@@ -3,8 +3,8 @@
 // goes: it only covers the lower end of both lists.
 #pragma once
 
-#include "base/DialogNC.h"
 #include "base/Texts.h"
+#include "ui/DialogNC.h"
 #include "ui/FSTree.h"
 #include "ui/TouchList.h"
 #include "ui/VKBTarget.h"

@@ -2,7 +2,7 @@
 // level. The parent follows by WMU_FILTER_LEVEL while it is dragged.
 #pragma once
 
-#include "ui/ColorRepresentation.h"
+#include "setup/ColorRepresentation.h"
 #include "ui/CtlT_Base.h"
 
 class CCTL_FilterSelect : public CCtlT_Base {

@@ -1,6 +1,6 @@
 #include "ui/GrayDlg.h"
 
-#include "base/BaseDialog.h"
+#include "ui/BaseDialog.h"
 
 int DoModalOverGrayScreen(CWnd* parent, CBaseDialog& dialog) {
     const CDLG_GrayDlg gray(parent);

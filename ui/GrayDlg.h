@@ -1,7 +1,7 @@
 // How screens and controls run a dialog that asks something: above the grey layer.
 #pragma once
 
-#include "base/GrayLayer.h"
+#include "ui/GrayLayer.h"
 
 class CBaseDialog;
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "base/DialogNC.h"
+#include "ui/DialogNC.h"
 #include "ui/SmallButton.h"
 
 class CDLG_NumPad : public CDialogNC {

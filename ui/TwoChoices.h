@@ -2,8 +2,8 @@
 // lives on its caller's stack for one run above the grey layer.
 #pragma once
 
-#include "base/DialogNC.h"
 #include "platform/Static.h"
+#include "ui/DialogNC.h"
 #include "ui/SmallButton.h"
 
 class CDLGT_TwoChoices : public CDialogNC {

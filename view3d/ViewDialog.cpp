@@ -2,8 +2,6 @@
 
 #include <QBuffer>
 
-#include "base/DialogFonts.h"
-#include "base/FileResult.h"
 #include "base/LDBReader.h"
 #include "base/Messages.h"
 #include "platform/File.h"
@@ -11,7 +9,9 @@
 #include "platform/Registry.h"
 #include "report/ReportParts.h"
 #include "setup/ScanSetup.h"
+#include "ui/DialogFonts.h"
 #include "ui/FileDialogEx.h"
+#include "ui/FileMessages.h"
 #include "ui/Icons.h"
 
 namespace {

@@ -2,10 +2,10 @@
 
 #include <QPainterPath>
 
-#include "base/DialogFonts.h"
 #include "base/LDBReader.h"
 #include "base/Messages.h"
 #include "platform/WaitCursor.h"
+#include "ui/DialogFonts.h"
 #include "ui/Icons.h"
 #include "view3d/ScenePainter.h"
 

@@ -4,15 +4,15 @@
 
 #include "app/MainDialog.h"
 #include "base/AppState.h"
-#include "base/DialogNC.h"
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "base/Messages.h"
-#include "base/PPThread.h"
 #include "platform/EndSignal.h"
 #include "platform/Registry.h"
 #include "tests/support/BoxAnswers.h"
 #include "tests/support/FullDisk.h"
+#include "ui/DialogNC.h"
+#include "ui/MessageBox.h"
+#include "ui/PPThread.h"
 
 namespace {
 

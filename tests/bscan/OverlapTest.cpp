@@ -3,7 +3,7 @@
 
 #include "OverlapBench.h"
 #include "ViewBench.h"
-#include "ui/ColorRepresentation.h"
+#include "setup/ColorRepresentation.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include "MapScreen.h"
 #include "base/LDBReader.h"
 #include "cscan/WeldOutline.h"
+#include "setup/ColorRepresentation.h"
 #include "tests/support/BoxAnswers.h"
 #include "tests/support/TestHome.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 #include "base/FileTag.h"
 #include "link/ExtraBeams.h"
 #include "platform/ZipStore.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/SerialList.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include "link/EncoderNames.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/CustomColorPalette.h"
 #include "tests/cscan/SampleRecord.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 

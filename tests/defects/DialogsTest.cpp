@@ -3,12 +3,12 @@
 #include "../support/BoxAnswers.h"
 #include "../support/FullDisk.h"
 #include "SampleDefects.h"
-#include "base/DialogTree.h"
 #include "cscan/MarkDialogs.h"
 #include "defects/DefectDialogs.h"
 #include "defects/DefectsView.h"
 #include "platform/Edit.h"
 #include "platform/Paths.h"
+#include "ui/DialogTree.h"
 
 namespace {
 

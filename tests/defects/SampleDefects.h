@@ -5,7 +5,7 @@
 #include "cscan/LevelImage.h"
 #include "cscan/MapImages.h"
 #include "defects/DefectScan.h"
-#include "ui/PaletteBuilder.h"
+#include "setup/PaletteBuilder.h"
 
 inline CScanVolume MakeEmptyVolume(int positions, int indexCells, int depthCells, float cell = 1) {
     return MakeScanVolume({positions, indexCells, depthCells, cell, cell, cell, float(positions) * cell,

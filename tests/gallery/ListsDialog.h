@@ -2,6 +2,6 @@
 // enabled and disabled.
 #pragma once
 
-#include "base/BaseDialog.h"
+#include "ui/BaseDialog.h"
 
 std::unique_ptr<CBaseDialog> MakeListsDialog(CWnd& page);

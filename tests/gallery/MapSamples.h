@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "base/BaseDialog.h"
+#include "ui/BaseDialog.h"
 
 class ScanSetup;
 

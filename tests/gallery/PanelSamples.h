@@ -4,7 +4,7 @@
 #include <functional>
 #include <memory>
 
-#include "base/BaseDialog.h"
+#include "ui/BaseDialog.h"
 
 std::unique_ptr<CBaseDialog> MakePanelsDialog(CWnd& page);
 // Opens each of them in turn above the page and hands over its picture with a name for the file.

@@ -2,7 +2,7 @@
 
 #include "base/LDBReader.h"
 #include "report/ReportParts.h"
-#include "ui/PaletteBuilder.h"
+#include "setup/PaletteBuilder.h"
 
 namespace {
 

@@ -1,12 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "link/Coupling.h"
-#include "link/CouplingDisp.h"
-#include "link/DeviceCommands.h"
 #include "link/LinkMakers.h"
 #include "platform/File.h"
 #include "setup/ScanSetup.h"
-#include "tests/link/CommandLog.h"
 #include "tests/setup/PlainFocalLaw.h"
 
 namespace {
@@ -130,28 +127,5 @@ TEST_F(Coupling, EveryFileFormKeepsTheCheck) {
         FileReader cut(bytes.left(bytes.size() - 1));
         (copy.*c.load)(cut);
         EXPECT_FALSE(cut.Ok());
-    }
-}
-
-TEST_F(Coupling, TheAlarmGoesOutOnceForEachLoss) {
-    CommandLog link;
-    const auto alarms = [&] {
-        return std::count_if(link.commands.begin(), link.commands.end(),
-                             [](const auto& command) { return command.code == CmdCouplingLost; });
-    };
-    const ScanSetup review({.side = SideWest, .mode = ScanMode::BScan, .reviewCopy = true});
-    struct Case {
-        bool coupled;
-        const ScanSetup* setup;
-        int alarms;
-    };
-    CCTL_CouplingDisp field;
-    int step = 0;
-    for (const Case& c :
-         {Case{false, m_setup.get(), 0}, Case{true, m_setup.get(), 0}, Case{false, m_setup.get(), 1},
-          Case{false, m_setup.get(), 1}, Case{true, m_setup.get(), 1}, Case{false, nullptr, 1}, Case{true, &review, 1},
-          Case{false, &review, 1}, Case{true, m_setup.get(), 1}, Case{false, m_setup.get(), 2}}) {
-        field.ShowState(c.coupled, c.setup);
-        EXPECT_EQ(alarms(), c.alarms) << "step " << step++;
     }
 }

@@ -4,13 +4,13 @@
 #include "SampleReviews.h"
 #include "platform/Registry.h"
 #include "report/PdfReport.h"
-#include "setup/CustomColor.h"
+#include "settings/CustomColor.h"
+#include "setup/ColorRepresentation.h"
 #include "tests/report/ReadReport.h"
 #include "tests/settings/Operator.h"
 #include "tests/support/BoxAnswers.h"
 #include "tests/support/FullDisk.h"
 #include "tests/support/TestHome.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 

@@ -3,7 +3,6 @@
 
 #include <QApplication>
 
-#include "base/DialogTree.h"
 #include "base/Messages.h"
 #include "beam/BeamMakers.h"
 #include "link/LinkMakers.h"
@@ -12,6 +11,7 @@
 #include "settings/PulrecRules.h"
 #include "setup/CustomColorPalette.h"
 #include "setup/ScanSetup.h"
+#include "ui/DialogTree.h"
 
 class BrowserBench : public CWnd {
  public:

@@ -2,14 +2,14 @@
 #include <QHeaderView>
 
 #include "base/AppState.h"
-#include "base/DialogTree.h"
 #include "base/Messages.h"
-#include "base/PPThread.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "postproc/Viewers.h"
 #include "tests/postproc/BrowserBench.h"
 #include "tests/support/BoxAnswers.h"
+#include "ui/DialogTree.h"
+#include "ui/PPThread.h"
 
 namespace {
 

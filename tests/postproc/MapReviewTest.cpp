@@ -6,13 +6,13 @@
 #include "platform/ComboBox.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
-#include "setup/ParamControl.h"
+#include "setup/ColorRepresentation.h"
 #include "tests/postproc/MapReviewBench.h"
 #include "tests/report/ReadReport.h"
 #include "tests/settings/Operator.h"
 #include "tests/support/BoxAnswers.h"
 #include "tests/support/FullDisk.h"
-#include "ui/ColorRepresentation.h"
+#include "ui/ParamControl.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "postproc/MapReview.h"
 #include "postproc/Reviews.h"
 #include "screens/BScanSet.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/WeldKinds.h"
 #include "tests/postproc/BrowserBench.h"
 #include "tests/postproc/ResultBench.h"
@@ -20,7 +21,6 @@
 #include "tests/support/Simulator.h"
 #include "tofd/TOFDPPDlg.h"
 #include "tofd/TofdReports.h"
-#include "ui/ColorRepresentation.h"
 #include "ui/FileDialogEx.h"
 
 namespace {

@@ -2,9 +2,9 @@
 
 #include <QXmlStreamReader>
 
+#include "base/Png.h"
 #include "platform/Paths.h"
 #include "platform/ZipStore.h"
-#include "report/Png.h"
 #include "report/Printer.h"
 #include "tests/report/Samples.h"
 
@@ -80,7 +80,7 @@ TEST(Word, PicturesKeepEveryPixel) {
         for (int x = 0; x < colors.width(); ++x) colors.setPixel(x, y, qRgba(7 * x, 50 * y, x * y, 255 - 5 * x));
     for (const auto format : {QImage::Format_RGB32, QImage::Format_ARGB32_Premultiplied, QImage::Format_Indexed8}) {
         const QImage picture = colors.convertToFormat(format);
-        EXPECT_EQ(QImage::fromData(report::MakePng(picture)).convertToFormat(QImage::Format_ARGB32),
+        EXPECT_EQ(QImage::fromData(MakePng(picture)).convertToFormat(QImage::Format_ARGB32),
                   picture.convertToFormat(QImage::Format_ARGB32))
             << format;
     }

@@ -6,11 +6,11 @@
 #include "report/PdfReport.h"
 #include "screens/LiveBScan.h"
 #include "screens/OverviewReport.h"
-#include "setup/CustomColor.h"
+#include "settings/CustomColor.h"
+#include "setup/ColorRepresentation.h"
 #include "tests/report/ReadReport.h"
 #include "tests/setup/PlainFocalLaw.h"
 #include "tests/support/FullDisk.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "platform/Registry.h"
 #include "screens/LiveBScan.h"
 #include "screens/LiveCScan.h"
-#include "setup/CustomColor.h"
+#include "settings/CustomColor.h"
 #include "tests/cscan/CollectionBench.h"
 #include "tests/support/FullDisk.h"
 #include "tests/support/TestHome.h"

@@ -10,8 +10,8 @@
 #include "settings/PulrecLayout.h"
 #include "settings/PulrecPages.h"
 #include "settings/TofdPair.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/ParamIds.h"
-#include "ui/ColorRepresentation.h"
 
 using BeforeLive = ScreenRoad;
 

@@ -5,7 +5,7 @@
 #include "link/InstrumentSession.h"
 #include "link/LiveScans.h"
 #include "screens/ScanChoice.h"
-#include "ui/ColorRepresentation.h"
+#include "setup/ColorRepresentation.h"
 #include "ui/NameOrder.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include "base/TriggerSettings.h"
 #include "beam/BeamMakers.h"
 #include "link/DeviceCommands.h"
+#include "panels/LinkLossMessage.h"
 #include "platform/Registry.h"
 #include "settings/DeviceDialogs.h"
 #include "settings/EncSettings.h"

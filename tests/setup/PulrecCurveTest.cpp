@@ -3,8 +3,8 @@
 
 #include "platform/File.h"
 #include "platform/Registry.h"
+#include "setup/ColorRepresentation.h"
 #include "tests/setup/PulrecWorld.h"
-#include "ui/ColorRepresentation.h"
 
 namespace {
 

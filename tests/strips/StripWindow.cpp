@@ -7,9 +7,7 @@
 #include <QTemporaryDir>
 
 #include "base/InstrumentInfo.h"
-#include "base/KeyHook.h"
 #include "base/LDBReader.h"
-#include "base/Progress.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "platform/Static.h"
@@ -19,7 +17,10 @@
 #include "tests/strips/MapWindow.h"
 #include "tests/support/ConnectInstrument.h"
 #include "ui/FileDialogEx.h"
+#include "ui/FileMessages.h"
 #include "ui/FingerStyle.h"
+#include "ui/KeyHook.h"
+#include "ui/Progress.h"
 
 namespace {
 

@@ -4,13 +4,13 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
-#include "base/KeyHook.h"
 #include "base/LDBReader.h"
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
 #include "tests/bscan/TileScreen.h"
 #include "tests/support/ConnectInstrument.h"
 #include "ui/FingerStyle.h"
+#include "ui/KeyHook.h"
 
 namespace {
 

@@ -5,7 +5,6 @@
 #include "link/LinkMakers.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
-#include "setup/ParamControl.h"
 #include "tests/cscan/CollectionBench.h"
 #include "tests/report/ReadReport.h"
 #include "tests/settings/Operator.h"
@@ -17,6 +16,7 @@
 #include "tofd/TofdReports.h"
 #include "tofd/TofdTexts.h"
 #include "tofd/TofdZoomDlg.h"
+#include "ui/ParamControl.h"
 
 namespace {
 

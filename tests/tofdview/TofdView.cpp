@@ -2,7 +2,6 @@
 // instead.
 #include <QTemporaryDir>
 
-#include "base/KeyHook.h"
 #include "beam/BeamMakers.h"
 #include "link/LinkMakers.h"
 #include "platform/File.h"
@@ -12,6 +11,7 @@
 #include "tests/support/TofdPhantom.h"
 #include "tofd/TofdDialog.h"
 #include "ui/FingerStyle.h"
+#include "ui/KeyHook.h"
 
 int main(int argc, char** argv) {
     UiHost::Prepare();

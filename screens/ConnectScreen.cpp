@@ -1,0 +1,451 @@
+#include "screens/ConnectScreen.h"
+
+#include <QCoreApplication>
+#include <QScopedValueRollback>
+#include <QThreadPool>
+#include <algorithm>
+
+#include "base/AppState.h"
+#include "base/InstrumentInfo.h"
+#include "base/LDBReader.h"
+#include "base/Messages.h"
+#include "panels/LinkLossMessage.h"
+#include "platform/PrintQueue.h"
+#include "platform/Registry.h"
+#include "report/ReportTarget.h"
+#include "ui/FingerStyle.h"
+#include "ui/MessageBox.h"
+#include "ui/TouchStyle.h"
+
+namespace {
+
+enum ControlId {
+    IdSettings = 1000,
+    IdLanguageLabel = 1001,
+    IdUnitLabel = 1002,
+    IdPrinterLabel = 1003,
+    IdLanguages = 1005,
+    IdUnits = 1006,
+    IdPrinters = 1007,
+    IdInstrumentGroup = 1008,
+    IdInstruments = 1010,
+    IdConnect = 1011,
+    IdPostprocessing = 1114,
+    IdExit = 1127,
+    IdVersion = 1152
+};
+
+constexpr int ConnectKey = KeyCodeEnter;
+constexpr int DiscoveryTimer = 1;
+constexpr int TimeOutTimer = 2;
+constexpr int PortTakenTimer = 3;
+constexpr int TouchTimer = 4;
+constexpr int TouchCheckMs = 100;
+constexpr int TimeOutMs = 10'000;
+
+const DialogItem Items[] = {
+    {IdSettings, ControlKind::GroupBox},     {IdLanguageLabel, ControlKind::Text},
+    {IdUnitLabel, ControlKind::Text},        {IdPrinterLabel, ControlKind::Text},
+    {IdLanguages, ControlKind::ComboBox},    {IdUnits, ControlKind::ComboBox},
+    {IdPrinters, ControlKind::ComboBox},     {IdInstrumentGroup, ControlKind::GroupBox},
+    {IdInstruments, ControlKind::ListView},  {IdConnect, ControlKind::Button},
+    {IdPostprocessing, ControlKind::Button}, {IdExit, ControlKind::Button},
+    {IdVersion, ControlKind::TextCentered},
+};
+const DialogTemplate Template = {160, "", {800, 600}, Items};
+
+const QString LastInstrumentValue = QStringLiteral("LastComp");
+const QString LastAddressValue = QStringLiteral("LastCompAddress");
+
+struct TextOfControl {
+    int id;
+    Text text;
+};
+constexpr TextOfControl ControlTexts[] = {
+    {IdSettings, Text::Settings},
+    {IdLanguageLabel, Text::Language},
+    {IdUnitLabel, Text::MeasurementUnit},
+    {IdPrinterLabel, Text::Printer},
+    {IdInstrumentGroup, Text::SelectInstrument},
+    {IdConnect, Text::Connect},
+    {IdPostprocessing, Text::Postprocessing},
+    {IdExit, Text::Exit},
+};
+
+// With its address where the name doesn't tell; in front, as long names are cut.
+QString GetUniqueName(const InstrumentEntry& entry, const std::vector<InstrumentEntry>& all) {
+    const bool isUnique = std::ranges::count(all, entry.name, &InstrumentEntry::name) == 1;
+    return isUnique && !entry.name.isEmpty() ? entry.name : (entry.address + "  " + entry.name).trimmed();
+}
+
+}  // namespace
+
+CDLG_Connect::CDLG_Connect(CWnd* parent) : CChildDialog(Template, parent) {}
+
+QString CDLG_Connect::GetProgramVersion() {
+    return QCoreApplication::applicationVersion();
+}
+
+void CDLG_Connect::DoDataExchange() {
+    Bind(IdLanguages, m_languages);
+    Bind(IdUnits, m_units);
+    Bind(IdPrinters, m_printers);
+    Bind(IdInstruments, m_instruments);
+    Bind(IdConnect, m_connect);
+    Bind(IdPostprocessing, m_postprocessing);
+    Bind(IdExit, m_exit);
+}
+
+bool CDLG_Connect::OnInitDialog() {
+    for (CSmallButton* button : {&m_connect, &m_postprocessing, &m_exit}) button->SetFontSize(12);
+    for (const int id : {IdSettings, IdLanguageLabel, IdUnitLabel, IdPrinterLabel, IdLanguages, IdUnits, IdPrinters,
+                         IdInstrumentGroup})
+        GetChild(id)->setFont(TouchStyle::Font(11));
+    m_instruments.AddColumn({}, 250);
+    m_instruments.AddColumn({}, 120, Qt::AlignCenter);
+    m_instruments.AddColumn({}, 120, Qt::AlignCenter);
+    m_instruments.ItemChanged = [this](int row, ListChange change) {
+        if (m_filling) return;
+        if (change == ListChange::Gained)
+            OperatorChooses(row);
+        else
+            Choose(nullptr);
+    };
+    m_instruments.RowTouched = [this](int row) { OperatorChooses(row); };
+
+    CChildDialog::OnInitDialog();
+    InstrumentSession* session = InstrumentSession::Get();
+    session->SetLinkScreen(this);
+    session->SetDataTargetWindow(Handle());
+    SetQueuedDelivery(false);
+    InstrumentInfo::Get().convLinkUp = false;
+
+    m_units.Select(m_units.FindData(LoadMeasureUnit()));
+    m_lastInstrument = Registry::Create(AppRegistryKey).Text(LastInstrumentValue);
+    m_lastAddress = Registry::Create(AppRegistryKey).Text(LastAddressValue);
+    AskForPrinters();
+    m_finder = std::make_unique<InstrumentFinder>(
+        InstrumentFinder::Options{InstrumentFinder::ReadTargets(), IsSmallScreenMode(), IsInstrumentMode()},
+        [this] { ShowInstruments(); });
+    if (!m_finder->Open()) SetTimer(PortTakenTimer, 0);  // when the screen is there
+    SetTimer(DiscoveryTimer, InstrumentFinder::CycleMs);
+    LayOut();
+    UpdateConnectButton();
+    return true;
+}
+
+void CDLG_Connect::LoadTexts() {
+    for (const auto& [id, text] : ControlTexts) SetItemText(id, LangText(text));
+    SetItemText(IdVersion, LangText(Text::SoftwareVersion) + QStringLiteral(": ") + GetProgramVersion());
+    for (const auto& [column, text] :
+         {std::pair(0, Text::InstrumentId), std::pair(1, Text::Model), std::pair(2, Text::Status)})
+        m_instruments.SetColumnTitle(column, LangText(text));
+    SetScreenTitle({});
+    FillLanguages();
+    FillUnits();
+}
+
+void CDLG_Connect::LayOut() {
+    const QSize client = ClientRect().size();
+    const bool small = IsSmallScreenMode();
+    const int margin = small ? 5 : 10;
+    const int width = std::min(client.width() - 2 * margin, 1000);
+    const int left = (client.width() - width) / 2;
+    const int rowHeight = small ? 34 : 46;
+    const int buttonHeight = small ? 40 : 50;
+
+    // Settings in the upper third.
+    const int settingsHeight = 24 + 3 * rowHeight + 4;
+    MoveItem(IdSettings, {left, margin, width, settingsHeight});
+    const int labelWidth = width / 3;
+    const int boxHeight = rowHeight - (small ? 4 : 8);
+    for (int row = 0; row < 3; ++row) {
+        const int top = margin + 24 + row * rowHeight;
+        MoveItem(IdLanguageLabel + row, {left + 15, top + (boxHeight - 18) / 2, labelWidth - 15, 22});
+        MoveItem(IdLanguages + row, {left + labelWidth, top, width - labelWidth - 15, boxHeight});
+    }
+
+    // From the bottom: version, post-processing and exit, connect; the instruments get the rest.
+    const int versionTop = client.height() - 22;
+    MoveItem(IdVersion, {left, versionTop, width, 18});
+    const int lowerTop = versionTop - buttonHeight - 4;
+    const int buttonWidth = std::min(250, (width - margin) / 2);
+    const int middle = client.width() / 2;
+    MoveItem(IdPostprocessing, {middle - margin / 2 - buttonWidth, lowerTop, buttonWidth, buttonHeight});
+    MoveItem(IdExit, {middle + margin / 2, lowerTop, buttonWidth, buttonHeight});
+    const int connectTop = lowerTop - buttonHeight - margin;
+    MoveItem(IdConnect, {middle - margin / 2 - buttonWidth, connectTop, 2 * buttonWidth + margin, buttonHeight});
+
+    const int groupTop = margin + settingsHeight + margin / 2;
+    const int groupHeight = connectTop - margin / 2 - groupTop;
+    MoveItem(IdInstrumentGroup, {left, groupTop, width, groupHeight});
+    MoveItem(IdInstruments, {left + 10, groupTop + 22, width - 20, groupHeight - 30});
+    const int listWidth = width - 20 - ListScrollBarWidth - 2;
+    m_instruments.SetColumnWidth(0, std::max(250, listWidth - 2 * 150));
+    m_instruments.SetColumnWidth(1, 150);
+    m_instruments.SetColumnWidth(2, 150);
+}
+
+// --- Settings
+
+void CDLG_Connect::FillLanguages() {
+    m_languages.DeleteAllItems();
+    const CLDBReader& database = LanguageDatabase();
+    for (int i = 0; i < database.GetLanguageCount(); ++i) m_languages.AddItem(database.GetLanguageName(i), i);
+    m_languages.Select(m_languages.FindText(database.GetCurrentLanguageName()));
+}
+
+void CDLG_Connect::FillUnits() {
+    const int selected = m_units.GetSelection().value_or(0);
+    m_units.DeleteAllItems();
+    m_units.AddItem(LangText(Text::Metric), UnitMillimetre);
+    m_units.AddItem(LangText(Text::Imperial), UnitInch);
+    m_units.Select(selected);
+}
+
+// The server may be slow, or far away: nobody waits for it, only the program's very end.
+void CDLG_Connect::AskForPrinters() {
+    m_printers.EnableWindow(false);
+    QThreadPool::globalInstance()->start(
+        [screen = Handle()] { PrintQueuesFound::PostTo(screen, std::make_shared<PrintQueues>(ListPrintQueues())); });
+}
+
+void CDLG_Connect::FillPrinters(const PrintQueues& queues) {
+    const QStringList& names = queues.names;
+    AppState::Get().hasPrinter = !names.isEmpty();
+    for (const QString& name : names) m_printers.AddItem(name);
+    // A chosen printer that is gone may come back: only the operator puts another in its place.
+    const ReportPrinter printer = FindReportPrinter(queues);
+    m_printers.EnableWindow(names.size() > (printer.missing.isEmpty() ? 1 : 0));
+    if (printer.missing.isEmpty()) m_printers.Select(static_cast<int>(names.indexOf(printer.name)));
+}
+
+void CDLG_Connect::StoreSettings(const InstrumentEntry* instrument) {
+    LanguageDatabase().SaveLanguage();
+    if (LoadMeasureUnit() != GetChosenUnit()) {
+        // The stored set-up values are in the old unit. They must go with it, whatever the operator does next: after a
+        // restart nobody could tell any more.
+        Registry::DeleteSubKeys(AppRegistryKey);
+    }
+    SaveMeasureUnit(GetChosenUnit());
+    RegistryKey key = Registry::Create(AppRegistryKey);
+    if (instrument) {
+        key.WriteText(LastInstrumentValue, instrument->name);
+        key.WriteText(LastAddressValue, instrument->address);
+    }
+}
+
+void CDLG_Connect::ChangeLanguage() {
+    EnableWindow(false);
+    LanguageDatabase().SelectLanguage(m_languages.GetSelectedText());
+    LanguageDatabase().SaveLanguage();  // a unit chosen meanwhile isn't final yet
+    LoadTexts();
+    ShowInstruments();
+    EnableWindow(true);
+    Invalidate();
+}
+
+// --- Instruments
+
+void CDLG_Connect::ShowInstruments() {
+    // Where one vanishes, those below move up: not under a finger, nor under the second one of a double touch.
+    if (UiHost::IsTouched()) {
+        UpdateConnectButton();
+        SetTimer(TouchTimer, TouchCheckMs);
+        return;
+    }
+    KillTimer(TouchTimer);
+    m_shown = m_finder->GetEntries();
+    FillRows();
+
+    const InstrumentEntry* last = FindLast();
+    const bool lastArrived = last && last->id > m_newestId;
+    m_newestId = m_shown.empty() ? m_newestId : m_shown.back().id;
+    if (lastArrived && !m_operatorHasChosen)
+        Choose(last);
+    else if (m_chosen)
+        Choose(FindChosen(m_shown));
+    else if (m_lastInstrument.isEmpty())
+        ChooseFirst();
+}
+
+void CDLG_Connect::FillRows() {
+    const QScopedValueRollback filling(m_filling, true);
+    const int count = static_cast<int>(m_shown.size());
+    while (m_instruments.GetCount() > count) m_instruments.DeleteItem(m_instruments.GetCount() - 1);
+    while (m_instruments.GetCount() < count) m_instruments.AddItem({});
+    for (int row = 0; row < count; ++row) {
+        const InstrumentEntry& entry = m_shown[static_cast<size_t>(row)];
+        m_instruments.SetItemText(row, 0, GetUniqueName(entry, m_shown));
+        m_instruments.SetItemText(row, 1, QString::fromLatin1(entry.model->name));
+        m_instruments.SetItemText(row, 2, LangText(entry.isBusy ? Text::Busy : Text::Idle));
+    }
+}
+
+// Who answers first is chosen, but not in place of another that has vanished: nobody would notice.
+void CDLG_Connect::ChooseFirst() {
+    if (!m_hasChosen && !m_shown.empty()) Choose(&m_shown.front());
+}
+
+void CDLG_Connect::Choose(const InstrumentEntry* shown) {
+    const QScopedValueRollback filling(m_filling, true);
+    m_instruments.Select(shown ? std::optional(static_cast<int>(shown - m_shown.data())) : std::nullopt);
+    m_chosen = shown ? std::optional(*shown) : std::nullopt;
+    m_hasChosen |= m_chosen.has_value();
+    UpdateConnectButton();
+}
+
+void CDLG_Connect::OperatorChooses(int row) {
+    m_operatorHasChosen = true;
+    Choose(&m_shown.at(static_cast<size_t>(row)));
+}
+
+void CDLG_Connect::TellPortTaken() {
+    static bool told = false;  // the operator comes back to this screen again and again
+    if (!std::exchange(told, true)) ShowMessage(this, Text::SearchPortTaken, BoxIcon::Warning);
+}
+
+void CDLG_Connect::SearchAgain() {
+    m_finder->Cycle();
+    ChooseFirst();  // the instrument of the last time had one cycle to answer before others
+}
+
+// Among several of its name the one at its address; that may have changed meanwhile.
+const InstrumentEntry* CDLG_Connect::FindLast() const {
+    const InstrumentEntry* namesake = nullptr;
+    for (const InstrumentEntry& entry : m_shown) {
+        if (m_lastInstrument.isEmpty() || entry.name != m_lastInstrument) continue;
+        if (entry.address == m_lastAddress) return &entry;
+        if (!namesake) namesake = &entry;
+    }
+    return namesake;
+}
+
+// Another instrument may have taken over the address, and with it the entry.
+const InstrumentEntry* CDLG_Connect::FindChosen(const std::vector<InstrumentEntry>& entries) const {
+    const auto found = std::ranges::find_if(entries, [this](const InstrumentEntry& entry) {
+        return m_chosen && entry.id == m_chosen->id && entry.name == m_chosen->name && entry.model == m_chosen->model;
+    });
+    return found == entries.end() ? nullptr : &*found;
+}
+
+const InstrumentEntry* CDLG_Connect::GetChosenEntry() const {
+    return m_finder ? FindChosen(m_finder->GetEntries()) : nullptr;
+}
+
+void CDLG_Connect::UpdateConnectButton() {
+    const InstrumentEntry* entry = GetChosenEntry();
+    m_connect.EnableWindow(entry && !entry->isBusy);
+}
+
+// --- Connecting
+
+void CDLG_Connect::Connect() {
+    const InstrumentEntry* selected = GetChosenEntry();
+    if (!selected || m_connecting) return;
+    const InstrumentEntry entry = *selected;
+    InstrumentSession* session = InstrumentSession::Get();
+    session->ChooseInstrument(entry);
+    m_connecting = true;
+    m_wait.emplace();
+    EnableWindow(false);
+    StoreSettings(&entry);
+    SetTimer(TimeOutTimer, TimeOutMs);
+    session->ConnectInstrument(entry.address);
+}
+
+void CDLG_Connect::ConnectionEnded() {
+    KillTimer(TimeOutTimer);
+    m_connecting = false;
+    m_waitsForInstrument = false;
+    m_wait.reset();
+    EnableWindow(true);
+}
+
+void CDLG_Connect::OnLinkState(bool up) {
+    if (!m_connecting) return;
+    if (up) {
+        m_waitsForInstrument = true;
+        InstrumentSession::Get()->RequestInstrumentMode(InstrumentMode::Live);
+        return;
+    }
+    ConnectionEnded();
+    TellLinkLoss(this);
+}
+
+void CDLG_Connect::OnAcknowledged() {
+    if (!m_waitsForInstrument) return;
+    m_waitsForInstrument = false;
+    KillTimer(TimeOutTimer);
+    InstrumentSession* session = InstrumentSession::Get();
+    session->SetDataTargetWindow({});
+    session->SetLinkScreen(nullptr);  // a loss from now on is told as on every other screen
+    session->GetHub().StartDelivery();
+    m_wait.reset();
+    SwitchScreen(ScreenLargeMenu);
+}
+
+void CDLG_Connect::OnTimeOut() {
+    InstrumentSession::Get()->CloseLinks();
+    ConnectionEnded();
+    ShowUpdateMessage(this, Text::InstrumentSoftwareTooOld, BoxIcon::Warning);
+}
+
+// --- Events
+
+void CDLG_Connect::OnCommand(int id, int code, CWnd* control) {
+    if (id == IdLanguages && code == CmdSelectionChanged) {
+        ChangeLanguage();
+    } else if (id == IdPrinters && code == CmdSelectionChanged) {
+        ChooseReportPrinter(m_printers.GetSelectedText());  // what the list shows untouched is nobody's choice
+    } else if (id == IdInstruments && code == CmdDoubleClicked) {
+        if (m_connect.IsEnabledSelf()) Connect();
+    } else if (code == CmdClicked && id == IdConnect) {
+        Connect();
+    } else if (code == CmdClicked && id == IdPostprocessing) {
+        StoreSettings(nullptr);
+        SwitchScreen(ScreenPostprocessing);
+    } else if (code == CmdClicked && id == IdExit) {
+        StoreSettings(GetChosenEntry());
+        GetParentWindow()->Post(WMU_EXIT_REQUEST);
+    } else {
+        CChildDialog::OnCommand(id, code, control);
+    }
+}
+
+void CDLG_Connect::OnTimer(int id) {
+    if (id == DiscoveryTimer) {
+        SearchAgain();
+    } else if (id == TimeOutTimer) {
+        KillTimer(TimeOutTimer);
+        OnTimeOut();
+    } else if (id == PortTakenTimer) {
+        KillTimer(PortTakenTimer);
+        TellPortTaken();
+    } else if (id == TouchTimer) {
+        ShowInstruments();
+    }
+}
+
+LResult CDLG_Connect::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message == WMU_DEVICE_STOPPED) {
+        OnAcknowledged();
+        return 0;
+    }
+    if (message == WMU_PRINT_QUEUES) {
+        FillPrinters(PrintQueuesFound::From(wParam));
+        return 0;
+    }
+    if (message == WMU_KEY && wParam == ConnectKey) {
+        if (m_connect.IsEnabledSelf() && IsInputAllowed()) Connect();
+        return 0;
+    }
+    return CChildDialog::OnMessage(message, wParam, lParam);
+}
+
+void CDLG_Connect::OnDestroy() {
+    StoreSettings(nullptr);  // every end of the program comes by here
+    m_finder.reset();
+    InstrumentSession::Get()->SetLinkScreen(nullptr);
+    CChildDialog::OnDestroy();
+}

@@ -1,0 +1,86 @@
+// Screen 1: the operator chooses language, measure unit and printer, picks an instrument from the list and connects,
+// goes to post-processing, or leaves the program. Made and closed by the main dialog.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "base/AppState.h"
+#include "link/InstrumentFinder.h"
+#include "link/InstrumentSession.h"
+#include "platform/ComboBox.h"
+#include "platform/WaitCursor.h"
+#include "ui/ChildDialog.h"
+#include "ui/SmallButton.h"
+#include "ui/TouchList.h"
+
+struct PrintQueues;
+
+class CDLG_Connect : public CChildDialog, private CLinkScreen {
+ public:
+    explicit CDLG_Connect(CWnd* parent);
+
+    // "3.1.0.12"
+    static QString GetProgramVersion();
+
+    void LoadTexts() override;
+    void LayOut() override;
+
+ protected:
+    void DoDataExchange() override;
+    bool OnInitDialog() override;
+    void OnDestroy() override;
+    void OnCommand(int id, int code, CWnd* control) override;
+    void OnTimer(int id) override;
+    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+
+ private:
+    void OnLinkState(bool up) override;
+
+    void FillLanguages();
+    void FillUnits();
+    void AskForPrinters();
+    void FillPrinters(const PrintQueues& queues);
+    void StoreSettings(const InstrumentEntry* instrument);
+    MeasureUnit GetChosenUnit() const { return static_cast<MeasureUnit>(m_units.GetSelectedData()); }
+    void ChangeLanguage();
+
+    void ShowInstruments();
+    void FillRows();
+    void ChooseFirst();
+    void Choose(const InstrumentEntry* shown);  // of m_shown, or none
+    void OperatorChooses(int row);
+    const InstrumentEntry* FindLast() const;
+    const InstrumentEntry* FindChosen(const std::vector<InstrumentEntry>& entries) const;
+    const InstrumentEntry* GetChosenEntry() const;  // as it is now; none: it has vanished
+    void TellPortTaken();
+    void SearchAgain();
+    void UpdateConnectButton();
+
+    void Connect();
+    void ConnectionEnded();  // failed: the screen can be used again
+    void OnAcknowledged();
+    void OnTimeOut();
+
+    CComboBox m_languages;
+    CComboBox m_units;
+    CComboBox m_printers;
+    CTouchList m_instruments;
+    CSmallButton m_connect;
+    CSmallButton m_postprocessing;
+    CSmallButton m_exit;
+
+    std::unique_ptr<InstrumentFinder> m_finder;
+    QString m_lastInstrument;  // connected the last time; empty: none, or one without a name
+    QString m_lastAddress;
+    std::vector<InstrumentEntry> m_shown;  // one for each row; the search may know more already
+    int m_newestId = 0;                    // of those that were ever shown
+    std::optional<InstrumentEntry> m_chosen;
+    bool m_hasChosen = false;          // somebody has, at some time
+    bool m_operatorHasChosen = false;  // from then on nobody else does
+    bool m_filling = false;            // the list is changed by the screen
+    bool m_connecting = false;
+    bool m_waitsForInstrument = false;
+    std::optional<WaitCursor> m_wait;
+};

@@ -1,0 +1,128 @@
+#include "setup/PaletteBuilder.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr ColorRef Black = Rgb(0, 0, 0);
+constexpr ColorRef White = Rgb(255, 255, 255);
+constexpr ColorRef Blue = Rgb(0, 0, 255);
+constexpr ColorRef Cyan = Rgb(0, 255, 255);
+constexpr ColorRef Green = Rgb(0, 255, 0);
+constexpr ColorRef Yellow = Rgb(255, 255, 0);
+constexpr ColorRef Red = Rgb(255, 0, 0);
+
+// Fills a table from its start; only the closing colour may reach the last entry.
+class TableFiller {
+ public:
+    explicit TableFiller(int interval) : m_interval(interval) {}
+
+    void Put(ColorRef color, int count) {
+        for (; count > 0 && !IsFull(); --count) m_table[m_next++] = color;
+    }
+    void PutStep(ColorRef color) { Put(color, m_interval); }
+    ColorTable Finish(ColorRef color) {
+        std::fill(m_table.begin() + static_cast<std::ptrdiff_t>(m_next), m_table.end(), color);
+        return m_table;
+    }
+    bool IsFull() const { return m_next >= 255; }
+
+ private:
+    ColorTable m_table{};
+    size_t m_next = 0;
+    int m_interval;
+};
+
+struct Segment {
+    ColorRef (*step)(int value);  // 0 < value < 255
+    ColorRef end;
+};
+
+constexpr Segment Rainbow[] = {
+    {[](int v) { return Rgb(0, 0, v); }, Blue},          {[](int v) { return Rgb(0, v, 255); }, Cyan},
+    {[](int v) { return Rgb(0, 255, 255 - v); }, Green}, {[](int v) { return Rgb(v, 255, 0); }, Yellow},
+    {[](int v) { return Rgb(255, 255 - v, 0); }, Red},   {[](int v) { return Rgb(255, v, v); }, White},
+};
+
+ColorTable BuildRainbow(int colors, int origin, int interval) {
+    TableFiller table(interval);
+    table.Put(Black, origin);
+    if (colors == 2) return table.Finish(White);
+    if (colors < 8) {
+        table.PutStep(Blue);
+        if (colors > 6) table.PutStep(Cyan);
+        if (colors > 4) table.PutStep(Green);
+        if (colors > 5) table.PutStep(Yellow);
+        if (colors > 3) table.PutStep(Red);
+        return table.Finish(White);
+    }
+    // Black, white and the five colours between the segments are counted; the rest is shared out among the segments.
+    const int steps = (colors - 7) / 6;
+    const int extra = (colors - 7) % 6;
+    for (int s = 0; s < 6; ++s) {
+        const int count = s < extra ? steps + 1 : steps;
+        for (int q = 1; q <= count && !table.IsFull(); ++q) table.PutStep(Rainbow[s].step(q * 255 / (count + 1)));
+        if (s < 5) table.PutStep(Rainbow[s].end);
+    }
+    return table.Finish(White);
+}
+
+struct Ramp {
+    ColorRef first, last;
+    ColorRef (*step)(int value);
+    bool falling;
+};
+
+constexpr ColorRef GreyStep(int v) {
+    return Rgb(v, v, v);
+}
+constexpr ColorRef WarmStep(int v) {
+    return Rgb(255, v, 0);
+}
+constexpr Ramp Ramps[] = {
+    {Black, White, GreyStep, false},
+    {Red, Yellow, WarmStep, false},
+    {White, Black, GreyStep, true},
+    {Yellow, Red, WarmStep, true},
+};
+
+ColorTable BuildRamp(const Ramp& ramp, bool roundUp, int colors, int origin, int interval) {
+    TableFiller table(interval);
+    table.Put(ramp.first, origin);
+    for (int k = 1; k < colors - 1 && !table.IsFull(); ++k) {
+        const double rise = k * 255.0 / (colors - 1);
+        const int value = !ramp.falling ? static_cast<int>(rise)
+                          : roundUp     ? 255 - static_cast<int>(rise)
+                                        : static_cast<int>(255 - rise);
+        table.PutStep(ramp.step(value));
+    }
+    return table.Finish(ramp.last);
+}
+
+}  // namespace
+
+ColorTable BuildPalette(int type, int colors, int origin, int interval, FallingGrey grey) {
+    if (type >= PaletteGreyRising && type <= PaletteYellowToRed) {
+        const bool roundUp = type == PaletteGreyFalling && grey == FallingGrey::RoundedUp;
+        return BuildRamp(Ramps[type - PaletteGreyRising], roundUp, colors, origin, interval);
+    }
+    ColorTable table = BuildRainbow(colors, origin, interval);
+    if (type == PaletteHotToCold)
+        for (ColorRef& c : table) c = Rgb(BlueOf(c), GreenOf(c), RedOf(c));
+    return table;
+}
+
+int FilterEnd(const ColorTable& colors, int level) {
+    const auto chosen = colors.begin() + std::clamp(level, 0, FilterOff);
+    const auto end = std::find_if(chosen, colors.begin() + FilterOff, [&](ColorRef c) { return c != *chosen; });
+    return static_cast<int>(end - colors.begin());
+}
+
+Palette MakePalette(const ColorTable& colors, const std::array<ColorRef, 3>& codes, int hideFrom) {
+    Palette palette;
+    const auto shownEnd = colors.begin() + std::clamp(hideFrom, 0, FilterOff);
+    const auto hidden = std::transform(colors.begin(), shownEnd, palette.begin(), ToQRgb);
+    std::fill(hidden, palette.begin() + FilterOff, ToQRgb(codes[0]));
+    std::transform(codes.begin(), codes.end(), palette.begin() + FilterOff, ToQRgb);
+    return palette;
+}

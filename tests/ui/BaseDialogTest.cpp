@@ -1,0 +1,323 @@
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QScopedValueRollback>
+#include <QScreen>
+#include <QTest>
+#include <QTimer>
+
+#include "base/AppState.h"
+#include "base/LDBReader.h"
+#include "base/Messages.h"
+#include "platform/UiHost.h"
+#include "ui/ChildDialog.h"
+#include "ui/DialogNC.h"
+#include "ui/DialogTree.h"
+#include "ui/MessageBox.h"
+#include "ui/PPThread.h"
+#include "ui/Progress.h"
+
+namespace {
+
+constexpr DialogTemplate table{1, "Dialog", QSize(200, 100)};
+
+class Dialog : public CDialogNC {
+ public:
+    explicit Dialog(QString name, QStringList* log = nullptr) : CDialogNC(table), m_name(std::move(name)), m_log(log) {}
+    ~Dialog() override { DestroyWindow(); }
+    std::function<void()> onShown;
+
+ protected:
+    bool OnInitDialog() override {
+        if (onShown) SetTimer(1, 1);
+        return true;
+    }
+    void OnTimer(int id) override {
+        KillTimer(id);
+        onShown();
+    }
+    void OnClose() override {
+        if (m_log) *m_log << m_name + " asked";
+        CDialogNC::OnClose();
+    }
+    void OnDestroy() override {
+        CDialogNC::OnDestroy();
+        if (m_log) *m_log << m_name;
+    }
+
+ private:
+    QString m_name;
+    QStringList* m_log;
+};
+
+class Screen : public CChildDialog {
+ public:
+    Screen() : CChildDialog(table) {}
+    ~Screen() override { DestroyWindow(); }
+    void LoadTexts() override {}
+    void LayOut() override { ++layouts; }
+    int layouts = 0;
+};
+
+class MainWindow : public CWnd {
+ public:
+    explicit MainWindow(QSize size = QSize(800, 600)) {
+        Create("", WndTopLevel | WndFrameless | WndVisible, QRect(QPoint(0, 0), size), nullptr);
+    }
+    ~MainWindow() override { DestroyWindow(); }
+    std::vector<std::array<qint64, 3>> messages;
+
+ protected:
+    LResult OnMessage(int n, WParam w, LParam l) override {
+        messages.push_back({n, static_cast<qint64>(w), l});
+        if (n == WMU_THREAD_DONE) DialogTree::RemoveThread(ThreadDone::FromOrNull(w), true);
+        return 0;
+    }
+};
+
+// An owner with two viewers, one of which runs a modal dialog: everything ends once, the deepest first.
+TEST(Dialogs, CloseWithTheirOwnerInTheirOwnWay) {
+    QStringList log;
+    MainWindow main;
+    auto browser = MakeWindow<Screen>();
+    ASSERT_TRUE(browser->CreateChild(&main));
+
+    auto first = MakeWindow<Dialog>("first viewer", &log);
+    auto* const second = new Dialog("second viewer", &log);
+    Dialog question("question", &log);
+    int answer = 0;
+    second->onShown = [&] {
+        question.onShown = [&] { browser.reset(); };
+        answer = question.DoModalTracked(second);
+    };
+    CPPThread::Start(std::move(first), *browser);
+    const QPointer<QWidget> secondObject = second;
+    CPPThread::Start(OwnedWindow<CBaseDialog>(second), *browser);
+    EXPECT_TRUE(browser->IsInputAllowed());
+
+    ASSERT_TRUE(QTest::qWaitFor([&] { return answer != 0 && !secondObject && main.messages.size() == 2; }));
+    EXPECT_EQ(answer, DialogCancel);
+    EXPECT_EQ(log, QStringList({"question asked", "question", "second viewer", "first viewer"}));
+    EXPECT_EQ(main.messages[0][0], WMU_THREAD_DONE);
+}
+
+TEST(Dialogs, ViewerThatEndsReportsToTheMainWindow) {
+    MainWindow main;
+    auto viewer = MakeWindow<Dialog>("viewer");
+    Dialog* const dialog = viewer.get();
+    const QPointer<QWidget> object = dialog;
+    const CPPThread* const thread = CPPThread::Start(std::move(viewer), main);
+    dialog->EndDialog(456);
+    EXPECT_EQ(thread->GetResult(), 456);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !object && !main.messages.empty(); }));
+    DialogTree::RemoveThread(thread, true);  // a second time: unknown, ignored
+}
+
+TEST(Dialogs, ActiveDialogHearsTheKeys) {
+    MainWindow main;
+    Screen screen;
+    screen.SetScreenNumber(5);
+    ASSERT_TRUE(screen.CreateChild(&main));
+    screen.SetActive(true);
+    screen.SetCaptureArrowKeys(true);
+    const AppState& state = AppState::Get();
+    {
+        Dialog dialog("dialog");
+        dialog.CreateModeless(&main);
+        EXPECT_EQ(state.keyTarget, dialog.Handle());
+        EXPECT_FALSE(state.captureArrowKeys);
+    }
+    EXPECT_FALSE(state.keyTarget);
+    screen.SetActive(true);
+    EXPECT_TRUE(state.captureArrowKeys);
+
+    screen.SwitchScreen(ScreenPicker);
+    EXPECT_FALSE(screen.IsInputAllowed());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !main.messages.empty(); }));
+    EXPECT_EQ(main.messages[0], (std::array<qint64, 3>{WMU_SWITCH_SCREEN, 5, ScreenPicker}));
+    screen.SetCaptureArrowKeys(false);
+    screen.DestroyWindow();
+    EXPECT_FALSE(state.keyTarget);
+}
+
+TEST(Dialogs, ScreensTakeTheirParentsClientAreaAsItIs) {
+    struct Case {
+        QSize window;
+        QRect screen;
+    };
+    for (const Case& c :
+         {Case{QSize(1024, 700), QRect(0, 0, 1024, 700)}, Case{QSize(700, 650), QRect(0, 0, 700, 650)}}) {
+        MainWindow main(c.window);
+        Screen screen;
+        ASSERT_TRUE(screen.CreateChild(&main));
+        EXPECT_EQ(screen.RectInParent(), c.screen);
+        EXPECT_EQ(screen.layouts, 0);
+        main.MoveWindow(0, 0, 900, 610);
+        screen.FitToParent();
+        EXPECT_EQ(screen.RectInParent(), QRect(0, 0, 900, 610));
+        EXPECT_EQ(screen.layouts, 1);
+    }
+}
+
+TEST(Dialogs, FrameTakesItsRoomAndMovesTheDialog) {
+    MainWindow main;
+    Dialog dialog("dialog");
+    dialog.SetGivenParent(&main);
+    ASSERT_TRUE(dialog.CreateModeless(&main));
+    EXPECT_EQ(dialog.ClientRect().size(), QSize(200, 100));
+    dialog.CenterWithSize(800, 600);
+    EXPECT_EQ(dialog.ClientRect().size(), QSize(792, 568));
+    dialog.CenterWithSize(400, 300);
+    EXPECT_EQ(dialog.WindowRect(), QRect(200, 150, 400, 300));
+
+    const auto drag = [&] {
+        QTest::mousePress(&dialog, Qt::LeftButton, {}, QPoint(50, 10));
+        QTest::mouseMove(&dialog, QPoint(80, 30));
+        QTest::mouseRelease(&dialog, Qt::LeftButton, {}, QPoint(80, 30));
+    };
+    drag();
+    EXPECT_EQ(dialog.WindowRect().topLeft(), QPoint(230, 170));
+    dialog.SetMovable(false);
+    drag();
+    EXPECT_EQ(dialog.WindowRect().topLeft(), QPoint(230, 170));
+    dialog.CenterWithSize(400, 300);
+    EXPECT_EQ(dialog.WindowRect(), QRect(200, 150, 400, 300));
+
+    dialog.SetCaption("one");
+    dialog.SetCaption("two", true);
+    EXPECT_EQ(dialog.GetText(), "one");
+    dialog.SetCaptionPending();
+    dialog.SetCaption("three", true);
+    dialog.SetCaption("four", true);
+    EXPECT_EQ(dialog.GetText(), "three");
+}
+
+TEST(Dialogs, AModalOneStaysOnTheScreenWhereverItsOwnerIs) {
+    const QRect screen(QPoint(0, 0), UiHost::ScreenSize());
+    for (const QPoint corner : {QPoint(-500, -400), screen.bottomRight() - QPoint(50, 50)}) {
+        MainWindow main;
+        main.MoveWindow({corner, QSize(600, 450)});
+        Dialog dialog("question");
+        dialog.SetGivenParent(&main);
+        dialog.onShown = [&] {
+            EXPECT_TRUE(screen.contains(dialog.WindowRect()));
+            dialog.EndDialog(DialogOk);
+        };
+        EXPECT_EQ(dialog.DoModal(), DialogOk);
+
+        QTimer answer;
+        answer.callOnTimeout([&] {
+            QWidget* const box = QApplication::activeModalWidget();
+            if (!box) return;
+            EXPECT_TRUE(screen.contains(QRect(box->pos(), box->size())));
+            box->close();
+        });
+        answer.start(1);
+        ShowMessage(&main, "Message", "Caption", BoxIcon::Information);
+    }
+}
+
+TEST(Dialogs, ReviewsFillTheInstrumentsScreenAndAreFramedOnALargerOne) {
+    const QRect screen(QPoint(0, 0), UiHost::ScreenSize());
+    AppState::Get().smallScreen = true;  // every screen of the tests is larger than this layout
+    struct Case {
+        bool instrument;
+        QSize asked, size;
+    };
+    for (const Case& c : {Case{true, {400, 300}, screen.size()}, Case{false, {400, 300}, {400, 300}},
+                          Case{false, {9000, 300}, {screen.width(), 300}}}) {
+        AppState::Get().instrumentMode = c.instrument;
+        Dialog dialog("review");
+        dialog.CreateModeless(nullptr);
+        dialog.OpenAsReview(c.asked);
+        EXPECT_EQ(dialog.RectInParent().size(), c.size);
+        EXPECT_EQ(dialog.RectInParent().center(), screen.center());
+        EXPECT_EQ(dialog.minimumSize(), c.size);
+        EXPECT_EQ(dialog.ClientRect().size(), c.size - (c.instrument ? QSize(0, 28) : QSize(8, 32)));
+        EXPECT_EQ(dialog.IsMovable(), !c.instrument);
+    }
+}
+
+// The screen tells its new size; here windows lie as a larger one would have left them.
+TEST(Dialogs, MoveInWhenTheScreenShrinks) {
+    const QRect screen(QPoint(0, 0), UiHost::ScreenSize());
+    MainWindow main;
+    Dialog dialog("dialog");
+    dialog.CreateModeless(&main);
+    dialog.MoveWindow(QRect(screen.bottomRight() - QPoint(50, 20), QSize(300, 200)));
+    QScreen* const display = QGuiApplication::primaryScreen();
+    Q_EMIT display->virtualGeometryChanged(display->virtualGeometry());
+    EXPECT_EQ(dialog.WindowRect().size(), QSize(300, 200));
+    EXPECT_TRUE(screen.contains(dialog.WindowRect()));
+}
+
+TEST(Dialogs, MinimisedReviewsLieBesideEachOtherAndComeBack) {
+    const QScopedValueRollback small(AppState::Get().smallScreen, true);
+    const QScopedValueRollback desktop(AppState::Get().instrumentMode, false);
+    const QRect screen(QPoint(0, 0), UiHost::ScreenSize());
+    MainWindow main;
+    Dialog reviews[] = {Dialog("first"), Dialog("second")};
+    QRegion strips;
+    for (Dialog& review : reviews) {
+        review.CreateModeless(&main);
+        review.OpenAsReview({400, 300});
+        const QPoint minimize(400 - 2 * 28 - 14, 14);
+        QTest::mouseClick(&review, Qt::LeftButton, {}, minimize);
+        const QRect strip = review.mask().boundingRect().translated(review.WindowRect().topLeft());
+        EXPECT_TRUE(screen.contains(strip));
+        EXPECT_GT(strip.top(), screen.height() * 9 / 10);
+        EXPECT_FALSE(strips.intersects(strip));
+        strips += strip;
+        EXPECT_EQ(UiHost::ActiveWindow(), &main);
+    }
+    // So they do when the screen has changed its size.
+    QScreen* const display = QGuiApplication::primaryScreen();
+    Q_EMIT display->virtualGeometryChanged(display->virtualGeometry());
+    QCoreApplication::processEvents();
+    strips = {};
+    for (const Dialog& review : reviews) {
+        const QRect strip = review.mask().boundingRect().translated(review.WindowRect().topLeft());
+        EXPECT_GT(strip.top(), screen.height() * 9 / 10);
+        EXPECT_FALSE(strips.intersects(strip));
+        strips += strip;
+    }
+    for (Dialog& review : reviews) {
+        QTest::mouseClick(&review, Qt::LeftButton, {}, {100, 14});
+        EXPECT_TRUE(review.mask().isEmpty());
+        EXPECT_EQ(review.WindowRect().center(), screen.center());
+        EXPECT_TRUE(review.IsActiveWindow());
+    }
+    // One that was maximised on a larger screen fills this one.
+    Dialog& review = reviews[0];
+    QTest::mouseClick(&review, Qt::LeftButton, {}, {400 - 28 - 14, 14});
+    QTest::mouseClick(&review, Qt::LeftButton, {}, {screen.width() - 2 * 28 - 14, 14});
+    review.MoveWindow(QRect(review.RectInParent().topLeft(), screen.size() * 2));
+    QTest::mouseClick(&review, Qt::LeftButton, {}, {100, 14});
+    EXPECT_EQ(review.WindowRect(), screen);
+}
+
+TEST(Progress, ShowsAtOnceAndLetsNothingElseThrough) {
+    MainWindow main;
+    main.Post(1);
+    StepProgress(3);  // none runs
+    const auto find = [] {
+        for (QWidget* widget : QApplication::topLevelWidgets())
+            if (widget->isVisible() && widget->size() == QSize(300, 80)) return widget;
+        return static_cast<QWidget*>(nullptr);
+    };
+    EXPECT_FALSE(find());
+    StartProgress(ProgressLoading, 4);
+    ASSERT_TRUE(find());
+    EXPECT_EQ(find()->windowTitle(), LangText(Text::Loading));
+    const QImage start = find()->grab().toImage();
+    StepProgress(0);
+    StepProgress(100);
+    EXPECT_NE(find()->grab().toImage(), start);
+    EXPECT_TRUE(main.messages.empty());
+    CloseProgress();
+    CloseProgress();
+    EXPECT_FALSE(find());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return main.messages.size() == 1; }));
+}
+
+}  // namespace

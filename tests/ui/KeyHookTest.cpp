@@ -1,0 +1,153 @@
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+#include "base/AppState.h"
+#include "base/Messages.h"
+#include "platform/Button.h"
+#include "ui/KeyHook.h"
+#include "ui/MessageBox.h"
+
+namespace {
+
+class Target : public CWnd {
+ public:
+    Target() { Create("", WndTopLevel | WndFrameless | WndVisible, QRect(0, 0, 200, 100), nullptr); }
+    ~Target() override { DestroyWindow(); }
+    std::vector<int> codes;  // as WMU_KEY
+    int typed = 0;           // reached the window as ordinary keys
+
+ protected:
+    LResult OnMessage(int number, WParam code, LParam) override {
+        if (number == WMU_KEY) codes.push_back(static_cast<int>(code));
+        return 0;
+    }
+    bool OnKeyDown(int) override {
+        ++typed;
+        return true;
+    }
+};
+
+class KeyHook : public testing::Test {
+ protected:
+    KeyHook() {
+        InstallKeyHook();
+        AppState::Get().keyTarget = target.Handle();
+    }
+    ~KeyHook() override {
+        RemoveKeyHook();
+        AppState& state = AppState::Get();
+        state.keyTarget = {};
+        state.captureArrowKeys = false;
+        state.swallowEnter = true;
+        state.fileDialogKeyMode = 0;
+    }
+    Target target;
+};
+
+TEST_F(KeyHook, ReportsKeysAndSwallowsThemByFlag) {
+    struct Case {
+        Qt::Key key;
+        bool capture, enter;
+        int code;  // 0: not reported
+        bool passes;
+    };
+    const Case cases[] = {
+        {Qt::Key_F1, false, true, 1, false},      {Qt::Key_F12, false, true, 12, false},
+        {Qt::Key_Left, false, true, 13, true},    {Qt::Key_Up, true, true, 14, false},
+        {Qt::Key_Right, true, true, 15, false},   {Qt::Key_Down, false, true, 16, true},
+        {Qt::Key_Escape, false, true, 17, false}, {Qt::Key_Return, false, true, 18, false},
+        {Qt::Key_Enter, false, false, 18, true},  {Qt::Key_Tab, true, true, 19, true},
+        {Qt::Key_A, true, true, 0, true},
+    };
+    AppState& state = AppState::Get();
+    for (const Case& c : cases) {
+        state.captureArrowKeys = c.capture;
+        state.swallowEnter = c.enter;
+        target.codes.clear();
+        target.typed = 0;
+        QTest::keyClick(&target, c.key);
+        EXPECT_EQ(target.codes, c.code ? std::vector<int>{c.code} : std::vector<int>{}) << c.key;
+        EXPECT_EQ(target.typed, c.passes ? 1 : 0) << c.key;
+    }
+}
+
+TEST_F(KeyHook, EnterPressesTheButtonThatShowsTheFocus) {
+    struct Dialog : Target {
+        int cancelled = 0;
+        void OnCommand(int, int code, CWnd*) override { cancelled += code == CmdClicked; }
+    } dialog;
+    CButton cancel;
+    cancel.Create("Cancel", WndVisible, QRect(0, 0, 50, 30), &dialog);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    AppState::Get().keyTarget = dialog.Handle();
+
+    QTest::mouseClick(&cancel, Qt::LeftButton);  // a finger's focus isn't shown, and Enter keeps its own meaning
+    QTest::keyClick(&cancel, Qt::Key_Return);
+    EXPECT_EQ(dialog.codes, std::vector<int>({18}));
+    EXPECT_EQ(dialog.cancelled, 1);
+
+    dialog.codes.clear();
+    dialog.setAttribute(Qt::WA_KeyboardFocusChange);  // as Tab does
+    QTest::keyClick(&cancel, Qt::Key_Return);
+    EXPECT_TRUE(dialog.codes.empty());
+    EXPECT_EQ(dialog.cancelled, 2);
+    AppState::Get().keyTarget = target.Handle();  // a menu that lies above
+    QTest::keyClick(&cancel, Qt::Key_Return);
+    EXPECT_EQ(target.codes, std::vector<int>({18}));
+    EXPECT_EQ(dialog.cancelled, 2);
+    cancel.DestroyWindow();
+}
+
+TEST_F(KeyHook, AKeyHeldWhileAnotherScreenOpensDoesNothingThere) {
+    const auto press = [](CWnd& window, bool repeated) {
+        QKeyEvent event(QEvent::KeyPress, Qt::Key_Escape, {}, {}, repeated);
+        QCoreApplication::sendEvent(&window, &event);
+    };
+    press(target, false);
+    press(target, true);
+    EXPECT_EQ(target.codes, std::vector<int>({17, 17}));
+    Target next;
+    AppState::Get().keyTarget = next.Handle();
+    press(next, true);
+    EXPECT_TRUE(next.codes.empty());
+    EXPECT_EQ(next.typed, 0);
+    press(next, false);
+    EXPECT_EQ(next.codes, std::vector<int>({17}));
+}
+
+TEST_F(KeyHook, KeepsStillForFileDialogsAndWithoutATarget) {
+    AppState& state = AppState::Get();
+    state.fileDialogKeyMode = 1;
+    QTest::keyClick(&target, Qt::Key_F2);
+    QTest::keyClick(&target, Qt::Key_F11);  // confirms, if there is a dialog
+    state.fileDialogKeyMode = 0;
+    EXPECT_TRUE(target.codes.empty());
+    EXPECT_EQ(target.typed, 1);
+
+    Target gone;
+    state.keyTarget = gone.Handle();
+    gone.DestroyWindow();
+    QTest::keyClick(&target, Qt::Key_Escape);
+    EXPECT_EQ(target.typed, 2);
+}
+
+TEST_F(KeyHook, NothingReachesTheWindowBehindAMessageBox) {
+    const auto answer = [](Qt::Key key) {
+        QTimer::singleShot(0, [key] {
+            QWidget* const box = QApplication::activeModalWidget();
+            QKeyEvent held(QEvent::KeyPress, Qt::Key_Escape, {}, {}, true);
+            QCoreApplication::sendEvent(box, &held);
+            EXPECT_TRUE(box->isVisible());
+            QTest::keyClick(box, key);
+        });
+        return ShowMessage(nullptr, "Go on?", "Title", BoxIcon::Question, BoxButtons::YesNo);
+    };
+    EXPECT_EQ(answer(Qt::Key_Return), BoxYes);
+    EXPECT_EQ(answer(Qt::Key_Escape), BoxNo);
+    EXPECT_TRUE(target.codes.empty());
+    QTest::keyClick(&target, Qt::Key_Return);
+    EXPECT_EQ(target.codes, std::vector<int>({18}));
+}
+
+}  // namespace

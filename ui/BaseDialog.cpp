@@ -1,0 +1,62 @@
+#include "ui/BaseDialog.h"
+
+#include "base/AppState.h"
+#include "base/Messages.h"
+#include "platform/Button.h"
+#include "platform/Static.h"
+#include "ui/DialogTree.h"
+
+CBaseDialog::CBaseDialog(const DialogTemplate& dialogTemplate, CWnd* parent) : CDialog(dialogTemplate, parent) {}
+
+CBaseDialog::~CBaseDialog() {
+    DestroyWindow();
+    DialogTree::Remove(*this);
+}
+
+int CBaseDialog::DoModalTracked(CWnd* parent) {
+    if (parent) SetGivenParent(parent);
+    Watch watch(this);
+    SetModal(true);
+    DialogTree::Add(parent, *this);
+    const int result = DoModal();
+    if (watch.IsAlive()) DialogTree::Remove(*this);
+    return result;
+}
+
+void CBaseDialog::SetCaptureArrowKeys(bool capture) {
+    m_captureArrowKeys = capture;
+    AppState::Get().captureArrowKeys = capture;
+}
+
+void CBaseDialog::TakeKeys(bool take) {
+    AppState& state = AppState::Get();
+    if (take) {
+        state.keyTarget = Handle();
+        state.captureArrowKeys = m_captureArrowKeys;
+    } else if (state.keyTarget == Handle()) {
+        state.keyTarget = {};
+    }
+}
+
+ControlColors CBaseDialog::OnCtlColor(const CWnd& control) {
+    if (&control == this) return {HouseColor::Label, HouseColor::Background};
+    const auto* const button = dynamic_cast<const CButton*>(&control);
+    const bool isLabel = dynamic_cast<const CStatic*>(&control) || (button && button->GetKind() != ButtonKind::Push);
+    return {isLabel ? HouseColor::Label : Rgb(0, 0, 0), {}};
+}
+
+LResult CBaseDialog::OnMessage(int message, WParam wParam, LParam lParam) {
+    if (message != WMU_CLOSE_DIALOG) return CDialog::OnMessage(message, wParam, lParam);
+    EndDialog(DialogCancel);
+    return 0;
+}
+
+void CBaseDialog::OnCloseOwned() {
+    DialogTree::CloseAllOf(*this);
+}
+
+void CBaseDialog::OnDestroy() {
+    TakeKeys(false);
+    DialogTree::Remove(*this);
+    CDialog::OnDestroy();
+}
