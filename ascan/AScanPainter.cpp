@@ -32,7 +32,7 @@ Palette MakePalette(bool report) {
 
 }  // namespace
 
-CAScanPainter::CAScanPainter() {
+CAScanPainter::CAScanPainter() : m_noticeText(Text::NoAScanMark) {
     m_palette = MakePalette(false);
 }
 

@@ -4,8 +4,9 @@
 #pragma once
 
 #include "ascan/AScanWindow.h"
-#include "base/Texts.h"
 #include "setup/AScanLink.h"
+
+enum class Text : int;
 
 class CAScanPainter : public CAScanWindow, public CAScanView {
  public:
@@ -50,6 +51,6 @@ class CAScanPainter : public CAScanWindow, public CAScanView {
 
     WeakRef<CAScanSource> m_source;
     bool m_gateDrag = false;
-    Text m_noticeText = Text::NoAScanMark;
+    Text m_noticeText;
     bool m_wasCreated = false;
 };

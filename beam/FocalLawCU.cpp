@@ -1,5 +1,6 @@
 #include "beam/FocalLawCU.h"
 
+#include "base/Texts.h"
 #include "beam/GeoMavron.h"
 #include "beam/PlaneGeometry.h"
 #include "setup/ParamIds.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/Texts.h"
 #include "beam/PlaneGeometry.h"
 #include "beam/WeldRows.h"
 #include "setup/ParamIds.h"

@@ -3,7 +3,7 @@
 
 #include <QString>
 
-#include "base/Texts.h"
+enum class Text : int;
 
 struct ScanFileKind {
     const char* extension;

@@ -13,6 +13,7 @@
 
 class AcquisitionHub;
 class ScanSetup;
+enum class Text : int;
 
 std::vector<ScanSetup*> ListScans(const AcquisitionHub& hub, WeldSide side);  // in the hub's order
 std::vector<ScanSetup*> ListScansWestFirst(const AcquisitionHub& hub);

@@ -2,6 +2,7 @@
 
 #include "base/FileTag.h"
 #include "base/InstrumentInfo.h"
+#include "base/Texts.h"
 #include "base/WorkFolders.h"
 #include "settings/PulrecRules.h"
 #include "setup/ParamIds.h"

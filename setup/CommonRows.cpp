@@ -1,5 +1,6 @@
 #include "setup/CommonRows.h"
 
+#include "base/Texts.h"
 #include "setup/PulserRules.h"
 
 namespace {

@@ -4,6 +4,7 @@
 
 #include "base/FileTag.h"
 #include "base/Numbers.h"
+#include "base/Texts.h"
 #include "platform/File.h"
 #include "platform/Registry.h"
 #include "setup/ParamIds.h"

@@ -2,6 +2,7 @@
 
 #include "Starters.h"
 #include "base/InstrumentInfo.h"
+#include "base/Texts.h"
 #include "link/InstrumentSession.h"
 #include "link/LiveScans.h"
 #include "screens/ScanChoice.h"
