@@ -59,8 +59,8 @@ BENCHMARK(MoveFingerOnStrip)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void OpenAndClose50Viewers(benchmark::State& state) {
     const QString folder = MakeFolder("Two");
-    WriteSampleSetupFile(Paths::Join(folder, "Weld.par"));
-    WriteSamplePalette(Paths::Join(folder, "Colours.kclr"));
+    std::ignore = WriteSampleSetupFile(Paths::Join(folder, "Weld.par"));
+    std::ignore = WriteSamplePalette(Paths::Join(folder, "Colours.kclr"));
     const BrowserBench bench;
     bench.Folders().SelectPath(folder);
     const auto openAndClose = [&](int count) {

@@ -91,7 +91,7 @@ void ReadingAFile(benchmark::State& state) {
     const QTemporaryDir folder;
     const QString path = Paths::FromNative(folder.filePath("setup.par"));
     const auto setup = MakeSetup();
-    WritePulrecFile(*setup, path, CPulrec::FreezeLive);
+    std::ignore = WritePulrecFile(*setup, path, CPulrec::FreezeLive);
     state.counters["bytes"] = static_cast<double>(QFileInfo(Paths::ToNative(path)).size());
     for (auto _ : state)
         if (ReadPulrecFile(*setup, path) != FileResult::Done) return state.SkipWithError("the file was refused");

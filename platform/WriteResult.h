@@ -1,11 +1,12 @@
 // How writing a file ended. Whatever saves something hands it up to the window that tells the operator
-// (`TellNotSaved`).
+// (`TellNotSaved`). Whoever drops one says so by `std::ignore`.
 #pragma once
 
 #include <QString>
+#include <tuple>
 #include <utility>
 
-class WriteResult {
+class [[nodiscard]] WriteResult {
  public:
     static WriteResult Done() { return {true, {}}; }
     static WriteResult Failed(QString reason = {}) { return {false, std::move(reason)}; }

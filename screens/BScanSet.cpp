@@ -129,7 +129,7 @@ bool LoadChannels(AcquisitionHub& hub) {
 void TakeWorkFiles(const BScanSetData& data) {
     for (const QString& path : ListWorkFiles(data, true)) {
         const QString unpacked = InLoadedFolder(Paths::FileName(path));
-        if (Paths::FileExists(unpacked)) Paths::MoveFile(unpacked, path);
+        if (Paths::FileExists(unpacked)) std::ignore = Paths::MoveFile(unpacked, path);
     }
     COpenedSet& opened = COpenedSet::Get();
     for (const WeldSide side : BothSides) opened.SetCouplingSet(Paths::FileExists(GetCouplingFilePath(side)), side);

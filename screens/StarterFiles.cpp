@@ -278,10 +278,10 @@ class FilesUnderWay {
     FilesUnderWay() { m_threads.setMaxThreadCount(MostAtOnce); }
 
     void Commit(std::unique_ptr<FileWriter> file) {
-        m_threads.start([file = file.get()] { file->Commit(); });
+        m_threads.start([file = file.get()] { std::ignore = file->Commit(); });
         m_files.push_back(std::move(file));
     }
-    WriteResult Await() {
+    WriteResult Await() {  // the first that failed, of all
         m_threads.waitForDone();
         const auto failed = std::ranges::find(m_files, false, &FileWriter::Ok);
         return failed == m_files.end() ? WriteResult::Done() : WriteResult::Failed((*failed)->Reason());
