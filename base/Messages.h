@@ -108,10 +108,10 @@ enum WindowMessage : int {
 //     case WMU_ENCODER_LIST: Show(ReadEncoderList(EncoderListAnswer::From(wParam)));
 // An alias stands here, or beside its type when that can't be declared ahead.
 
-// The address is the first parameter.
+// The address is the first parameter. The receiver may change what isn't const.
 template <int Id, class T>
 struct Sent {
-    static LResult To(const WindowHandle& window, const T& value, LParam second = 0) {
+    static LResult To(const WindowHandle& window, T& value, LParam second = 0) {
         return window.Send(Id, reinterpret_cast<WParam>(&value), second);
     }
     // The value lives until the handler has returned.
@@ -119,12 +119,12 @@ struct Sent {
         window.Post(Id, reinterpret_cast<WParam>(value.get()), 0, value);
     }
     // Only names an object, which may be gone when the message arrives.
-    static void PostNameTo(const WindowHandle& window, const T* value) {
+    static void PostNameTo(const WindowHandle& window, T* value) {
         window.Post(Id, reinterpret_cast<WParam>(value));
     }
-    static const T& From(WParam parameter) { return *FromOrNull(parameter); }
+    static T& From(WParam parameter) { return *FromOrNull(parameter); }
     // For messages that also come without a value.
-    static const T* FromOrNull(WParam parameter) { return reinterpret_cast<const T*>(parameter); }
+    static T* FromOrNull(WParam parameter) { return reinterpret_cast<T*>(parameter); }
 };
 
 // The address, or none, is the second parameter.
@@ -141,11 +141,12 @@ class CParamCollection;
 class CPPThread;
 struct PrintQueues;
 
+// The link doesn't read a record again that it has delivered: the screen works in it.
 using PaAScan = Sent<WMU_PA_ASCAN, INCOMING_DATA>;  // also without a value
 using PaAScanSync = Sent<WMU_PA_ASCAN_SYNC, INCOMING_DATA>;
-using EncoderNamesAnswer = Sent<WMU_ENCODER_NAMES, std::span<const uint8_t>>;
-using EncoderListAnswer = Sent<WMU_ENCODER_LIST, std::span<const uint8_t>>;
-using ThreadDone = Sent<WMU_THREAD_DONE, CPPThread>;
+using EncoderNamesAnswer = Sent<WMU_ENCODER_NAMES, const std::span<const uint8_t>>;
+using EncoderListAnswer = Sent<WMU_ENCODER_LIST, const std::span<const uint8_t>>;
+using ThreadDone = Sent<WMU_THREAD_DONE, const CPPThread>;
 using PrintQueuesFound = Sent<WMU_PRINT_QUEUES, PrintQueues>;
 using ParamChangedBy = SentSecond<WMU_PARAM_CHANGED, const void>;  // a control or a set-up: only to be compared
 using ParamSelected = SentSecond<WMU_PARAM_SELECTED, CParamCollection>;

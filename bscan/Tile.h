@@ -50,4 +50,4 @@ class CCTLT_Tile : public CWnd {
     CSmallButton m_settings, m_save;
 };
 
-using TileToSave = Sent<WMU_TILE_ACTIVATE, CCTLT_Tile>;
+using TileToSave = Sent<WMU_TILE_ACTIVATE, const CCTLT_Tile>;

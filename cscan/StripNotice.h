@@ -23,20 +23,20 @@ struct StripSelection {
     bool isTofd = false, isConventional = false;
     std::optional<int> channel;  // the slot of such a strip
 };
-using StripSelected = Sent<WMU_STRIP_SELECTED, StripSelection>;
+using StripSelected = Sent<WMU_STRIP_SELECTED, const StripSelection>;
 
 // WMU_STRIP_ASCAN: the line of the selected TOFD or pulse-echo strip, its gain change applied. Empty: there is none.
-using StripAScan = Sent<WMU_STRIP_ASCAN, std::span<const int16_t>>;
+using StripAScan = Sent<WMU_STRIP_ASCAN, const std::span<const int16_t>>;
 
 // A double tap on a strip of an opened result: WMU_STRIP_POSITION (TOFD) and WMU_STRIP_INDEX (pulse-echo) with the
 // slot, and this one for a set-up.
-using StripCommand = Sent<WMU_STRIP_COMMAND, CBaseCScan>;
+using StripCommand = Sent<WMU_STRIP_COMMAND, const CBaseCScan>;
 
-using StripChecked = Sent<WMU_STRIP_CHECKED, ScanSetup>;  // the second parameter: 1 in the overlaps, 0 not
+using StripChecked = Sent<WMU_STRIP_CHECKED, const ScanSetup>;  // the second parameter: 1 in the overlaps, 0 not
 
 // --- The pulse-echo window; WMU_PE_CURSOR_V carries nothing.
 struct PulseEchoCursor {
     int32_t position;                  // mm, the channel's offset included
     std::span<const int16_t> samples;  // with the gain change; empty: none there
 };
-using PulseEchoCursorMoved = Sent<WMU_PE_CURSOR_H, PulseEchoCursor>;
+using PulseEchoCursorMoved = Sent<WMU_PE_CURSOR_H, const PulseEchoCursor>;

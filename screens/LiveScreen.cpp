@@ -136,13 +136,12 @@ std::span<int16_t> CLiveScreen::Slice(INCOMING_DATA& frame, const CAppendShots& 
     return Cut(frame, Hub().GetEntrySampleOffset(entry), beam.GetSampleCount());
 }
 
-void CLiveScreen::TakeFrame(const INCOMING_DATA* frame) {
+void CLiveScreen::TakeFrame(INCOMING_DATA* frame) {
     if (!frame || !IsLive()) return;
     const Watch watch(this);
     if (Hub().IsCompleteFrame(*frame)) {
         Session().ConfirmFrame();
-        // The link doesn't read a record again that it has delivered: the screen may work in it.
-        OnFrame(const_cast<INCOMING_DATA&>(*frame));
+        OnFrame(*frame);
     }
     if (watch.IsAlive() && IsLive()) AskForNextFrame();
 }
@@ -170,7 +169,7 @@ LResult CLiveScreen::OnMessage(int message, WParam wParam, LParam lParam) {
             return 0;
         case WMU_PA_ASCAN_SYNC: {
             const auto processed = qScopeGuard([] { Session().GetDataProcessedEvent().Set(); });
-            const INCOMING_DATA* frame = PaAScanSync::FromOrNull(wParam);
+            INCOMING_DATA* frame = PaAScanSync::FromOrNull(wParam);
             if (frame && Session().HasWaited(*frame)) m_governor.DisregardPeriod();
             m_governor.CountDisplayed(1);
             TakeFrame(frame);

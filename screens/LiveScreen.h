@@ -53,7 +53,7 @@ class CLiveScreen : public CChildDialog {
  private:
     enum class State { Opening, Live, EndingMode, AskingForMode, Left };
 
-    void TakeFrame(const INCOMING_DATA* frame);
+    void TakeFrame(INCOMING_DATA* frame);
     void TakeConvBlock();
     void OnModeAnswered();
 

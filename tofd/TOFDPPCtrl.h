@@ -22,7 +22,7 @@ struct TOFD_READOUT {
     Type type;
     int measureIndex = 0;
 };
-using TofdReadout = Sent<WMU_TOFD_READOUT, TOFD_READOUT>;
+using TofdReadout = Sent<WMU_TOFD_READOUT, const TOFD_READOUT>;
 
 // For a report.
 struct TofdPictures {

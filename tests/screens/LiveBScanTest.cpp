@@ -212,7 +212,8 @@ TEST_F(LiveBScan, AFrameOfAnotherLengthIsDroppedAndTheNextOneAskedFor) {
     ChooseEastFirst();
     Start();
     const int frames = Live().frames, requests = Live().requests;
-    PaAScan::To(screen->Handle(), {.samples = {1, 2, 3}});
+    INCOMING_DATA frame{.samples = {1, 2, 3}};
+    PaAScan::To(screen->Handle(), frame);
     EXPECT_EQ(Live().frames, frames);
     EXPECT_EQ(Live().requests, requests + 1);
 }
