@@ -60,7 +60,7 @@ void StripFeeder::SkipChannelsTo(float position) {
 
 // -1: the instrument doesn't fire that beam.
 int StripFeeder::FindSampleOffset(const CAppendShots* beam) const {
-    const auto& appended = m_scan.hub->GetCouplingList();
+    const auto& appended = m_scan.hub->GetAppendedBeams();
     const auto found = std::ranges::find(appended, beam);
     if (found == appended.end()) return -1;
     return m_scan.hub->GetEntrySampleOffset(m_scan.hub->GetSetupCount() + int(found - appended.begin()));

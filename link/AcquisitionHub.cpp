@@ -60,7 +60,7 @@ AcquisitionHub::AcquisitionHub(CDeviceLink& link, LiveData& live)
 
 AcquisitionHub::~AcquisitionHub() {
     StopDelivery();
-    ClearCouplingList();
+    ClearAppendedBeams();
     for (ScanSetup* setup : m_setups) setup->SetHub(nullptr);
 }
 
@@ -100,19 +100,19 @@ bool AcquisitionHub::AllSetupsInDacMode() const {
 
 // --- Appended beams
 
-void AcquisitionHub::AppendCoupling(CAppendShots* beam) {
-    if (beam->m_hub) beam->m_hub->UnlinkCoupling(beam);
-    m_couplings.push_back(beam);
+void AcquisitionHub::AppendBeam(CAppendShots* beam) {
+    if (beam->m_hub) beam->m_hub->UnlinkBeam(beam);
+    m_appendedBeams.push_back(beam);
     beam->m_hub = this;
 }
 
-void AcquisitionHub::UnlinkCoupling(CAppendShots* beam) {
-    if (std::erase(m_couplings, beam) > 0) beam->m_hub = nullptr;
+void AcquisitionHub::UnlinkBeam(CAppendShots* beam) {
+    if (std::erase(m_appendedBeams, beam) > 0) beam->m_hub = nullptr;
 }
 
-void AcquisitionHub::ClearCouplingList() {
-    for (CAppendShots* beam : m_couplings) beam->m_hub = nullptr;
-    m_couplings.clear();
+void AcquisitionHub::ClearAppendedBeams() {
+    for (CAppendShots* beam : m_appendedBeams) beam->m_hub = nullptr;
+    m_appendedBeams.clear();
 }
 
 // --- Channels
@@ -180,7 +180,7 @@ int AcquisitionHub::CountDiffractionChannels() const {
 // --- Beams to the instrument
 
 size_t AcquisitionHub::CountBeams() const {
-    size_t beams = m_couplings.size();
+    size_t beams = m_appendedBeams.size();
     for (const ScanSetup* setup : m_setups) beams += size_t(setup->GetShotTable().GetCount());
     return beams;
 }
@@ -220,7 +220,7 @@ void AcquisitionHub::SendBeamSampleCounts() {
             m_frameSamples += counts.back();
         }
     }
-    for (const CAppendShots* beam : m_couplings) {
+    for (const CAppendShots* beam : m_appendedBeams) {
         m_entryOffsets.push_back(int32_t(m_frameSamples));
         counts.push_back(uint16_t(beam->GetSampleCount()));
         m_frameSamples += counts.back();
@@ -245,7 +245,7 @@ void AcquisitionHub::SendBeamRecords() {
         const auto records = setup->GetShotTable().GetBeamRecords();
         m_beamBlock.insert(m_beamBlock.end(), records.begin(), records.end());
     }
-    for (CAppendShots* beam : m_couplings) {
+    for (CAppendShots* beam : m_appendedBeams) {
         beam->m_beamIndex = int(m_beamBlock.size());
         m_beamBlock.push_back(beam->GetBeamRecord() ? *beam->GetBeamRecord() : BEAM_RECORD{});
     }

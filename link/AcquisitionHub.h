@@ -47,10 +47,10 @@ class AcquisitionHub : public CSetupHub {
     bool AllSetupsInDacMode() const;  // also of none
 
     // --- Beams appended after those of the set-ups; the hub doesn't own them
-    void AppendCoupling(CAppendShots* beam);  // sends nothing
-    void UnlinkCoupling(CAppendShots* beam);
-    void ClearCouplingList();
-    const std::vector<CAppendShots*>& GetCouplingList() const { return m_couplings; }
+    void AppendBeam(CAppendShots* beam);  // sends nothing
+    void UnlinkBeam(CAppendShots* beam);
+    void ClearAppendedBeams();
+    const std::vector<CAppendShots*>& GetAppendedBeams() const { return m_appendedBeams; }
 
     // --- Pulse-echo channels
     // The slot, or -1 when both are taken; the channel is then deleted.
@@ -128,7 +128,7 @@ class AcquisitionHub : public CSetupHub {
     LiveData* m_live = nullptr;
 
     std::vector<ScanSetup*> m_setups;
-    std::vector<CAppendShots*> m_couplings;
+    std::vector<CAppendShots*> m_appendedBeams;
     std::array<NamedSlot, PulseEchoSlots> m_pulseEchoChannels;
     std::array<NamedSlot, DiffractionSlots> m_diffractionChannels;
 

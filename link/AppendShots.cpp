@@ -3,5 +3,5 @@
 #include "link/AcquisitionHub.h"
 
 CAppendShots::~CAppendShots() {
-    if (m_hub) m_hub->UnlinkCoupling(this);
+    if (m_hub) m_hub->UnlinkBeam(this);
 }

@@ -83,7 +83,7 @@ bool CDLG_BScanPreview::OnInitDialog() {
     if (m_fromSet)
         for (const StoredScan& scan : FindOpenedScans())
             LiveScans::Get().Add(MakeLiveScan(scan.path, scan.kind, scan.side));
-    m_hub.ClearCouplingList();  // the live screen's; START lists them again
+    m_hub.ClearAppendedBeams();  // the live screen's; START lists them again
     StartProgress(m_fromSet ? ProgressLoading : ProgressProcessing, m_hub.GetSetupCount() + 1);
     const std::vector<ScanSetup*> setups = ListScansWestFirst(m_hub);
     for (ScanSetup* setup : setups) AddPane(*setup);
@@ -301,7 +301,7 @@ void CDLG_BScanPreview::TuneChannel(PreviewSetupState channel) {
 
 // Also when the main window has refused to go live.
 void CDLG_BScanPreview::EnableScreen() {
-    m_hub.ClearCouplingList();
+    m_hub.ClearAppendedBeams();
     ShowCoupling();
     ShowTofd();
     InstrumentSession::Get()->SetDataTargetWindow(Handle());

@@ -248,11 +248,11 @@ bool RestoreExtraChannels(BScanSetData stored) {
 
 void ListExtraChannelsInHub() {
     AcquisitionHub& hub = *AcquisitionHub::Get();
-    hub.ClearCouplingList();
+    hub.ClearAppendedBeams();
     for (const WeldSide side : BothSides)
-        if (HasCoupling(side)) hub.AppendCoupling(CouplingOf(side).get());
+        if (HasCoupling(side)) hub.AppendBeam(CouplingOf(side).get());
     for (const auto& record : ExtraBeams::Get().tofd)
-        if (record) hub.AppendCoupling(record.get());
+        if (record) hub.AppendBeam(record.get());
 }
 
 void DropExtraChannels() {

@@ -81,7 +81,7 @@ void CDLG_BScan::GoBack() {
 void CDLG_BScan::OnLeaving() {
     m_tiles.Close();
     if (!m_goingBack) return;
-    Hub().ClearCouplingList();
+    Hub().ClearAppendedBeams();
     Hub().FreeConvSamples();
 }
 

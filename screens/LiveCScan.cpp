@@ -147,7 +147,7 @@ void CDLG_CScan::OnLeaving() {
     if (InstrumentSession& session = *InstrumentSession::Get(); !session.IsUp()) {
         // The way back passes over the live B-scan, which would have done this.
         session.SetDataFlow(true);
-        Hub().ClearCouplingList();
+        Hub().ClearAppendedBeams();
         Hub().FreeConvSamples();
     }
 }

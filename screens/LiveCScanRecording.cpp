@@ -28,7 +28,7 @@ constexpr CCTL_CScanCollection::State StripStates[] = {CCTL_CScanCollection::Idl
 uint64_t CountSamplesOfPosition(const AcquisitionHub& hub) {
     int samples = 0;
     for (int n = 0; n < hub.GetSetupCount(); ++n) samples += hub.GetSetup(n)->GetShotTable().GetTotalSamples();
-    for (const CAppendShots* beam : hub.GetCouplingList()) samples += beam->GetSampleCount();
+    for (const CAppendShots* beam : hub.GetAppendedBeams()) samples += beam->GetSampleCount();
     return static_cast<uint64_t>(samples);
 }
 

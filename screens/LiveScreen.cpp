@@ -47,7 +47,7 @@ void SendBeams(AcquisitionHub& hub) {
     }
     // Last: what a single set-up sends goes to all beams.
     int entry = hub.GetSetupCount();
-    for (const CAppendShots* beam : hub.GetCouplingList()) SendDisplayMode(*beam, hub.GetEntrySampleOffset(entry++));
+    for (const CAppendShots* beam : hub.GetAppendedBeams()) SendDisplayMode(*beam, hub.GetEntrySampleOffset(entry++));
 }
 
 void StartConvChannels(AcquisitionHub& hub, const std::vector<CConvPulrec*>& channels) {
@@ -129,7 +129,7 @@ std::span<int16_t> CLiveScreen::Slice(INCOMING_DATA& frame, const ScanSetup& set
 }
 
 std::span<int16_t> CLiveScreen::Slice(INCOMING_DATA& frame, const CAppendShots& beam) const {
-    const std::vector<CAppendShots*>& beams = Hub().GetCouplingList();
+    const std::vector<CAppendShots*>& beams = Hub().GetAppendedBeams();
     const auto found = std::ranges::find(beams, &beam);
     if (found == beams.end()) return {};
     const int entry = Hub().GetSetupCount() + static_cast<int>(found - beams.begin());

@@ -28,7 +28,7 @@ inline void TapOn(CWnd& window, QPoint point, Qt::MouseButton button = Qt::LeftB
 // Frames as the instrument would send them for a scan with a hub of its own: set-ups, then TOFD records.
 inline void PlaceSampleBeams(CScanRecord& scan) {
     for (const auto& record : scan.tofd)
-        if (record) scan.hub->AppendCoupling(record.get());
+        if (record) scan.hub->AppendBeam(record.get());
     scan.hub->SendBeamCount();
     scan.hub->SendBeamSampleCounts();
 }

@@ -85,7 +85,7 @@ class LiveStrips : public CWnd {
         for (auto& check : ExtraBeams::Get().coupling) {
             check = std::make_unique<CCoupling>(setups[0].get());
             check->TakeFrom(*setups[0]);
-            m_session->GetHub().AppendCoupling(check.get());
+            m_session->GetHub().AppendBeam(check.get());
         }
     }
     void AddChannels(const SampleRecordOptions& options) {

@@ -25,7 +25,7 @@ class LiveScreen : public CLinkScreen {
     }
     ~LiveScreen() override {
         m_session.SetLinkScreen(nullptr);
-        m_hub.ClearCouplingList();
+        m_hub.ClearAppendedBeams();
     }
 
     // Up to the point where the connect screen would give way to the menu. False: the link came to nothing.
@@ -68,7 +68,7 @@ class LiveScreen : public CLinkScreen {
         m_extra = std::make_unique<CAppendShots>();
         m_extra->SetBeamRecord(MakeRecord(50));
         m_extra->SetSampleCount(100);
-        m_hub.AppendCoupling(m_extra.get());
+        m_hub.AppendBeam(m_extra.get());
     }
     void Upload() {
         m_hub.SendBeamRecords();

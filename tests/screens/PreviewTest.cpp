@@ -292,7 +292,7 @@ TEST_P(ChannelOnPreview, CouplingIsTunedSavedAndRestored) {
     EXPECT_EQ(AwaitNextScreen(), ScreenLiveBScan);
     const std::vector<CAppendShots*> extra{ExtraBeams::Get().CouplingOf(SideEast).get(),
                                            ExtraBeams::Get().tofd[2].get()};
-    EXPECT_EQ(Hub().GetCouplingList(), extra);
+    EXPECT_EQ(Hub().GetAppendedBeams(), extra);
 
     Show<Preview>(false, true);
     TuneCoupling(Preview::IdEastOn, true);
