@@ -8,7 +8,6 @@
 #include "postproc/ReviewValues.h"
 #include "settings/MapDialogs.h"
 #include "setup/ColorRepresentation.h"
-#include "setup/CustomColorPalette.h"
 #include "setup/ScanSetup.h"
 #include "ui/CommandAction.h"
 #include "ui/GrayDlg.h"
@@ -118,7 +117,7 @@ void CDLGT_CScanPP::OnMapNotice(MapNotice notice) {
 void CDLGT_CScanPP::ApplyColors(bool limitsChanged) {
     ApplySetupColors(*m_bScan);
     m_bScan->SetFilterLevel(m_bScan->GetFilterLevel());
-    m_map.SetColors(CustomColorPalette::From(*m_setup->GetColorRepresentation(), m_bScan->GetDacMode()));
+    m_map.SetColors(m_setup->GetColorRepresentation()->Get(m_bScan->GetDacMode()));
     m_map.SetFilterLevel(m_bScan->GetFilterLevel());
     m_endView.SetColors(m_map.GetColors());
     if (limitsChanged) m_map.RebuildMap();

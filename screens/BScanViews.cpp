@@ -9,7 +9,7 @@
 #include "screens/BScanSet.h"
 #include "screens/PaletteChoice.h"
 #include "screens/ScanChoice.h"
-#include "setup/CustomColorPalette.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
 #include "ui/Progress.h"
@@ -179,8 +179,7 @@ void BScanViews::SetDacMode(bool on) {
 
 void BScanViews::ApplyPalette(CCTL_CScanCollection& strips) {
     for (const auto& view : m_scans) ApplySetupColors(*view);
-    for (const bool dac : {true, false})
-        strips.SetColors(CustomColorPalette::From(*m_hub.GetSetup(0)->GetColorRepresentation(), dac));
+    for (const bool dac : {true, false}) strips.SetColors(m_hub.GetSetup(0)->GetColorRepresentation()->Get(dac));
     ColorOverlapsLike(m_overlapsLikeDac, strips);
 }
 

@@ -16,8 +16,10 @@ constexpr Text Entries[] = {Text::Pseudo,       Text::Pseudo2,    Text::Grayscal
 constexpr int CustomEntry = PaletteTypeCount;
 
 void TakeBuiltIn(CColorRepresentation& colors, int type, bool dac) {
-    colors.SetPaletteNum(type);
-    dac ? colors.SetDacCustomFlag(false) : colors.SetLinearCustomFlag(false);
+    CustomColorPalette palette = colors.Get(dac);
+    palette.type = type;
+    palette.custom = false;
+    colors.Set(palette);
 }
 
 std::pair<LevelLimits, LevelLimits> LimitsOf(const CColorRepresentation& colors) {
@@ -87,7 +89,7 @@ void CPaletteChoice::Spread(bool limitsChanged) {
 }
 
 void CPaletteChoice::ShowSelection() {
-    const auto shown = CustomColorPalette::From(*m_setups.front()->GetColorRepresentation(), m_dac);
+    const CustomColorPalette& shown = m_setups.front()->GetColorRepresentation()->Get(m_dac);
     List().Select(shown.custom ? CustomEntry : shown.type);
 }
 
@@ -105,5 +107,5 @@ void CPaletteChoice::SaveTouched() {
 
 void ApplySetupColors(CCTLT_BScan& view) {
     if (const ScanSetup* setup = view.GetSetup())
-        view.SetColors(CustomColorPalette::From(*setup->GetColorRepresentation(), view.GetDacMode()));
+        view.SetColors(setup->GetColorRepresentation()->Get(view.GetDacMode()));
 }

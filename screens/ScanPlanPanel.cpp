@@ -2,7 +2,6 @@
 
 #include "base/AppState.h"
 #include "base/LDBReader.h"
-#include "base/MessageBox.h"
 #include "base/Messages.h"
 #include "base/Numbers.h"
 #include "link/DeviceCommands.h"
@@ -11,6 +10,7 @@
 #include "platform/Registry.h"
 #include "setup/ChoiceTexts.h"
 #include "setup/ParamIds.h"
+#include "ui/MessageBox.h"
 
 namespace {
 

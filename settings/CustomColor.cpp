@@ -72,8 +72,8 @@ constexpr int SliderTop(int i) {
 
 CDLG_CustomColor::CDLG_CustomColor(const CustomColorOptions& options, CWnd* parent)
     : CDialogNC(Template, parent), m_options(options) {
-    m_palette = CustomColorPalette::From(
-        m_options.setup ? *m_options.setup->GetColorRepresentation() : CColorRepresentation(), m_options.dac);
+    m_palette =
+        (m_options.setup ? *m_options.setup->GetColorRepresentation() : CColorRepresentation()).Get(m_options.dac);
     if (m_options.paletteType >= 0 && m_options.paletteType < PaletteTypeCount) m_palette.type = m_options.paletteType;
 }
 
@@ -295,7 +295,7 @@ LResult CDLG_CustomColor::OnMessage(int message, WParam wParam, LParam lParam) {
 
 void CDLG_CustomColor::OnOK() {
     if (!m_options.setup) return OnCancel();
-    m_palette.StoreIn(*m_options.setup->GetColorRepresentation());
+    m_options.setup->GetColorRepresentation()->Set(m_palette);
     CDialogNC::OnOK();
 }
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/FileTag.h"
-#include "setup/ColorRepresentation.h"
 
 namespace {
 
@@ -20,37 +19,6 @@ bool IsUsable(const CustomColorPalette& p) {
 }
 
 }  // namespace
-
-CustomColorPalette CustomColorPalette::From(const CColorRepresentation& c, bool dac) {
-    CustomColorPalette p;
-    p.limits = c.GetLimits(dac);
-    p.type = c.GetPaletteNum();
-    p.colors = dac ? c.GetNumOfColorsDac() : c.GetNumOfColors();
-    p.origin = dac ? c.GetOriginColorDac() : c.GetOriginColor();
-    p.interval = dac ? c.GetIntervalDac() : c.GetInterval();
-    p.custom = dac ? c.GetDacCustomFlag() : c.GetLinearCustomFlag();
-    p.customCount = dac ? c.GetDacCustomCount() : c.GetLinearCustomCount();
-    p.table = dac ? c.GetDacCustomTable() : c.GetLinearCustomTable();
-    return p;
-}
-
-void CustomColorPalette::StoreIn(CColorRepresentation& c) const {
-    if (!custom) c.SetPaletteNum(type);
-    c.SetLimits(limits);
-    if (limits.dac) {
-        c.SetNumOfColorsDac(colors);
-        c.SetOriginColorDac(origin);
-        c.SetIntervalDac(interval);
-        c.SetDacCustomFlag(custom);
-        c.SetDacCustomTable(table, customCount);
-    } else {
-        c.SetNumOfColors(colors);
-        c.SetOriginColor(origin);
-        c.SetInterval(interval);
-        c.SetLinearCustomFlag(custom);
-        c.SetLinearCustomTable(table, customCount);
-    }
-}
 
 void CustomColorPalette::TakeColors(const CustomColorPalette& other) {
     const LevelLimits own = limits;

@@ -1,5 +1,5 @@
-// One palette as the editor works on it: a copy of the colours of one display, taken from a set-up or from a palette
-// file ("*.kclr") and put back there. The palette editor owns one.
+// The colours of one display. A scan's colours hold two; the palette editor works on one of its own, taken from them or
+// from a palette file ("*.kclr") and put back there.
 #pragma once
 
 #include <QString>
@@ -7,8 +7,6 @@
 #include "platform/WriteResult.h"
 #include "setup/LevelLimits.h"
 #include "setup/PaletteBuilder.h"
-
-class CColorRepresentation;
 
 struct CustomColorPalette {
     static constexpr int LevelCount = 253;  // entry 0 shows the strongest echo, 252 the weakest
@@ -24,8 +22,6 @@ struct CustomColorPalette {
 
     bool operator==(const CustomColorPalette&) const = default;
 
-    static CustomColorPalette From(const CColorRepresentation& colors, bool dac);
-    void StoreIn(CColorRepresentation& colors) const;
     // Takes over colours, not limits, which mean something else in the other display.
     void TakeColors(const CustomColorPalette& other);
 

@@ -172,7 +172,7 @@ TEST(ScanFile, KeepsWhatAReviewHasChanged) {
     ScanSetup& setup = *scan.hub->GetSetup(0);
     setup.GetPulrec()->SetGainChange(true, 33.9f - 15.9f);
     setup.GetMeasure()->SetItemValue(CBaseMeasure::aThreshold, 60);
-    setup.GetColorRepresentation()->SetLimits({false, 0.1f, 2});
+    setup.GetColorRepresentation()->Set({.limits = {false, 0.1f, 2}});
     for (int step = 0; step < 3; ++step) scan.hub->GetPulseEchoChannel(0)->Decrease(CConvPulrec::Gain);
     ASSERT_LT(scan.hub->GetPulseEchoChannel(0)->GetGainChange(), -1);
     scan.GetTofdStrip(1)->SetTofdDisplay(TofdSharp);

@@ -46,7 +46,7 @@ class ChannelSpecimen : public Specimen {
 
 class PaletteSpecimen : public Specimen {
  public:
-    explicit PaletteSpecimen(bool own) : m_palette(CustomColorPalette::From({}, own)) {
+    explicit PaletteSpecimen(bool own) : m_palette(CColorRepresentation().Get(own)) {
         if (own) m_palette.SetBands(5, m_palette.Shown());
         m_palette.custom = own;
         whole = TakeOutput(WritePaletteFile(OutputPath, m_palette));
@@ -60,7 +60,7 @@ class PaletteSpecimen : public Specimen {
     }
     QByteArray Describe() override {
         CColorRepresentation colors;
-        m_palette.StoreIn(colors);
+        colors.Set(m_palette);
         FileWriter file;
         colors.WriteBlock(file, true);
         return file.Bytes();

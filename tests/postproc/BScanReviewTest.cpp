@@ -182,7 +182,7 @@ TEST(BScanReview, FilterBarAndFullViewGiveTheControlsBack) {
 TEST(BScanReview, ASnapshotBringsBackPictureAndColours) {
     ScanReview review(WriteScanFile("Weld", KindSector, [](ScanSetup& setup) {
         AddDacCurve(setup);
-        setup.GetColorRepresentation()->SetNumOfColorsDac(4);
+        setup.GetColorRepresentation()->Set({.limits = UsualDacLimits, .colors = 4});
     }));
     CButton& dac = review.Get<CButton>(IdDac);
     dac.Click();
@@ -318,10 +318,8 @@ TEST(BScanReview, AsksBeforeSnapshotsAreLost) {
 }
 
 TEST(BScanReview, OnlyChosenColoursReachTheNextInspection) {
-    const QString path = WriteScanFile("Weld", KindSector, [](ScanSetup& setup) {
-        setup.GetColorRepresentation()->SetPaletteNum(4);
-        setup.GetColorRepresentation()->SetNumOfColors(7);
-    });
+    const QString path = WriteScanFile(
+        "Weld", KindSector, [](ScanSetup& setup) { setup.GetColorRepresentation()->Set({.type = 4, .colors = 7}); });
     const auto next = [] { return *ScanSetup({.kind = KindSector, .side = SideWest}).GetColorRepresentation(); };
     const CColorRepresentation before = next();
     const FilePaletteCounts asAfterAnInspection(false);
@@ -333,15 +331,14 @@ TEST(BScanReview, OnlyChosenColoursReachTheNextInspection) {
         ASSERT_TRUE(review.LoadFile(path));
     }
     EXPECT_EQ(next().GetPaletteNum(), 2);
-    EXPECT_EQ(next().GetNumOfColors(), before.GetNumOfColors());
+    EXPECT_EQ(next().Get(false).colors, before.Get(false).colors);
 }
 
 TEST(BScanReview, AChosenPaletteReplacesTheOwnColoursOfTheDisplayThatWasShownThen) {
     const QString path = WriteScanFile("Weld", KindSector, AddDacCurve);
     const QString key = ScanSetup({.kind = KindSector, .side = SideWest}).GetBaseRegistryKey();
     CColorRepresentation own;
-    own.SetLinearCustomFlag(true);
-    own.SetDacCustomFlag(true);
+    for (const LevelLimits& limits : {UsualLinearLimits, UsualDacLimits}) own.Set({.limits = limits, .custom = true});
     own.SaveToRegistry(key);
     {
         ScanReview review(path);
@@ -350,8 +347,8 @@ TEST(BScanReview, AChosenPaletteReplacesTheOwnColoursOfTheDisplayThatWasShownThe
         ASSERT_TRUE(review.View().GetDacMode());
     }
     own.LoadFromRegistry(key);
-    EXPECT_FALSE(own.GetLinearCustomFlag());
-    EXPECT_TRUE(own.GetDacCustomFlag());
+    EXPECT_FALSE(own.Get(false).custom);
+    EXPECT_TRUE(own.Get(true).custom);
 }
 
 TEST(BScanReview, CustomEditsTheShownPaletteWithoutAsking) {
@@ -365,8 +362,8 @@ TEST(BScanReview, CustomEditsTheShownPaletteWithoutAsking) {
         })});
         Choose(review, IdColoring, PaletteTypeCount);
         const CColorRepresentation& colors = *review.View().GetSetup()->GetColorRepresentation();
-        EXPECT_EQ(colors.GetDacCustomFlag(), dac);
-        EXPECT_EQ(colors.GetLinearCustomFlag(), !dac);
+        EXPECT_EQ(colors.Get(true).custom, dac);
+        EXPECT_EQ(colors.Get(false).custom, !dac);
     }
 }
 

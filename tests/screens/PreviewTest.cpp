@@ -148,10 +148,11 @@ TEST_F(BeforeLive, AChosenPaletteAlsoReplacesTheOwnColoursForDac) {
     Connect();
     ChooseEastFirst();
     Show<Preview>(false, false);
-    for (const int scan : {0, 1}) Hub().GetSetup(scan)->GetColorRepresentation()->SetDacCustomFlag(true);
+    for (const int scan : {0, 1})
+        Hub().GetSetup(scan)->GetColorRepresentation()->Set({.limits = UsualDacLimits, .custom = true});
     Item<CComboBox>(Preview::IdColors).Select(2);
     screen->SendCommand(Preview::IdColors, CmdSelectionChanged);
-    for (const int scan : {0, 1}) EXPECT_FALSE(Hub().GetSetup(scan)->GetColorRepresentation()->GetDacCustomFlag());
+    for (const int scan : {0, 1}) EXPECT_FALSE(Hub().GetSetup(scan)->GetColorRepresentation()->Get(true).custom);
 }
 
 TEST_F(BeforeLive, ChannelsScrollIntoViewAndNeverShareANumber) {

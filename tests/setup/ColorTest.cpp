@@ -57,27 +57,22 @@ TEST(PaletteBuilder, GivesTheKnownColours) {
 
 CColorRepresentation Changed() {
     CColorRepresentation colors;
-    colors.SetPaletteNum(4);
-    colors.SetNumOfColors(16);
-    colors.SetOriginColorDac(7);
-    colors.SetLimits({false, 0.1f, 0.9f});
-    colors.SetLimits({true, -20, 12.5f});
-    ColorTable table;
-    table.fill(Rgb(1, 2, 3));
-    colors.SetDacCustomTable(table, 5);
-    colors.SetDacCustomFlag(true);
+    colors.Set({.limits = {false, 0.1f, 0.9f}, .type = 4, .colors = 16});
+    CustomColorPalette dac{.limits = {true, -20, 12.5f}, .origin = 7, .custom = true, .customCount = 5};
+    dac.table.fill(Rgb(1, 2, 3));
+    colors.Set(dac);
     return colors;
 }
 
 void ExpectChanged(const CColorRepresentation& colors, bool tables) {
     EXPECT_EQ(colors.GetPaletteNum(), 4);
-    EXPECT_EQ(colors.GetNumOfColors(), 16);
-    EXPECT_EQ(colors.GetOriginColorDac(), 7);
+    EXPECT_EQ(colors.Get(false).colors, 16);
+    EXPECT_EQ(colors.Get(true).origin, 7);
     EXPECT_FLOAT_EQ(colors.GetLimits(false).lower, 0.1f);
     EXPECT_FLOAT_EQ(colors.GetLimits(true).upper, 12.5f);
-    EXPECT_EQ(colors.GetDacCustomFlag(), tables);
-    EXPECT_FALSE(colors.GetLinearCustomFlag());
-    EXPECT_EQ(colors.GetDacCustomTable()[200], tables ? Rgb(1, 2, 3) : CColorRepresentation().GetDacCustomTable()[200]);
+    EXPECT_EQ(colors.Get(true).custom, tables);
+    EXPECT_FALSE(colors.Get(false).custom);
+    EXPECT_EQ(colors.Get(true).table[200], tables ? Rgb(1, 2, 3) : CColorRepresentation().Get(true).table[200]);
 }
 
 TEST(ColorRepresentation, BlockIsConsumedExactlyAndKeepsTablesOnlyWithSetupsThatHaveThem) {
@@ -118,22 +113,22 @@ TEST(ColorRepresentation, BadBlocksLeaveTheOldColours) {
         CColorRepresentation colors;
         EXPECT_FALSE(colors.ReadBlock(in));
         EXPECT_EQ(in.Ok(), c.fileOk);
-        EXPECT_EQ(colors.GetNumOfColors(), 255);
+        EXPECT_EQ(colors.Get(false).colors, 255);
         EXPECT_FLOAT_EQ(colors.GetLimits(false).upper, 1.3f);
-        EXPECT_FALSE(colors.GetDacCustomFlag());
+        EXPECT_FALSE(colors.Get(true).custom);
     }
 }
 
 TEST(ColorRepresentation, RefusesLimitsThatNoFormulaSurvives) {
     CColorRepresentation colors;
-    EXPECT_FALSE(colors.SetLimits({false, 0, 1}));
-    EXPECT_FALSE(colors.SetLimits({false, 0.5f, 0.5f}));
-    EXPECT_FALSE(colors.SetLimits({false, 0.5f, std::numeric_limits<float>::infinity()}));
-    EXPECT_FALSE(colors.SetLimits({true, std::nanf(""), 1}));
+    EXPECT_FALSE(colors.Set({.limits = {false, 0, 1}}));
+    EXPECT_FALSE(colors.Set({.limits = {false, 0.5f, 0.5f}}));
+    EXPECT_FALSE(colors.Set({.limits = {false, 0.5f, std::numeric_limits<float>::infinity()}}));
+    EXPECT_FALSE(colors.Set({.limits = {true, std::nanf(""), 1}}));
     EXPECT_FLOAT_EQ(colors.GetLimits(false).lower, 0.01f);
     // Limits wholly above and wholly below the old ones, in either order.
-    EXPECT_TRUE(colors.SetLimits({true, 50, 60}));
-    EXPECT_TRUE(colors.SetLimits({true, -60, -50}));
+    EXPECT_TRUE(colors.Set({.limits = {true, 50, 60}}));
+    EXPECT_TRUE(colors.Set({.limits = {true, -60, -50}}));
     EXPECT_FLOAT_EQ(colors.GetLimits(true).upper, -50);
 }
 
@@ -152,10 +147,10 @@ TEST(ColorRepresentation, SurvivesTheSettings) {
     key.WriteBinary("CustomTableDAC", QByteArray(7, 'x'));
     colors = CColorRepresentation();
     colors.LoadFromRegistry("Software\\Test\\Colors");
-    EXPECT_EQ(colors.GetNumOfColors(), 255);
+    EXPECT_EQ(colors.Get(false).colors, 255);
     EXPECT_FLOAT_EQ(colors.GetLimits(false).lower, 0.01f);
     EXPECT_FLOAT_EQ(colors.GetLimits(true).upper, 42);
-    EXPECT_FALSE(colors.GetDacCustomFlag());
+    EXPECT_FALSE(colors.Get(true).custom);
 }
 
 }  // namespace

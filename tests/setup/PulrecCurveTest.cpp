@@ -214,7 +214,7 @@ TEST(PulrecStorage, ReadsItsFileBlock) {
     from.Pulrec().StoreDisplay(P::DisplayFft);
     from.Pulrec().GetFftMarkers()[1].position = 321;
     from.Pulrec().SetGainChange(true, -3.5f);
-    from.setup->GetColorRepresentation()->SetNumOfColors(17);
+    from.setup->GetColorRepresentation()->Set({.colors = 17});
     const QByteArray block = BlockOf(from.Pulrec());
 
     FileReader file(block);
@@ -224,7 +224,7 @@ TEST(PulrecStorage, ReadsItsFileBlock) {
     EXPECT_TRUE(to.Pulrec().IsEqual(from.Pulrec()));
     EXPECT_EQ(to.Pulrec().GetFftMarkers()[1].position, 321);
     EXPECT_EQ(to.Pulrec().GetGainChangeDb(), -3.5f);
-    EXPECT_EQ(to.setup->GetColorRepresentation()->GetNumOfColors(), 17);
+    EXPECT_EQ(to.setup->GetColorRepresentation()->Get(false).colors, 17);
     to.Pulrec().RestoreCurveGains();
     EXPECT_EQ(to.Value(P::Curve2), 9);
 
@@ -334,16 +334,16 @@ TEST(PulrecStorage, SharesTheFirstSetupsPalette) {
     PulrecWorld world;
     ScanSetup second({.side = SideEast, .registerInHub = true});
     ScanSetup review({.side = SideEast, .reviewCopy = true});
-    world.setup->GetColorRepresentation()->SetNumOfColors(10);
+    world.setup->GetColorRepresentation()->Set({.colors = 10});
     const QByteArray block = [&] {
         const ScanSetup stored({.side = SideEast, .reviewCopy = true});
-        stored.GetColorRepresentation()->SetNumOfColors(20);
+        stored.GetColorRepresentation()->Set({.colors = 20});
         return BlockOf(*stored.GetPulrec());
     }();
     for (ScanSetup* setup : {&second, &review}) {
         FileReader file(block);
         setup->GetPulrec()->Read(file, 7);
         EXPECT_TRUE(file.Ok());
-        EXPECT_EQ(setup->GetColorRepresentation()->GetNumOfColors(), setup == &second ? 10 : 20);
+        EXPECT_EQ(setup->GetColorRepresentation()->Get(false).colors, setup == &second ? 10 : 20);
     }
 }
