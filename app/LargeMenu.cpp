@@ -113,7 +113,6 @@ void CDLG_LargeMenu::OpenSavedSet() {
     if (!self.IsWindow()) return;
     FileQuestion question;
     question.extension = QStringLiteral("bsr");
-    question.filter = LangText(Text::SetFiles) + QStringLiteral(" (*.bsr)|*.bsr||");
     question.folder = Paths::Join(AppState::Get().dataRoot, SetsFolder);
     const QString path = AskForFile(this, question);
     if (!self.IsWindow()) return;

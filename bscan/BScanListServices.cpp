@@ -76,7 +76,6 @@ void CCTL_BScanSCrollableList::AskAndSave(CCTLT_Tile& tile) {
     const WindowHandle tileWindow = tile.Handle();
     const QString path = AskForFile(this, {.open = false,
                                            .extension = kind.extension,
-                                           .filter = kind.GetFilter(),
                                            .folder = m_saveFolder,
                                            .name = {},
                                            .prefix = kind.prefix,

@@ -1,15 +1,11 @@
 #include "bscan/ScanFileKind.h"
 
-#include "base/LDBReader.h"
+#include "base/Texts.h"
 #include "platform/Paths.h"
 #include "setup/ScanSetup.h"
 
 QString ScanFileKind::GetFolder() const {
     return Paths::Join(Paths::Known(KnownFolder::DataRoot), folder);
-}
-
-QString ScanFileKind::GetFilter() const {
-    return QStringLiteral("%1 (*.%2)|*.%2||").arg(LangText(description), extension);
 }
 
 QString ScanFileKind::NameInSet(int number, bool west, const QString& name) const {

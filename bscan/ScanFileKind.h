@@ -12,7 +12,6 @@ struct ScanFileKind {
     const char* folder;  // below the data root
 
     QString GetFolder() const;  // the whole path; it may not exist yet
-    QString GetFilter() const;  // for a FileQuestion
     // "1WEST-name.msb": whoever opens the set takes the side from the prefix and the technique from the extension.
     QString NameInSet(int number, bool west, const QString& name) const;
 };

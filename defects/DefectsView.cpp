@@ -21,15 +21,8 @@ DialogTemplate ChooseTemplate() {
     return {IsSmallScreenMode() ? 312 : 328};
 }
 
-FileQuestion MakeSaveQuestion(const QString& kind, const QString& folder, const QString& prefix,
-                              const QString& extension) {
-    return {.open = false,
-            .extension = extension,
-            .filter = kind + QStringLiteral(" (*.%1)|*.%1||").arg(extension),
-            .folder = folder,
-            .name = {},
-            .prefix = prefix,
-            .title = {}};
+FileQuestion MakeSaveQuestion(const QString& folder, const QString& prefix, const QString& extension) {
+    return {.open = false, .extension = extension, .folder = folder, .name = {}, .prefix = prefix, .title = {}};
 }
 
 }  // namespace
@@ -235,7 +228,7 @@ void CDLG_DefectsView::ShowIn3D() {
 // --- Files and reports
 
 bool CDLG_DefectsView::Save() {
-    FileQuestion question = MakeSaveQuestion(LangText(Text::DefectFiles), m_scan.folder, "CDL", "cdl");
+    FileQuestion question = MakeSaveQuestion(m_scan.folder, "CDL", "cdl");
     if (!m_small) question.title = LangText(Text::ShortProductTitle) + u' ' + LangText(Text::SaveOpen);
     const QString path = AskForFile(this, question);
     if (path.isEmpty()) return false;
@@ -248,8 +241,7 @@ bool CDLG_DefectsView::Save() {
 
 void CDLG_DefectsView::Export() {
     QString& folder = AppState::Get().dataFolder;
-    const QString path =
-        AskForFile(this, MakeSaveQuestion(QStringLiteral("Microsoft® Excel File"), folder, "XLS", "xlsx"));
+    const QString path = AskForFile(this, MakeSaveQuestion(folder, "XLS", "xlsx"));
     if (path.isEmpty()) return;
     folder = Paths::FolderOf(path) + u'\\';
     const WaitCursor wait;

@@ -109,7 +109,6 @@ void CDLG_ProbeShow2D::Export() {
     question.open = false;
     question.extension = QStringLiteral("dbp");
     question.prefix = QStringLiteral("DBP");
-    question.filter = LangText(Text::ProbesDatabaseFile) + QStringLiteral(" (*.dbp)|*.dbp||");
     question.folder = m_exportFolder;
     const QString path = AskForFile(this, question);
     if (path.isEmpty()) return;

@@ -36,7 +36,7 @@ std::unique_ptr<ScanSetup> MakeSetupFor(const QString& path) {
 
 ReviewFiles::Kind FileKindOf(const ScanSetup& setup) {
     const ScanFileKind& kind = GetScanFileKind(setup.GetScanKind());
-    return {kind.extension, kind.GetFilter(), kind.prefix};
+    return {kind.extension, kind.prefix};
 }
 
 }  // namespace

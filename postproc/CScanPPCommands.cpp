@@ -1,5 +1,4 @@
 // The commands of the menu. The window may be closed while one of them runs a dialog.
-#include "base/LDBReader.h"
 #include "cscan/StripFile.h"
 #include "cscan/TechniqueFile.h"
 #include "panels/RegionEditor.h"
@@ -62,7 +61,6 @@ void CDLG_CScanPP::OnFileOpen() {
     const WindowHandle self = Handle();
     FileQuestion question;
     question.extension = QStringLiteral("crs");
-    question.filter = LangText(Text::ResultFiles) + QStringLiteral(" (*.crs)|*.crs||");
     question.folder = m_saver->GetResultsFolder();
     const QString path = AskForFile(this, question);
     if (!path.isEmpty() && self.IsWindow()) OpenFile(path);

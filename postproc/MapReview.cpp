@@ -33,7 +33,7 @@ std::unique_ptr<ScanSetup> MakeSetupFor(const QString& path) {
 // Those of an asymmetric weld are named after the probe's plate, as its maps are.
 ReviewFiles::Kind GetBScanFileKind(const ScanSetup& setup) {
     const ScanFileKind& kind = GetScanFileKind(setup.GetScanKind());
-    return {kind.extension, kind.GetFilter(), setup.IsMavronAsym() ? GetMapFileKind(setup).prefix : kind.prefix};
+    return {kind.extension, setup.IsMavronAsym() ? GetMapFileKind(setup).prefix : kind.prefix};
 }
 
 }  // namespace

@@ -9,7 +9,6 @@ class ReviewFiles {
  public:
     struct Kind {
         QString extension;
-        QString filter;  // as a FileQuestion's
         QString prefix;  // proposed names are "PP-", this and a number
     };
 

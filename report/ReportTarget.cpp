@@ -47,7 +47,6 @@ ReportTarget AskForWordFile(CWnd* parent) {
     FileQuestion question;
     question.open = false;
     question.extension = WordExtension;
-    question.filter = QStringLiteral("Microsoft Word® Document (*.%1)|*.%1||").arg(WordExtension);
     question.folder = StartFolder();
     question.prefix = WordPrefix;
     const QString path = AskForFile(parent, question);

@@ -1,7 +1,6 @@
 #include "screens/BScanSaver.h"
 
 #include "base/FileTag.h"
-#include "base/LDBReader.h"
 #include "bscan/ScanFileKind.h"
 #include "cscan/CScanCollection.h"
 #include "cscan/ScanRecord.h"
@@ -21,18 +20,11 @@
 namespace {
 
 // Empty: cancelled, or the screen has gone.
-QString AskWhereToSave(CWnd& screen, const QString& folder, const QString& extension, const QString& prefix,
-                       Text description) {
+QString AskWhereToSave(CWnd& screen, const QString& folder, const QString& extension, const QString& prefix) {
     const WindowHandle window = screen.Handle();
     Paths::CreateFolder(folder);
-    const QString path =
-        AskForFile(&screen, {.open = false,
-                             .extension = extension,
-                             .filter = QStringLiteral("%1 (*.%2)|*.%2||").arg(LangText(description), extension),
-                             .folder = folder,
-                             .name = {},
-                             .prefix = prefix,
-                             .title = {}});
+    const QString path = AskForFile(
+        &screen, {.open = false, .extension = extension, .folder = folder, .name = {}, .prefix = prefix, .title = {}});
     return window.IsWindow() ? path : QString();
 }
 
@@ -55,7 +47,7 @@ std::vector<int16_t> CopyLineForSet(const CBaseCScan& strip, int line) {
 }  // namespace
 
 QString AskWhereToSaveSet(CWnd& screen, const QString& folder) {
-    return AskWhereToSave(screen, folder, QStringLiteral("bsr"), QStringLiteral("BSR"), Text::SetFiles);
+    return AskWhereToSave(screen, folder, QStringLiteral("bsr"), QStringLiteral("BSR"));
 }
 
 BScanSaver::BScanSaver(CWnd& screen, CScanRecord& scan, CCTL_CScanCollection& strips, BScanViews& views)
@@ -78,7 +70,7 @@ bool BScanSaver::AskAndSave() {
 
 bool BScanSaver::SaveResult() {
     const QString prefix = m_scan.IsOpened() ? QStringLiteral("PP-") : QStringLiteral("CRS");
-    const QString path = AskWhereToSave(m_screen, m_resultsFolder, QStringLiteral("crs"), prefix, Text::ResultFiles);
+    const QString path = AskWhereToSave(m_screen, m_resultsFolder, QStringLiteral("crs"), prefix);
     if (path.isEmpty()) return false;
     m_resultsFolder = Paths::FolderOf(path);
     const WaitCursor wait;

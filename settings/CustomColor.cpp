@@ -330,7 +330,6 @@ QString CDLG_CustomColor::AskForPalette(bool open) {
     FileQuestion question;
     question.open = open;
     question.extension = QStringLiteral("kclr");
-    question.filter = LangText(Text::ColorFiles) + QStringLiteral(" (*.kclr)|*.kclr||");
     const QString& file = m_options.file;
     question.folder = file.isEmpty() ? AppState::Get().dataFolder : Paths::FolderOf(file);
     if (!open) question.name = Paths::FileName(file);

@@ -1,6 +1,5 @@
 // The pulser-receiver dialog and its files: those of the operator, the one under review, and the channels' work files.
 #include "base/FileTag.h"
-#include "base/LDBReader.h"
 #include "platform/Paths.h"
 #include "settings/PulrecDialog.h"
 #include "settings/PulrecFile.h"
@@ -92,8 +91,6 @@ FileQuestion CDLGT_Pulrec2D::MakeFileQuestion() {
     if (!Paths::FolderExists(m_folder)) m_folder = MakeStandardFolder(m_setup);
     FileQuestion question;
     question.extension = GetPulrecFileForm(m_setup).extension;
-    question.filter = LangText(m_setup.IsTofdPair() ? Text::TofdSettingFiles : Text::PulrecFiles) +
-                      QStringLiteral(" (*.%1)|*.%1||").arg(question.extension);
     question.folder = m_folder;
     return question;
 }

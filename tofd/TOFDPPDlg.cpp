@@ -199,7 +199,6 @@ void CTOFDPPDlg::SaveAs() {
     FileQuestion question;
     question.open = false;
     question.extension = QStringLiteral("dtfd");
-    question.filter = LangText(Text::TofdDataFiles) + QStringLiteral(" (*.dtfd)|*.dtfd||");
     question.folder = Paths::FolderOf(m_task.resultPath);
     question.prefix = QStringLiteral("DTFDPP");
     const QString path = AskForFile(this, question);

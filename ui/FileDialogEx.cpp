@@ -44,16 +44,6 @@ constexpr int HeadingHeight = 25;  // as that of the files
 constexpr int KeyboardTimer = 1;
 constexpr int KeyboardStep = 500;  // ms
 
-// The extensions in the patterns of a filter: every second part between the bars.
-QStringList ExtensionsOf(const QString& filter) {
-    QStringList extensions;
-    const QStringList parts = filter.split('|');
-    for (qsizetype i = 1; i < parts.size(); i += 2)
-        for (const QString& pattern : parts[i].split(';', Qt::SkipEmptyParts))
-            extensions += pattern.trimmed().section('.', -1);
-    return extensions;
-}
-
 bool IsUsableName(const QString& name) {
     const auto isForbidden = [](QChar c) { return c < ' ' || QStringLiteral("\\/:*?\"<>|").contains(c); };
     return name != "." && name != ".." && std::none_of(name.begin(), name.end(), isForbidden);
@@ -73,9 +63,7 @@ QString ProposeName(const FileQuestion& question, const QString& folder) {
 }  // namespace
 
 CFileDialogEx::CFileDialogEx(FileQuestion question, CWnd* parent)
-    : CDialogNC(Template, parent), m_question(std::move(question)), m_extensions(ExtensionsOf(m_question.filter)) {
-    if (m_extensions.isEmpty()) m_extensions += m_question.extension.isEmpty() ? "*" : m_question.extension;
-}
+    : CDialogNC(Template, parent), m_question(std::move(question)) {}
 
 void CFileDialogEx::DoDataExchange() {
     Bind(IdFolders, m_folders);
@@ -101,7 +89,7 @@ bool CFileDialogEx::OnInitDialog() {
     m_name.setFont(TouchStyle::Font(11, false));
     if (IsSmallScreenMode()) m_folders.setFont(TouchStyle::Font(SmallTreePoints, false));
     m_name.SetKeyboard(m_keyboard);
-    m_name.SetProposal(m_extensions + QStringList{m_question.extension});
+    m_name.SetProposal({m_question.extension});
     m_keyboard.SetTarget(m_name);
     m_files.AddColumn(LangText(Text::FileName), 200);
     m_files.AddColumn(LangText(Text::Date), DateWidth);
@@ -242,10 +230,7 @@ void CFileDialogEx::FillFiles() {
     m_listed.clear();
     const QString folder = m_folders.GetItemPath();
     if (folder.isEmpty()) return;
-    QStringList names;
-    for (const QString& extension : m_extensions) names += Paths::FindFiles(folder, extension);
-    names.removeDuplicates();
-    for (const QString& name : names) {
+    for (const QString& name : Paths::FindFiles(folder, m_question.extension)) {
         const QDateTime modified = QFileInfo(Paths::ToNative(Paths::Join(folder, name))).lastModified();
         const int row = m_files.AddItem(name, m_listed.size());
         m_files.SetItemText(row, DateColumn, FormatFileDate(modified.toSecsSinceEpoch()));
@@ -298,9 +283,8 @@ QString CFileDialogEx::FindName() const {
 
 // A dot alone makes no extension: "Weld 1.5" is a name.
 QString CFileDialogEx::CompleteName(const QString& typed) const {
-    for (const QString& extension : m_extensions + QStringList{m_question.extension})
-        if (extension == "*" || typed.endsWith('.' + extension, Qt::CaseInsensitive)) return typed;
-    return typed + '.' + (m_question.extension.isEmpty() ? m_extensions.front() : m_question.extension);
+    const QString ending = '.' + m_question.extension;
+    return typed.endsWith(ending, Qt::CaseInsensitive) ? typed : typed + ending;
 }
 
 bool CFileDialogEx::MayReplace(const QString& path) {

@@ -12,8 +12,7 @@
 
 struct FileQuestion {
     bool open = true;   // false: save
-    QString extension;  // added to a typed name that has none of the wanted kind; without dot
-    QString filter;     // "Setup Files (*.bsr)|*.bsr||": descriptions and patterns in turn
+    QString extension;  // of the files that are listed, added to a typed name without it; without dot
     // Where it starts. A missing one gives the data root, or the drive; to save, one of the program's own is made, and
     // goes again when the file doesn't come there.
     QString folder;
@@ -64,7 +63,6 @@ class CFileDialogEx : public CDialogNC {
     void Refuse(Text reason);  // says why, and lets the operator type another name
 
     FileQuestion m_question;
-    QStringList m_extensions;
     QString m_proposedName;
     QString m_path;
     bool m_keyboardHasRoom = false;

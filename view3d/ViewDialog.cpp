@@ -235,7 +235,6 @@ void CDLG_3DView::Save() {
     FileQuestion question;
     question.open = false;
     question.extension = "jpg";
-    question.filter = " (*.jpg)|*.jpg||";
     question.folder = m_imageFolder;
     question.prefix = "IMG";
     const QString path = AskForFile(this, question);

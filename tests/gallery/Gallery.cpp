@@ -68,10 +68,7 @@ const MenuRow Menu[] = {
 };
 
 std::unique_ptr<CFileDialogEx> MakeFileDialog(CWnd& page, bool open) {
-    return std::make_unique<CFileDialogEx>(
-        FileQuestion{
-            open, "bsr", LangText(Text::SetFiles) + " (*.bsr)|*.bsr||", {}, open ? "" : "BSR00001.bsr", "", ""},
-        &page);
+    return std::make_unique<CFileDialogEx>(FileQuestion{open, "bsr", {}, open ? "" : "BSR00001.bsr", "", ""}, &page);
 }
 
 // In the order of the menu.

@@ -31,7 +31,7 @@ class StripWindow : public LiveStrips {
     StripWindow() : LiveStrips(UiHost::ScreenSize(), WndTopLevel | WndFrameless | WndVisible) {
         constexpr int BarHeight = 50;
         const int step = ClientRect().width() / (ButtonCount + 1);
-        const QStringList captions{"Start", "Mark", "Add Defect", "Save", "Open", "Exit"};
+        const QStringList captions{"Start", "Mark", "Add Defect", "Save", "Open", "Map", "Exit"};
         for (int id = 0; id < ButtonCount; ++id)
             m_buttons[size_t(id)].Create(captions[id], WndVisible, {5 + id * step, 5, step - 5, 40}, this, id);
         m_readout.Create({}, WndVisible, {5 + ButtonCount * step, 5, step - 5, 40}, this);
@@ -67,8 +67,10 @@ class StripWindow : public LiveStrips {
         if (id == DefectButton) SwitchDefects();
         if (id == SaveButton) Save();
         if (id == ExitButton) QApplication::quit();
-        if (id != OpenButton) return;
-        if (const QString path = AskForResult(true); !path.isEmpty()) Open(path);
+        if (id != OpenButton && id != MapButton) return;
+        const int kind = m_opened ? m_opened->hub->GetSetup(0)->GetScanKind() : KindSector;
+        const QString path = id == MapButton ? Ask(true, GetTechniqueExtension(kind)) : Ask(true);
+        if (!path.isEmpty()) Open(path);
     }
     LResult OnMessage(int message, WParam first, LParam second) override {
         if (message == WMU_CSCAN_POINT && first == StripMarkerMoved)
@@ -82,7 +84,7 @@ class StripWindow : public LiveStrips {
     }
 
  private:
-    enum Button { StartButton, MarkButton, DefectButton, SaveButton, OpenButton, ExitButton, ButtonCount };
+    enum Button { StartButton, MarkButton, DefectButton, SaveButton, OpenButton, MapButton, ExitButton, ButtonCount };
 
     void ShowPosition(int millimetres) { m_readout.SetText(QString("%1 mm").arg(millimetres)); }
 
@@ -129,17 +131,16 @@ class StripWindow : public LiveStrips {
         if (CheckSaved(this, SaveStripFile(path, *m_opened, strip, views))) OpenMap(path, kind);
     }
 
-    QString AskForResult(bool open) {
+    QString Ask(bool open, const QString& extension = "crs") {
         FileQuestion question;
         question.open = open;
-        question.extension = "crs";
-        question.filter = "C-scan results (*.crs)|*.crs|" + QString(open ? "Maps|*.msc;*.tmc;*.cas||" : "|");
+        question.extension = extension;
         question.folder = AppState::Get().dataFolder;
         question.name = open ? "" : "Trial.crs";
         return AskForFile(this, question);
     }
     void Save() {
-        const QString path = collection.GetState() == Collection::Review ? AskForResult(false) : QString();
+        const QString path = collection.GetState() == Collection::Review ? Ask(false) : QString();
         if (path.isEmpty()) return;
         CScanRecord& scan = m_opened ? *m_opened : live;
         scan.head.selectedStrip = collection.GetSelectedStrip();
