@@ -92,10 +92,9 @@ void CDLG_DefectsView::RunCommand(int id) {
 }
 
 void CDLG_DefectsView::OnKey(WParam key) {
-    constexpr WParam PrintKey = 10;
     if (key == KeyCodeEscape && !m_map.StopMarking()) return Close();
     if (m_small && key == KeyCodeSave) return RunCommand(IdSave);
-    if (m_small && key == PrintKey) AskWhatToPrint();
+    if (m_small && key == KeyCodePrint) AskWhatToPrint();
 }
 
 void CDLG_DefectsView::OnMapNotice(WParam notice, LParam value) {

@@ -15,10 +15,6 @@
 
 using namespace PulrecLayout;
 
-namespace {
-enum FunctionKey { FreezeKey = 6, StartKey = 8, OpenKey = 11, SaveKey = 12 };
-}
-
 CDLGT_Pulrec2D::CDLGT_Pulrec2D(ScanSetup& setup, const PulrecTask& task)
     : CDialogNC(GetTemplate()), m_setup(setup), m_task(task) {}
 
@@ -87,7 +83,7 @@ void CDLGT_Pulrec2D::BuildButtons() {
         {m_open, Text::Open, IconOpen, {16, 14}},
         {m_save, Text::Save, IconSave, {14, 14}},
         {m_print, Text::Print, IconPrint, {16, 14}},
-        {m_freeze, {}, 213, IsSmallScreenMode() ? QSize(14, 16) : QSize(18, 21)},
+        {m_freeze, {}, IconFreeze, IsSmallScreenMode() ? QSize(14, 16) : QSize(18, 21)},
         {m_nextPage, {}, IconNextPage, {29, 29}},
         {m_flip, Text::FlipSides, IconFlip, {16, 16}},
         {m_probe, {}, IconEastProbe, {26, 19}},
@@ -237,13 +233,13 @@ void CDLGT_Pulrec2D::OnKey(WParam key) {
     if (m_leaving || m_curves.OnKey(key)) return;
     const Qt::KeyboardModifiers held = QGuiApplication::keyboardModifiers();
     switch (key) {
-        case FreezeKey:
+        case KeyCodeFreeze:
             return m_freeze.Click();
-        case OpenKey:
+        case KeyCodeOpen:
             return m_open.Click();
-        case SaveKey:
+        case KeyCodeSave:
             return m_save.Click();
-        case StartKey:
+        case KeyCodeStart:
         case KeyCodeEnter: {
             const bool aligns = held.testFlag(Qt::AltModifier) && m_pages.GetPage() == PulrecPages::Basics &&
                                 m_surfaceAlign.IsEnabledSelf() && m_surfaceAlign.IsShownSelf();
@@ -279,7 +275,7 @@ LResult CDLGT_Pulrec2D::OnMessage(int message, WParam wParam, LParam lParam) {
             if (m_leaving) EndDialog(*m_leaving);
             break;
         case WMU_TRIGGER_EVENT:
-            AppState::Get().keyTarget.Send(WMU_KEY, StartKey);
+            AppState::Get().keyTarget.Send(WMU_KEY, KeyCodeStart);
             break;
         case WMU_KEY:
             OnKey(wParam);

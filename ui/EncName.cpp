@@ -8,7 +8,6 @@
 namespace {
 
 enum ControlId { IdText = 1075, IdSave = 1023, IdKeyboard = 316 };
-constexpr int SaveKey = 12;  // F12
 constexpr int LongestName = 100;
 
 constexpr DialogItem Items[] = {
@@ -85,7 +84,7 @@ void CDLG_EncName::OnCommand(int id, int code, CWnd* control) {
 }
 
 LResult CDLG_EncName::OnMessage(int message, WParam wParam, LParam lParam) {
-    if (message == WMU_KEY && wParam == SaveKey) {
+    if (message == WMU_KEY && wParam == KeyCodeSave) {
         OnOK();
         return 0;
     }

@@ -21,7 +21,6 @@
 namespace {
 
 enum ControlId { IdFolders = 1055, IdFiles = 1056, IdName = 1152, IdKeyboard = 316, IdNewFolder = 1057 };
-constexpr int ConfirmKey = 11;  // F11
 
 constexpr DialogItem Items[] = {
     {IdFolders, ControlKind::Custom},
@@ -322,7 +321,7 @@ void CFileDialogEx::OnCommand(int id, int code, CWnd* control) {
 }
 
 LResult CFileDialogEx::OnMessage(int message, WParam wParam, LParam lParam) {
-    if (message == WMU_KEY && wParam == ConfirmKey) {
+    if (message == WMU_KEY && wParam == KeyCodeOpen) {
         OnOK();
         return 0;
     }

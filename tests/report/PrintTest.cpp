@@ -47,8 +47,6 @@ class Operator {
     QTimer m_timer;
 };
 
-constexpr int SaveKey = 11;
-
 ReportTarget Ask(std::vector<int> keys) {
     const Operator hand(std::move(keys));
     return AskForReportTarget(nullptr);
@@ -191,14 +189,14 @@ TEST(Printing, AFailedExportNamesItsPathAndLeavesTheOlderReportWhole) {
 TEST(ReportQuestion, WordFilesAreNumberedInTheFolderUsedLast) {
     const FakeCups none({});
     AppState::Get().reportsFolder = "C:\\Stick that is gone\\";
-    const ReportTarget first = Ask({1, 2, SaveKey});  // without a printer its key is dead
+    const ReportTarget first = Ask({1, 2, KeyCodeOpen});  // without a printer its key is dead
     EXPECT_EQ(first.path.toStdString(), "C:\\KORVEL Vorl Qorn\\Reports\\DOC00001.docx");
     ASSERT_TRUE(PrintSample(first));
-    EXPECT_EQ(Ask({2, SaveKey}).path.toStdString(), "C:\\KORVEL Vorl Qorn\\Reports\\DOC00002.docx");
+    EXPECT_EQ(Ask({2, KeyCodeOpen}).path.toStdString(), "C:\\KORVEL Vorl Qorn\\Reports\\DOC00002.docx");
 
     Paths::CreateFolder("C:\\Other");
     AppState::Get().reportsFolder = "C:\\Other\\";
-    EXPECT_EQ(Ask({2, SaveKey}).path.toStdString(), "C:\\Other\\DOC00001.docx");
+    EXPECT_EQ(Ask({2, KeyCodeOpen}).path.toStdString(), "C:\\Other\\DOC00001.docx");
 }
 
 TEST(ReportQuestion, NoReportGoesToAnotherPrinterThanTheChosenOneWithoutAWord) {

@@ -29,7 +29,6 @@ using namespace PulrecLayout;
 namespace {
 
 constexpr int PatienceMs = 20000;
-constexpr int FreezeKey = 6;
 
 template <class T>
 T& Child(CWnd& dialog, int id) {
@@ -142,7 +141,7 @@ TEST_P(EitherDelivery, TraceReadoutAndLampFollowGainAndGate) {
     }
 
     // A frozen trace is scaled at once.
-    Keys(*dialog, {FreezeKey});
+    Keys(*dialog, {KeyCodeFreeze});
     const int frozen = Peak();
     Keys(*dialog, {KeyCodeLeft});
     EXPECT_LT(Peak(), frozen);
@@ -176,7 +175,7 @@ TEST_F(LiveDialog, AFingerDragsGateAOntoAnEchoLiveOrFrozen) {
     };
     drag({200, 152}, {200, 178});  // the finger misses the gate's line by some pixels
     EXPECT_TRUE(shows(true));
-    Keys(*dialog, {FreezeKey});
+    Keys(*dialog, {KeyCodeFreeze});
     drag({200, 180}, {200, 60});
     EXPECT_GT(setup->GetMeasure()->GetValue(CBaseMeasure::aThreshold), 50);
     EXPECT_TRUE(shows(false));
@@ -207,7 +206,7 @@ TEST_F(LiveDialog, ALostLinkTakesTheTraceAway) {
     ASSERT_TRUE(AwaitEcho());
     instrument.reset();
     EXPECT_TRUE(QTest::qWaitFor([&] { return Peak() < 0; }, PatienceMs));
-    Keys(*dialog, {FreezeKey, KeyCodeRight});
+    Keys(*dialog, {KeyCodeFreeze, KeyCodeRight});
     EXPECT_EQ(Peak(), -1) << "freezing must not bring it back";
 }
 
@@ -411,7 +410,7 @@ TEST(PulrecReview, FilesOfAllKindsAreOpenSideBySide) {
     CBaseDialog& review = *reviews.front();
     const auto samples = [&] { return Child<CAScanPainter>(review, AScanId).GetRawSamples(); };
     ASSERT_EQ(samples().size(), 400u);
-    Keys(review, {KeyCodeUp, FreezeKey, KeyCodeEnter, 2, KeyCodeUp});
+    Keys(review, {KeyCodeUp, KeyCodeFreeze, KeyCodeEnter, 2, KeyCodeUp});
     EXPECT_GT(samples()[200], 200);
     EXPECT_EQ(Slot(review, 1).GetParam()->GetValue(), 100) << "the range is locked";
     EXPECT_FALSE(HasWorkingButtons(*review.GetChild(FixedControlIds[1])));
