@@ -197,7 +197,7 @@ std::unique_ptr<CConvPulrec> Reader::ReadChannel(bool withRecordedGain) {
         channel->SetGainTouched(touched);
         channel->SetRecordedGain(touched ? ReadNumber(m_file) : ReadNumberOrZero(m_file));
     }
-    Require(m_file.Ok() && channel->ReadFromFile(m_file, true, true) == 0);
+    Require(m_file.Ok() && channel->ReadFromFile(m_file, true, true) == FileResult::Done);
     channel->SetOffset(ReadNumber(m_file));
     return channel;
 }

@@ -6,6 +6,7 @@
 #include <array>
 #include <span>
 
+#include "base/FileResult.h"
 #include "base/Numbers.h"
 #include "link/ConvRecord.h"
 #include "platform/WriteResult.h"
@@ -78,14 +79,14 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     static constexpr int FreezeChanged = 100;
     void SetNotifyWindow(WindowHandle window);
 
-    // --- File; results of reading: 0 done, 1 the file has the other unit, 2 unreadable or no such set-up. In the last
-    // two cases nothing has changed. Read with its samples, a channel is frozen on them.
+    // --- File. When reading answers Unreadable, Metric or Inch (the file's unit, not the channel's), nothing has
+    // changed. Read with its samples, a channel is frozen on them.
     WriteResult SaveFile(const QString& path, bool withSamples = true, bool liveSamples = false) const;
     void WriteToFile(FileWriter& file, bool withSamples = true) const;
     void WriteWithAScan(FileWriter& file, std::span<const int16_t> samples) const;  // as a live channel that shows it
     // gainWindow: the gain can only be changed as far as the samples allow it.
-    int LoadFile(const QString& path, bool withSamples = true, bool gainWindow = false);
-    int ReadFromFile(FileReader& file, bool withSamples = true, bool gainWindow = false);
+    FileResult LoadFile(const QString& path, bool withSamples = true, bool gainWindow = false);
+    FileResult ReadFromFile(FileReader& file, bool withSamples = true, bool gainWindow = false);
 
     // --- To the instrument
     void SendFullSetup() const;
@@ -205,7 +206,7 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     void RestoreCurveOffsets();
 
     ConvRecord MakeRecord(const Trace* samples) const;
-    int Take(const std::optional<ConvRecord>& record, bool withSamples, bool gainWindow);
+    FileResult Take(const std::optional<ConvRecord>& record, bool withSamples, bool gainWindow);
     void TakeValues(const ConvRecord& record);
     void TakeCurve(const ConvRecord& record);
     void TakeSamples(const ConvRecord& record, bool gainWindow);

@@ -2,12 +2,6 @@
 #include "link/ConvPulrec.h"
 #include "platform/File.h"
 
-namespace {
-
-enum ReadResult { ReadDone = 0, OtherUnit = 1, Unreadable = 2 };
-
-}  // namespace
-
 // --- Writing
 
 ConvRecord CConvPulrec::MakeRecord(const Trace* samples) const {
@@ -49,18 +43,19 @@ WriteResult CConvPulrec::SaveFile(const QString& path, bool withSamples, bool li
 
 // --- Reading
 
-int CConvPulrec::LoadFile(const QString& path, bool withSamples, bool gainWindow) {
+FileResult CConvPulrec::LoadFile(const QString& path, bool withSamples, bool gainWindow) {
     FileReader file(path);
     return Take(ConvRecord::Read(file, std::nullopt), withSamples, gainWindow);
 }
 
-int CConvPulrec::ReadFromFile(FileReader& file, bool withSamples, bool gainWindow) {
+FileResult CConvPulrec::ReadFromFile(FileReader& file, bool withSamples, bool gainWindow) {
     return Take(ConvRecord::Read(file, withSamples), withSamples, gainWindow);
 }
 
-int CConvPulrec::Take(const std::optional<ConvRecord>& record, bool withSamples, bool gainWindow) {
-    if (!record) return Unreadable;
-    if (std::abs(double(record->unitFactor) - GetUnitLength()) > 0.1) return OtherUnit;
+FileResult CConvPulrec::Take(const std::optional<ConvRecord>& record, bool withSamples, bool gainWindow) {
+    if (!record) return FileResult::Unreadable;
+    if (std::abs(double(record->unitFactor) - GetUnitLength()) > 0.1)
+        return IsInch() ? FileResult::Metric : FileResult::Inch;
     SetFreezeMode(false);
     TakeValues(*record);
     TakeCurve(*record);
@@ -73,7 +68,7 @@ int CConvPulrec::Take(const std::optional<ConvRecord>& record, bool withSamples,
     if (withSamples) TakeSamples(*record, gainWindow);
     ShowAll();
     AnnounceAll();
-    return ReadDone;
+    return FileResult::Done;
 }
 
 // Limits are left as they were defined, except for those that follow from other values.

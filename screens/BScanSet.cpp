@@ -113,7 +113,7 @@ bool LoadChannels(AcquisitionHub& hub) {
         const int number = std::ranges::count(freeNumbers, stored.number) > 0 ? stored.number : freeNumbers.front();
         auto channel = std::make_unique<CConvPulrec>();
         channel->Initialize(number);
-        if (channel->LoadFile(stored.path) != 0) {
+        if (channel->LoadFile(stored.path) != FileResult::Done) {
             whole = false;
             continue;
         }

@@ -9,7 +9,6 @@
 
 namespace {
 
-enum ChannelFile { ChannelRead = 0, ChannelInOtherUnit = 1 };
 constexpr int DualPulser = 1;
 
 int FindFreeChannelNumber(const AcquisitionHub& hub) {
@@ -68,9 +67,7 @@ AddResult AddKPattern(const QString& path) {
     if (HoldsKPattern(hub, path)) return {.refusal = Text::FileAlreadyLoaded};
     auto channel = std::make_unique<CConvPulrec>();
     channel->Initialize(FindFreeChannelNumber(hub));
-    const int read = channel->LoadFile(path);
-    if (read == ChannelInOtherUnit) return {.file = channel->IsInch() ? FileResult::Metric : FileResult::Inch};
-    if (read != ChannelRead) return {.file = FileResult::Unreadable};
+    if (const FileResult file = channel->LoadFile(path); file != FileResult::Done) return {.file = file};
     if (!channel->IsGateInView(0)) return {.refusal = Text::ScanMismatch, .mismatches = {Text::GateSettings}};
     hub.AddPulseEchoChannel(std::move(channel), path);
     return {};
@@ -89,7 +86,7 @@ bool HoldsKPattern(const AcquisitionHub& hub, const QString& path) {
 bool IsKPatternFile(const QString& path) {
     CConvPulrec channel;
     channel.Initialize(0);
-    return channel.LoadFile(path, false) == ChannelRead && channel.GetDisplayMode() < CConvPulrec::DisplayRf &&
+    return channel.LoadFile(path, false) == FileResult::Done && channel.GetDisplayMode() < CConvPulrec::DisplayRf &&
            channel.GetIntValue(CConvPulrec::PulserMode) == DualPulser;
 }
 

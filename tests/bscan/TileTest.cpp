@@ -239,7 +239,7 @@ TEST(TileList, ConventionalTilesRunFreezeAndOutliveAGainChange) {
     const DeviceUpdatesOff silence;
     CConvPulrec read;
     read.Initialize(1);
-    ASSERT_EQ(read.LoadFile("C:\\k.par"), 0);
+    ASSERT_EQ(read.LoadFile("C:\\k.par"), FileResult::Done);
     EXPECT_EQ(read.GetStoredSampleCount(), std::ssize(shown));
     session.LeaveInstrument();
 }

@@ -25,7 +25,7 @@ class ChannelSpecimen : public Specimen {
         }
         whole = ChannelSpecimen::Describe();
     }
-    bool Read(const QByteArray& input) override { return m_channel->LoadFile(StoreInput(input)) == 0; }
+    bool Read(const QByteArray& input) override { return m_channel->LoadFile(StoreInput(input)) == FileResult::Done; }
     void Use() override {
         m_channel->FormatReadouts(m_channel->GetIntValue(CConvPulrec::MeasValue));
         m_channel->Increase(CConvPulrec::Gain);

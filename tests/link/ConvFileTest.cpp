@@ -86,7 +86,7 @@ TEST_P(ConvFile, EveryFormatThatWasEverWrittenIsRead) {
     Store(Path, MakeFile(schema));
     CConvPulrec channel;
     channel.Initialize(1);
-    ASSERT_EQ(channel.LoadFile(Path), 0);
+    ASSERT_EQ(channel.LoadFile(Path), FileResult::Done);
 
     using C = CConvPulrec;
     const std::pair<int, float> expected[] = {{C::PulseWidth, 6},
@@ -156,7 +156,7 @@ TEST(ConvFileDgs, TheCurveOfTheInstrumentIsKept) {
         Store(Path, bytes);
         CConvPulrec channel;
         channel.Initialize(1);
-        ASSERT_EQ(channel.LoadFile(Path), 0);
+        ASSERT_EQ(channel.LoadFile(Path), FileResult::Done);
         EXPECT_EQ(channel.GetIntValue(CConvPulrec::DacMode), CConvPulrec::DacDgs);
         EXPECT_EQ(channel.GetDacReference(), 400);
         EXPECT_EQ(channel.GetRange(), 80);
@@ -173,7 +173,7 @@ TEST(ConvFileDamage, WhatCannotBeReadChangesNothing) {
 
     for (int length = 0; length < whole.size(); length += 10) {
         FileReader file(whole.left(length));
-        EXPECT_EQ(channel.ReadFromFile(file), 2) << "cut at " << length;
+        EXPECT_EQ(channel.ReadFromFile(file), FileResult::Unreadable) << "cut at " << length;
     }
     const auto changed = [&](int offset, auto value) {
         QByteArray bytes = whole;
@@ -182,19 +182,20 @@ TEST(ConvFileDamage, WhatCannotBeReadChangesNothing) {
     struct Case {
         const char* what;
         QByteArray bytes;
-        int result;
+        FileResult result;
     };
-    const Case cases[] = {{"another model", changed(5, 'X'), 2},
-                          {"a newer schema", changed(1, int32_t(6)), 2},
-                          {"gain not a number", changed(36, std::numeric_limits<float>::quiet_NaN()), 2},
-                          {"too many points", changed(234, int32_t(121)), 2},
-                          {"fewer than no points", changed(82, int16_t(-1)), 2},
-                          {"in inches", MakeFile(5, 25.4F), 1}};
+    const Case cases[] = {
+        {"another model", changed(5, 'X'), FileResult::Unreadable},
+        {"a newer schema", changed(1, int32_t(6)), FileResult::Unreadable},
+        {"gain not a number", changed(36, std::numeric_limits<float>::quiet_NaN()), FileResult::Unreadable},
+        {"too many points", changed(234, int32_t(121)), FileResult::Unreadable},
+        {"fewer than no points", changed(82, int16_t(-1)), FileResult::Unreadable},
+        {"in inches", MakeFile(5, 25.4F), FileResult::Inch}};
     for (const Case& c : cases) {
         Store(Path, c.bytes);
         EXPECT_EQ(channel.LoadFile(Path), c.result) << c.what;
     }
-    EXPECT_EQ(channel.LoadFile("C:\\missing.par"), 2);
+    EXPECT_EQ(channel.LoadFile("C:\\missing.par"), FileResult::Unreadable);
     EXPECT_EQ(Stored(channel), before);
     EXPECT_EQ(channel.SaveFile("C:\\no such folder\\channel.par").Reason(), "No such file or directory");
 }
@@ -207,7 +208,7 @@ TEST(ConvFileDamage, ImpossibleValuesAreLimited) {
     FileReader file(bytes);
     CConvPulrec channel;
     channel.Initialize(0);
-    ASSERT_EQ(channel.ReadFromFile(file), 0);
+    ASSERT_EQ(channel.ReadFromFile(file), FileResult::Done);
     EXPECT_EQ(channel.GetGain(), 100);
     EXPECT_EQ(channel.GetIntValue(CConvPulrec::PulserMode), 1);
 }
@@ -225,7 +226,7 @@ TEST(ConvFileSamples, LiveOnesAndNone) {
         ASSERT_TRUE(channel.SaveFile(Path, c.with, c.live));
         CConvPulrec copy;
         copy.Initialize(0);
-        ASSERT_EQ(copy.LoadFile(Path), 0);
+        ASSERT_EQ(copy.LoadFile(Path), FileResult::Done);
         EXPECT_EQ(copy.GetStoredSampleCount(), c.stored);
         EXPECT_EQ(copy.GetIntValue(CConvPulrec::UseDiameter), 0);
         EXPECT_FLOAT_EQ(copy.GetValue(CConvPulrec::Diameter), 500);
@@ -238,10 +239,10 @@ TEST(ConvFileUnit, InchesAreReadByAnInchChannelOnly) {
     inches.Initialize(0);
     EXPECT_FLOAT_EQ(inches.GetRange(), 3.937F);
     ASSERT_TRUE(inches.SaveFile(Path));
-    EXPECT_EQ(inches.LoadFile(Path), 0);
+    EXPECT_EQ(inches.LoadFile(Path), FileResult::Done);
     inches.SetMetric(true);
     EXPECT_FLOAT_EQ(inches.GetRange(), 100);
-    EXPECT_EQ(inches.LoadFile(Path), 1);
+    EXPECT_EQ(inches.LoadFile(Path), FileResult::Inch);
 }
 
 TEST(ConvFileSamples, AFrozenAScanKeepsItsGain) {
@@ -258,7 +259,7 @@ TEST(ConvFileSamples, AFrozenAScanKeepsItsGain) {
         FileReader file(bytes);
         C copy;
         copy.Initialize(0);
-        ASSERT_EQ(copy.ReadFromFile(file), 0);
+        ASSERT_EQ(copy.ReadFromFile(file), FileResult::Done);
         EXPECT_EQ(copy.GetGain(), 26);
         EXPECT_EQ(copy.GetRecordedGain(), 20);
         EXPECT_EQ(copy.GetLiveSamples()[1], 399);
@@ -280,7 +281,7 @@ TEST(ConvSetup, TheWallOfALargePipeComesBack) {
             channel.SetValue(item, value);
         ASSERT_EQ(channel.GetValue(C::Thickness), wall);
         ASSERT_TRUE(channel.SaveFile(Path, true, false));
-        ASSERT_EQ(copy.LoadFile(Path), 0);
+        ASSERT_EQ(copy.LoadFile(Path), FileResult::Done);
         EXPECT_EQ(copy.GetValue(C::Thickness), wall);
     }
 }

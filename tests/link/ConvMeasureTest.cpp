@@ -106,7 +106,7 @@ TEST_F(ConvMeasure, AFrozenAScanFollowsTheGain) {
     ASSERT_TRUE(m_channel.SaveFile("C:\\x.par"));
     CConvPulrec copy;
     copy.Initialize(0);
-    ASSERT_EQ(copy.LoadFile("C:\\x.par"), 0);
+    ASSERT_EQ(copy.LoadFile("C:\\x.par"), FileResult::Done);
     EXPECT_EQ(copy.GetLiveSamples()[30], 400);
     EXPECT_EQ(copy.GetLiveSamples()[31], 1022);
     EXPECT_EQ(copy.GetLiveSamples()[32], 1023);

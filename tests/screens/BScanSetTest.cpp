@@ -69,7 +69,7 @@ class BScanSet : public testing::Test {
     static std::unique_ptr<CConvPulrec> MakeChannel(int number) {
         auto channel = std::make_unique<CConvPulrec>();
         channel->Initialize(number);
-        EXPECT_EQ(channel->LoadFile(StarterPath("K-Pattern mm.par")), 0);
+        EXPECT_EQ(channel->LoadFile(StarterPath("K-Pattern mm.par")), FileResult::Done);
         return channel;
     }
 
