@@ -13,9 +13,9 @@
 #include "postproc/ReviewWindow.h"
 #include "postproc/ReviewedScan.h"
 #include "report/Printer.h"
-#include "screens/BScanSaver.h"
 #include "screens/BScanViews.h"
 #include "screens/PaletteChoice.h"
+#include "screens/ScanSaver.h"
 #include "ui/ParamControl.h"
 
 class CDLG_CScanPP : public CReviewWindow {
@@ -118,6 +118,6 @@ class CDLG_CScanPP : public CReviewWindow {
     CButton m_amplitude{ButtonKind::RadioButton}, m_distance{ButtonKind::RadioButton}, m_labels{ButtonKind::CheckBox};
     CStatic m_position;
     std::optional<BScanViews> m_views;  // these three belong to the scan that is shown
-    std::optional<BScanSaver> m_saver;
+    std::optional<ScanSaver> m_saver;
     std::optional<CPaletteChoice> m_palette;
 };

@@ -8,11 +8,11 @@
 #include "cscan/ScanRecord.h"
 #include "platform/Static.h"
 #include "platform/SystemInfo.h"
-#include "screens/BScanSaver.h"
 #include "screens/BScanViews.h"
 #include "screens/LiveScreen.h"
 #include "screens/PaletteChoice.h"
 #include "screens/ScanPlanPanel.h"
+#include "screens/ScanSaver.h"
 #include "ui/MyMenuBar.h"
 
 class CDLG_CScan : public CLiveScreen {
@@ -140,5 +140,5 @@ class CDLG_CScan : public CLiveScreen {
     CSmallButton m_close, m_save, m_marker, m_start;
     CPaletteChoice m_palette{*this, IdColoring};
     std::optional<BScanViews> m_views;  // these two while the screen is open
-    std::optional<BScanSaver> m_saver;
+    std::optional<ScanSaver> m_saver;
 };

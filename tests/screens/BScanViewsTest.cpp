@@ -6,9 +6,9 @@
 #include "ascan/AScanPainter.h"
 #include "base/WorkFolders.h"
 #include "cscan/CScanCollection.h"
-#include "screens/BScanSaver.h"
 #include "screens/BScanSet.h"
 #include "screens/BScanViews.h"
+#include "screens/ScanSaver.h"
 #include "setup/OpenedSet.h"
 #include "tests/cscan/SampleRecord.h"
 
@@ -118,7 +118,7 @@ TEST(ScanViews, AnRfChannelIsDrawnAboutTheMiddle) {
 TEST(ScanViews, ASetOfAnOpenedScanHasTheCouplingAndRecordsAtTheMarker) {
     CWorkFolders::CreateAll();
     Host host({.west = 2, .tofdRecords = 2, .coupling = true});
-    BScanSaver saver(host, host.scan, host.strips, *host.views);
+    ScanSaver saver(host, host.scan, host.strips, *host.views);
     for (const auto& [line, coupled] : {std::pair(6, 0), {25, 1}}) {
         host.Mark(line);
         ASSERT_TRUE(saver.WriteSet("C:\\Set.bsr"));
@@ -136,7 +136,7 @@ TEST(ScanViews, ASetOfAScanWithoutCouplingSaysSo) {
     CWorkFolders::CreateAll();
     Host host({});
     host.Mark(6);
-    ASSERT_TRUE(BScanSaver(host, host.scan, host.strips, *host.views).WriteSet("C:\\Set.bsr"));
+    ASSERT_TRUE(ScanSaver(host, host.scan, host.strips, *host.views).WriteSet("C:\\Set.bsr"));
     AcquisitionHub hub;
     ASSERT_EQ(OpenBScanSet("C:\\Set.bsr", hub).result, FileResult::Done);
     FileReader data(Paths::Join(CWorkFolders::GetLoadedFolder(), CWorkFolders::GetBScanDataFileName()));
@@ -153,7 +153,7 @@ TEST(ScanViews, ATofdTraceInASetFitsTheGainBesideIt) {
         strip.SetGainOffset(6);
         host.Mark(25);
         ASSERT_FALSE(std::ranges::equal(strip.CopyLineWithGain(25), strip.GetLineSamples(25)));
-        ASSERT_TRUE(BScanSaver(host, host.scan, host.strips, *host.views).WriteSet("C:\\Set.bsr"));
+        ASSERT_TRUE(ScanSaver(host, host.scan, host.strips, *host.views).WriteSet("C:\\Set.bsr"));
         AcquisitionHub hub;
         const LoadedBScanSet set = OpenBScanSet("C:\\Set.bsr", hub);
         const CConvPulrec* channel = hub.GetDiffractionChannel(0);

@@ -12,9 +12,9 @@ struct CScanRecord;
 // Also for SAVE ALL of the tiles. Empty: cancelled, or the screen has gone.
 QString AskWhereToSaveSet(CWnd& screen, const QString& folder);
 
-class BScanSaver {
+class ScanSaver {
  public:
-    BScanSaver(CWnd& screen, CScanRecord& scan, CCTL_CScanCollection& strips, BScanViews& views);
+    ScanSaver(CWnd& screen, CScanRecord& scan, CCTL_CScanCollection& strips, BScanViews& views);
 
     // True: the result is on the disk; a set doesn't count. The screen may have been closed meanwhile.
     bool AskAndSave();

@@ -1,4 +1,4 @@
-#include "screens/BScanSaver.h"
+#include "screens/ScanSaver.h"
 
 #include "base/FileTag.h"
 #include "bscan/ScanFileKind.h"
@@ -50,14 +50,14 @@ QString AskWhereToSaveSet(CWnd& screen, const QString& folder) {
     return AskWhereToSave(screen, folder, QStringLiteral("bsr"), QStringLiteral("BSR"));
 }
 
-BScanSaver::BScanSaver(CWnd& screen, CScanRecord& scan, CCTL_CScanCollection& strips, BScanViews& views)
+ScanSaver::ScanSaver(CWnd& screen, CScanRecord& scan, CCTL_CScanCollection& strips, BScanViews& views)
     : m_screen(screen),
       m_scan(scan),
       m_strips(strips),
       m_views(views),
       m_resultsFolder(Paths::Join(AppState::Get().dataRoot, ResultsFolder)) {}
 
-bool BScanSaver::AskAndSave() {
+bool ScanSaver::AskAndSave() {
     const WindowHandle screen = m_screen.Handle();
     CDLG_ScanSaveType question(&m_screen);
     if (DoModalOverGrayScreen(&m_screen, question) != DialogOk || !screen.IsWindow()) return false;
@@ -68,7 +68,7 @@ bool BScanSaver::AskAndSave() {
 
 // --- The result
 
-bool BScanSaver::SaveResult() {
+bool ScanSaver::SaveResult() {
     const QString prefix = m_scan.IsOpened() ? QStringLiteral("PP-") : QStringLiteral("CRS");
     const QString path = AskWhereToSave(m_screen, m_resultsFolder, QStringLiteral("crs"), prefix);
     if (path.isEmpty()) return false;
@@ -80,7 +80,7 @@ bool BScanSaver::SaveResult() {
     return CheckSaved(&m_screen, result, Text::SaveFailedInternally);
 }
 
-WriteResult BScanSaver::WriteResultFile(const QString& path) {
+WriteResult ScanSaver::WriteResultFile(const QString& path) {
     CScanHead& head = m_scan.head;
     head.selectedStrip = m_strips.GetSelectedStrip();
     head.setups.clear();
@@ -95,7 +95,7 @@ WriteResult BScanSaver::WriteResultFile(const QString& path) {
 
 // --- The set
 
-void BScanSaver::SaveSet() {
+void ScanSaver::SaveSet() {
     if (m_scan.IsOpened() && m_strips.GetMarkerPosition() == CCTL_CScanCollection::NoMarker) {
         ShowMessage(&m_screen, Text::ChoosePositionFirst, BoxIcon::Information);
         return;
@@ -108,7 +108,7 @@ void BScanSaver::SaveSet() {
 }
 
 // Without a marker the views show the last frame, and the channels have the A-scans that came with it.
-void BScanSaver::TakeChannelsAtMarker() {
+void ScanSaver::TakeChannelsAtMarker() {
     const int row = m_strips.GetMarkerPosition();
     if (row == CCTL_CScanCollection::NoMarker) return;
     for (const auto& strip : m_scan.strips) {
@@ -127,7 +127,7 @@ void BScanSaver::TakeChannelsAtMarker() {
     }
 }
 
-bool BScanSaver::IsCoupledAtMarker(size_t side) const {
+bool ScanSaver::IsCoupledAtMarker(size_t side) const {
     const int row = m_strips.GetMarkerPosition();
     if (row == CCTL_CScanCollection::NoMarker) return !m_scan.IsOpened() && LiveCoupling(side)->GetResult();
     const std::vector<int16_t>& track = m_scan.coupling[side];
@@ -135,7 +135,7 @@ bool BScanSaver::IsCoupledAtMarker(size_t side) const {
     return line >= 0 && line < std::ssize(track) && track[static_cast<size_t>(line)] == Coupled;
 }
 
-WriteResult BScanSaver::WriteScans(const QString& folder) const {
+WriteResult ScanSaver::WriteScans(const QString& folder) const {
     for (int n = 0; n < m_scan.hub->GetSetupCount(); ++n) {
         const ScanSetup& setup = *m_scan.hub->GetSetup(n);
         const QString name = GetScanFileKind(setup.GetScanKind())
@@ -147,7 +147,7 @@ WriteResult BScanSaver::WriteScans(const QString& folder) const {
     return WriteResult::Done();
 }
 
-WriteResult BScanSaver::WriteSet(const QString& path) {
+WriteResult ScanSaver::WriteSet(const QString& path) {
     BScanSetData data;
     data.dac = m_scan.head.dac;
     data.extended = m_scan.IsOpened();
