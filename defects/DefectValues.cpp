@@ -88,6 +88,7 @@ QString FormatBoxLength(double length, bool inch) {
 QString DefectValues::GetTitle(int column) {
     constexpr std::array Titles{Text::NumberSign, Text::Status,       Text::Length,          Text::Width,
                                 Text::Area,       Text::MaxAmplitude, Text::AverageAmplitude};
+    static_assert(Titles.size() == ColumnFirstEdge);
     return LangText(column < ColumnFirstEdge ? Titles[size_t(column)] : EdgeTitles[size_t(column - ColumnFirstEdge)]);
 }
 
@@ -106,6 +107,7 @@ double DefectValues::GetValue(const DEFECT_RECORD& defect, int column) const {
     const std::array values{
         double(defect.number), double(defect.status), length, width, GetShownArea(length * width, m_inch),
         double(defect.peak),   double(defect.mean)};
+    static_assert(values.size() == ColumnFirstEdge);
     return values[size_t(column)];
 }
 
