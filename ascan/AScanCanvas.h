@@ -13,6 +13,7 @@
 #include <span>
 
 #include "platform/ByteImage.h"
+#include "setup/PulserRules.h"
 
 // Palette entries.
 enum AScanEntry : uint8_t {
@@ -25,8 +26,6 @@ enum AScanEntry : uint8_t {
     AScanCursor = 9,
     AScanCaption = 10
 };
-
-enum AScanMode { AScanRectified = 0, AScanRF = 3, AScanFFT = 4 };  // 0 to 2 are all rectified
 
 // Start and width in fractions of the trace, the level in percent of full height.
 struct AScanGate {
@@ -65,10 +64,10 @@ class CAScanCanvas {
     void SetCaption(ByteImage caption);
 
     // --- What is shown
-    void SetMode(int mode);
+    void SetMode(int mode);  // a PulserModes::DisplayValue
     int GetMode() const { return m_mode; }
-    bool IsRF() const { return m_mode == AScanRF; }
-    bool DrawsTrace() const { return m_mode >= AScanRectified && m_mode <= AScanRF; }
+    bool IsRF() const { return m_mode == PulserModes::DisplayRf; }
+    bool DrawsTrace() const { return m_mode >= PulserModes::DisplayFull && m_mode <= PulserModes::DisplayRf; }
     void SetCentredSamples(bool centred);  // RF samples lie about 511 as the instrument sends them, else about 0
 
     void SetCurve(int curve, std::span<const int16_t, CurveLength> samples);
@@ -123,7 +122,7 @@ class CAScanCanvas {
     void DrawCursors(ByteImage& picture) const;
 
     bool m_small = false;
-    int m_mode = AScanRectified;
+    int m_mode = PulserModes::DisplayFull;
     bool m_centred = false;
     std::array<Curve, 4> m_curves;
     bool m_curvesVisible = false;

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int DacRecording = 3;
-
 Palette MakePalette(bool report) {
     Palette palette;
     palette.fill(qRgb(0, 0, 0));
@@ -73,7 +71,7 @@ void CAScanPainter::SetCurveGain(int curve, int16_t dB, bool redraw) {
     if (curve < 1 || curve > 3) return;
     const CAScanSource* source = m_source.Get();
     // A curve that is being recorded has no copies on the live screens.
-    if (source && source->GetScanMode() != ScanMode::Settings && source->GetDacMode() == DacRecording) dB = 0;
+    if (source && source->GetScanMode() != ScanMode::Settings && source->GetDacMode() == PulserModes::DacUpdate) dB = 0;
     m_canvas.SetCurveGain(curve, dB);
     if (dB == 0) m_canvas.ShowCurve(curve, false);
     if (redraw) ReshowWhenFrozen();

@@ -150,6 +150,6 @@ QImage CAScanPainter2::CreatePrintBitmap() {
     Surface picture(m_canvas.Width(), m_canvas.Height());
     const ByteImage trace = m_canvas.ReportPicture();
     picture.BlitIndexed({0, 0}, trace, picture.Rect(), ReportPalette());
-    if (!m_canvas.IsSmall() && m_canvas.GetMode() != AScanFFT) DrawGateLetters(picture.Image());
+    if (!m_canvas.IsSmall() && m_canvas.GetMode() != PulserModes::DisplayFft) DrawGateLetters(picture.Image());
     return picture.Image();
 }

@@ -34,7 +34,7 @@ class CAScanPainter2 : public CAScanWindow, public CAScanView2 {
     void OnPaint(QPainter& painter) override;
 
  private:
-    bool IsBlack() const { return m_canvas.GetMode() == AScanFFT && !m_canvas.IsSmall(); }
+    bool IsBlack() const { return m_canvas.GetMode() == PulserModes::DisplayFft && !m_canvas.IsSmall(); }
     void DrawCaption();
 
     QString m_caption;

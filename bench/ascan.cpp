@@ -69,7 +69,7 @@ BENCHMARK(NineTiles)->ArgName("noise")->Arg(40)->Arg(511)->Unit(benchmark::kMicr
 void LargePictureOfLongTrace(benchmark::State& state) {
     const auto samples = Noise(4096, -256, 256);
     CAScanCanvas canvas;
-    canvas.SetMode(AScanRF);
+    canvas.SetMode(PulserModes::DisplayRf);
     canvas.SetCurve(0, Curve(0));
     canvas.SetCurvesVisible(true);
     for (auto _ : state) {

@@ -1,5 +1,7 @@
 #include "link/AcquisitionHub.h"
 
+#include <QScopedValueRollback>
+
 #include "base/InstrumentInfo.h"
 #include "base/Messages.h"
 #include "link/AppendShots.h"
@@ -23,18 +25,6 @@ T ValueAt(std::span<const uint8_t> payload, size_t offset) {
     std::memcpy(&value, payload.data() + offset, sizeof(T));
     return value;
 }
-
-// A flag for the time of a scope.
-class Busy {
- public:
-    explicit Busy(bool& flag) : m_flag(flag) { m_flag = true; }
-    ~Busy() { m_flag = false; }
-    Busy(const Busy&) = delete;
-    Busy& operator=(const Busy&) = delete;
-
- private:
-    bool& m_flag;
-};
 
 template <class Slots>
 bool IsSlot(const Slots& slots, int slot) {
@@ -304,7 +294,7 @@ void AcquisitionHub::OnSamples(uint32_t code, std::span<const uint8_t> payload) 
     if (m_paBusy || !m_live->takesSamples || payload.size() <= tail || payload.size() % 2 != 0 ||
         !m_live->target.load().IsWindow())
         return;
-    const Busy busy(m_paBusy);
+    const QScopedValueRollback busy(m_paBusy, true);
     auto fill = [&](INCOMING_DATA& record) {
         record.samples.resize((payload.size() - tail) / sizeof(int16_t));
         std::memcpy(record.samples.data(), payload.data(), payload.size() - tail);
@@ -331,7 +321,7 @@ void AcquisitionHub::OnConvFrame(uint32_t code, std::span<const uint8_t> payload
         m_convData.TakeLayout(payload);
         SendToTarget(WMU_CONV_SETUP);
     } else if (code == FrameConvData && !m_convBusy && !payload.empty()) {
-        const Busy busy(m_convBusy);
+        const QScopedValueRollback busy(m_convBusy, true);
         OnConvSamples(payload);
     }
 }

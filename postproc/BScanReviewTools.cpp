@@ -5,8 +5,6 @@
 #include "setup/ScanSetup.h"
 #include "ui/Icons.h"
 
-namespace {}  // namespace
-
 // --- Colours
 
 void CDLGT_BScanPP::ShowDac(bool on) {

@@ -67,7 +67,7 @@ class BScanTiles {
         CCTLT_BScan* view = nullptr;
     };
 
-    // ScanTiles.cpp
+    // BScanTiles.cpp
     void TakeSetups();
     void CreateViews(const BScanSetData* stored);
     void ShowScans();
@@ -79,13 +79,13 @@ class BScanTiles {
     void ColorOverlap();
     void SaveAll();
 
-    // ScanTilesLayout.cpp
+    // BScanTilesLayout.cpp
     int LayOutBottomStrip();  // its height
     int LayOutScanButtons(int lowest);
     void SetColumns(bool two);
     void NameColumns(bool two);
 
-    // ScanTilesPrint.cpp
+    // BScanTilesPrint.cpp
     void PrintAll();
     void PrintOverview(CPrinter& printer);
 

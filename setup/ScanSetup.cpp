@@ -298,12 +298,10 @@ QString ScanSetup::GetOwnRegistryKey() const {
 void ScanSetup::LoadFromRegistry() {
     // Screens make the base key for view settings alone: only a marked one holds values.
     std::optional<RegistryKey> key = Registry::Open(GetOwnRegistryKey());
-    if (key)
-        m_registryKey = GetOwnRegistryKey();
-    else if (key = Registry::Open(GetBaseRegistryKey()); key && key->Dword(UpdatedData) == 1)
-        m_registryKey = GetBaseRegistryKey();
-    else
-        key.reset();
+    if (!key) {
+        key = Registry::Open(GetBaseRegistryKey());
+        if (key && key->Dword(UpdatedData) != 1) key.reset();
+    }
 
     m_colors->LoadFromRegistry(GetBaseRegistryKey());
     m_probe->LoadStored();
@@ -323,8 +321,7 @@ void ScanSetup::LoadFromRegistry() {
 }
 
 void ScanSetup::SaveToRegistry(const QString& path) {
-    m_registryKey = path.isEmpty() ? GetOwnRegistryKey() : path;
-    RegistryKey key = Registry::Create(m_registryKey);
+    RegistryKey key = Registry::Create(path.isEmpty() ? GetOwnRegistryKey() : path);
     key.WriteDword(UpdatedData, 1);
     key.WriteDword(Flipped, m_flipped);
     key.WriteDword(VerticallyFlipped, m_verticallyFlipped);

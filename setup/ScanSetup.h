@@ -151,9 +151,8 @@ class ScanSetup : public CAScanSource {
     // --- Settings
     QString GetBaseRegistryKey() const;  // also holds the palette and the view settings of screens
     QString GetOwnRegistryKey() const;
-    QString GetRegistryKey() const { return m_registryKey; }  // where the values came from; empty: nowhere
-    void SaveToRegistry(const QString& key = {});             // empty: the own key
-    void UpdateAll();                                         // after a file has replaced the values of the parts
+    void SaveToRegistry(const QString& key = {});  // empty: the own key
+    void UpdateAll();                              // after a file has replaced the values of the parts
 
  private:
     struct ViewState {
@@ -171,7 +170,6 @@ class ScanSetup : public CAScanSource {
     int m_unit = 0;
     std::optional<float> m_couplingRange;
     QString m_name;
-    QString m_registryKey;
     CSetupHub* m_hub = nullptr;
     bool m_lawComputed = false;
     bool m_flipped = false;

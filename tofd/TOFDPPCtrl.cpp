@@ -218,7 +218,7 @@ TofdPictures CTOFDPPCtrl::AddAScan(QImage map, int column) const {
     if (samples.empty() || GetState().linearised) return {std::move(map)};
     CAScanPainter2 window;
     window.Create({}, 0, {0, 0, CAScanCanvas::SmallWidth, 160}, GetParentWindow());
-    window.SetDisplayMode(AScanRF);
+    window.SetDisplayMode(PulserModes::DisplayRf);
     ShowSamples(window, samples);
     return {std::move(map), window.CreatePrintBitmap(), TofdTexts(m_processor).PositionLine(column)};
 }

@@ -40,7 +40,7 @@ bool CTOFDPPDlg::OnInitDialog() {
     SetCaption(ProductTitle() + " - " + m_task.caption);
     m_menu.Attach(*this);
     m_aScan.Create({}, 0, PlaceAScan(), this, IdAScan);
-    m_aScan.SetDisplayMode(AScanRF);
+    m_aScan.SetDisplayMode(PulserModes::DisplayRf);
     m_aScan.SetColorScheme(0);
     int id = IdFirstReadout;
     for (CStatic& readout : m_readouts) {

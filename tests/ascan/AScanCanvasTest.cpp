@@ -124,7 +124,7 @@ const PictureCase Pictures[] = {
      {{33, 199, 1}, {33, 198, 1, false}}},
     {"centred RF samples",
      true,
-     AScanRF,
+     PulserModes::DisplayRf,
      [](auto& c) {
          c.SetCentredSamples(true);
          Show(c, Samples(50, 511));
@@ -132,14 +132,18 @@ const PictureCase Pictures[] = {
      {{33, 74, 1}}},
     {"centred RF sample above the picture",
      true,
-     AScanRF,
+     PulserModes::DisplayRf,
      [](auto& c) {
          c.SetCentredSamples(true);
          Show(c, Samples(50, 767));
      },
      {{33, 1, 1, false}}},
-    {"signed RF samples", false, AScanRF, [](auto& c) { Show(c, Samples(50, 256)); }, {{33, 0, 1}}},
-    {"signed RF samples below", false, AScanRF, [](auto& c) { Show(c, Samples(50, -256)); }, {{33, 198, 1}}},
+    {"signed RF samples", false, PulserModes::DisplayRf, [](auto& c) { Show(c, Samples(50, 256)); }, {{33, 0, 1}}},
+    {"signed RF samples below",
+     false,
+     PulserModes::DisplayRf,
+     [](auto& c) { Show(c, Samples(50, -256)); },
+     {{33, 198, 1}}},
     {"gate beyond the right edge",
      false,
      0,
@@ -186,7 +190,7 @@ const PictureCase Pictures[] = {
      {{50, 74, 2}}},
     {"RF gate below the centre",
      true,
-     AScanRF,
+     PulserModes::DisplayRf,
      [](auto& c) {
          c.SetGate(0, {true, 0.2F, 0.2F, -50});
      },
@@ -218,7 +222,7 @@ const PictureCase Pictures[] = {
      {{100, 1, 9}, {100, 148, 9}, {100, 0, 9, false}}},
     {"cursor lines in RF",
      false,
-     AScanRF,
+     PulserModes::DisplayRf,
      [](auto& c) {
          Show(c, Samples(10, 0));
          c.SetCursorLines(0.25F, 0.75F);
@@ -263,7 +267,7 @@ const PictureCase Pictures[] = {
      {{55, 149, 6, false}, {55, 70, 6, false}}},
     {"RF draws the reference curve three times",
      true,
-     AScanRF,
+     PulserModes::DisplayRf,
      [](auto& c) {
          c.SetCurve(0, Flat(255));
          c.SetCurvesVisible(true);
@@ -275,7 +279,7 @@ const PictureCase Pictures[] = {
      0,
      [](auto& c) {
          Show(c, Samples(50, 300));
-         c.SetMode(AScanFFT);
+         c.SetMode(PulserModes::DisplayFft);
          Show(c, Samples(50, 100));
      },
      {{33, 149 - 88, 1}, {33, 149 - 29, 1, false}}},

@@ -83,7 +83,7 @@ TEST_P(GateDrag, GivesTheMeasureTheNewGate) {
     window.SetSource(&source);
     window.EnableGateDrag(true);
     window.SetDisplayMode(c.mode);
-    window.SetGate(1, true, 0.2F, 0.4F, static_cast<int16_t>(c.mode == AScanRF ? -40 : 40));
+    window.SetGate(1, true, 0.2F, 0.4F, static_cast<int16_t>(c.mode == PulserModes::DisplayRf ? -40 : 40));
     window.ShowRawAScan(FlatTrace.data(), 100);
     QTest::mousePress(&window, Qt::LeftButton, {}, c.press);
     for (QPoint p : c.moves) QTest::mouseMove(&window, p);
@@ -94,17 +94,18 @@ TEST_P(GateDrag, GivesTheMeasureTheNewGate) {
 }
 
 // Small: columns 40 to 119, row 89, RF row 104. Large: columns 80 to 239, row 119.
-const DragCase Drags[] = {{"body", true, 0, {80, 89}, {{90, 89}}, "1 0.250 -1.000 40"},
-                          {"body to the top", true, 0, {80, 89}, {{80, 0}}, "1 0.200 -1.000 95"},
-                          {"body to the bottom", true, 0, {80, 89}, {{80, 149}}, "1 0.200 -1.000 5"},
-                          {"start", true, 0, {40, 88}, {{60, 20}}, "1 0.302 0.298 40"},
-                          {"end", false, 0, {240, 119}, {{300, 119}}, "1 0.200 0.549 40"},
-                          {"end across the start", false, 0, {239, 119}, {{40, 119}}, "1 0.100 0.100 40"},
-                          {"RF body across the centre", true, AScanRF, {80, 104}, {{80, 73}}, "1 0.200 -1.000 5"},
-                          {"pointer beyond the small window", true, 0, {119, 89}, {{390, 89}}, "1 0.200 0.800 40"},
-                          {"tap", true, 0, {80, 89}, {}, ""},
-                          {"there and back", true, 0, {80, 89}, {{90, 50}, {80, 89}}, ""},
-                          {"beside the gate", true, 0, {80, 95}, {{90, 95}}, ""}};
+const DragCase Drags[] = {
+    {"body", true, 0, {80, 89}, {{90, 89}}, "1 0.250 -1.000 40"},
+    {"body to the top", true, 0, {80, 89}, {{80, 0}}, "1 0.200 -1.000 95"},
+    {"body to the bottom", true, 0, {80, 89}, {{80, 149}}, "1 0.200 -1.000 5"},
+    {"start", true, 0, {40, 88}, {{60, 20}}, "1 0.302 0.298 40"},
+    {"end", false, 0, {240, 119}, {{300, 119}}, "1 0.200 0.549 40"},
+    {"end across the start", false, 0, {239, 119}, {{40, 119}}, "1 0.100 0.100 40"},
+    {"RF body across the centre", true, PulserModes::DisplayRf, {80, 104}, {{80, 73}}, "1 0.200 -1.000 5"},
+    {"pointer beyond the small window", true, 0, {119, 89}, {{390, 89}}, "1 0.200 0.800 40"},
+    {"tap", true, 0, {80, 89}, {}, ""},
+    {"there and back", true, 0, {80, 89}, {{90, 50}, {80, 89}}, ""},
+    {"beside the gate", true, 0, {80, 95}, {{90, 95}}, ""}};
 INSTANTIATE_TEST_SUITE_P(Table, GateDrag, testing::ValuesIn(Drags));
 
 TEST(AScanWindow, FingerTakesTheNearestGate) {
@@ -238,7 +239,7 @@ TEST(AScanWindow, ConventionalWindowHasSchemesCaptionAndBlackFFT) {
 
     window.ShowRawAScan(FlatTrace.data(), 100);
     window.MoveWindow(0, 0, 200, 160);
-    window.SetDisplayMode(AScanFFT);
+    window.SetDisplayMode(PulserModes::DisplayFft);
     EXPECT_GT(CountColor(window.Render(), qRgb(0, 255, 0)), 500) << "the small window keeps the last picture";
     EXPECT_GT(CountColor(window.Render().copy(140, 0, 60, 20), qRgb(176, 176, 176)), 15);
     window.MoveWindow(0, 0, 400, 210);
@@ -259,8 +260,8 @@ TEST(AScanWindow, SwitchingToFFTPaintsWithoutANewTrace) {
     Make(window, screen, false);
     ASSERT_TRUE(QTest::qWaitFor([&] { return window.painted.has_value(); }));
     QCoreApplication::processEvents();
-    window.SetDisplayMode(AScanFFT);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return window.painted == AScanFFT; }));
+    window.SetDisplayMode(PulserModes::DisplayFft);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window.painted == PulserModes::DisplayFft; }));
 }
 
 TEST(AScanWindow, ReportPicturesNeedNoShownWindow) {

@@ -65,10 +65,10 @@ TEST(SetupWindow, ShowsTheCurveOfEveryMode) {
     pulrec.SetCurveValue(0, 6);
     EXPECT_EQ(shown(), "c+");
     for (int i = 0; i < 3; ++i) pulrec.Increase(CPulrec::Display);
-    EXPECT_EQ(tile.window.GetDisplayMode(), AScanRF);
+    EXPECT_EQ(tile.window.GetDisplayMode(), PulserModes::DisplayRf);
     EXPECT_EQ(shown(), "c+") << "RF: the curve's upper half has the copy's colour";
     pulrec.SetDisplay(CPulrec::DisplayFft);
-    EXPECT_EQ(tile.window.GetDisplayMode(), AScanRF);
+    EXPECT_EQ(tile.window.GetDisplayMode(), PulserModes::DisplayRf);
     pulrec.SetDisplay(CPulrec::DisplayRf);
     for (int i = 0; i < 3; ++i) pulrec.Decrease(CPulrec::Display);
     EXPECT_EQ(shown(), "c+") << "full wave again";
@@ -156,7 +156,7 @@ TEST(SetupWindow, HearsOnlyTheEndOfABatch) {
         EXPECT_EQ(view.calls, 0);
         EXPECT_EQ(view.markers[0].position, 0.5F);
     }
-    EXPECT_EQ(view.displayMode, AScanRF);
+    EXPECT_EQ(view.displayMode, PulserModes::DisplayRf);
     EXPECT_NEAR(view.gates[0].start, 0.25F, 0.01F);
 }
 

@@ -129,7 +129,8 @@ TEST_F(ScanSetupTest, ValuesComeFromTheirOwnSettings) {
     const ScanSetupOptions options{.kind = 13, .side = SideWest, .mode = ScanMode::BScan};
     {
         ScanSetup setup(options);
-        EXPECT_TRUE(setup.GetRegistryKey().isEmpty());
+        EXPECT_EQ(setup.GetOwnRegistryKey(),
+                  QStringLiteral("Software\\KORVELVORL\\Inclined\\Mavron\\ABISecScan\\TPX3-5"));
         EXPECT_EQ(LawOf(setup).computed, 1);
         Change(setup);
         setup.GetGainCorrTable().SetAt(5, 2);
@@ -139,7 +140,6 @@ TEST_F(ScanSetupTest, ValuesComeFromTheirOwnSettings) {
         EXPECT_EQ(setup.GetName(false), QStringLiteral("file.msb"));
     }
     ScanSetup again(options);
-    EXPECT_EQ(again.GetRegistryKey(), QStringLiteral("Software\\KORVELVORL\\Inclined\\Mavron\\ABISecScan\\TPX3-5"));
     EXPECT_FLOAT_EQ(again.GetPulrec()->GetValue(CPulrec::Gain), 33);
     EXPECT_FLOAT_EQ(again.GetMeasure()->GetValue(CBaseMeasure::aStart), 33);
     EXPECT_EQ(again.GetGainCorrTable().GetAt(5), 2);
