@@ -96,7 +96,7 @@ Pages LayOut(QTextDocument& document, QString markdown, const Pages& known) {
 QString FindDeadLink(const QString& markdown, const Pages& pages, const QDir& folder) {
     static const QRegularExpression link(QStringLiteral("\\]\\((#?)([^)]+)\\)"));
     for (const auto& match : link.globalMatch(markdown)) {
-        const QString target = match.captured(2);
+        QString target = match.captured(2);
         if (match.captured(1).isEmpty() ? !folder.exists(target) : !pages.contains(target)) return target;
     }
     return {};
