@@ -118,8 +118,8 @@ struct Sent {
     static void PostTo(const WindowHandle& window, const std::shared_ptr<T>& value) {
         window.Post(Id, reinterpret_cast<WParam>(value.get()), 0, value);
     }
-    // Only names an object, which may be gone when the message arrives.
-    static void PostNameTo(const WindowHandle& window, T* value) {
+    // Only names an object.
+    static void PostNameTo(const WindowHandle& window, T* value) {  // it may be gone when the message arrives
         window.Post(Id, reinterpret_cast<WParam>(value));
     }
     static T& From(WParam parameter) { return *FromOrNull(parameter); }

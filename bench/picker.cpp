@@ -57,7 +57,8 @@ void List500ScansAnd100Channels(benchmark::State& state) {
     const OpenPicker open;
     for (int i = 0; i < 500; ++i) {
         std::ignore = Paths::CopyFile(InPlateFolder("Plate 20 mm.msb"), InPlateFolder(QString("Weld %1.msb").arg(i)));
-        if (i < 100) std::ignore = Paths::CopyFile(InPlateFolder("K-Pattern mm.par"), InPlateFolder(QString("K %1.par").arg(i)));
+        if (i < 100)
+            std::ignore = Paths::CopyFile(InPlateFolder("K-Pattern mm.par"), InPlateFolder(QString("K %1.par").arg(i)));
     }
     InstrumentInfo::Get().convLinkUp = true;
     AddScan(InPlateFolder("Plate 20 mm.msb"), KindSector, SideWest);
