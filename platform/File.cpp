@@ -29,8 +29,10 @@ void SyncFolderOf(const QString& nativeFile) {
 
 }  // namespace
 
-FileReader::FileReader(const QString& path) : m_device(std::make_unique<QFile>(Paths::ToNative(path))) {
-    m_ok = m_device->open(QIODevice::ReadOnly) && !m_device->isSequential();
+FileReader::FileReader(const QString& path) {
+    auto file = std::make_unique<QFile>(Paths::ToNative(path));
+    m_ok = QFileInfo(*file).isFile() && file->open(QIODevice::ReadOnly);  // a named pipe would wait for its writer
+    m_device = std::move(file);
 }
 
 FileReader::FileReader(const QByteArray& bytes) {

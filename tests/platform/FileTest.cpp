@@ -1,4 +1,7 @@
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <QDir>
 
 #include "platform/File.h"
 #include "platform/Paths.h"
@@ -34,7 +37,7 @@ TEST(File, SecondWriterReplacesTheFileOnlyWhenItSucceeds) {
     EXPECT_EQ(Paths::FindFiles("C:\\", "*"), QStringList("data.bin"));
 }
 
-TEST(File, FullDiskAndMissingFolderAreErrors) {
+TEST(File, WhatIsNoFileAndAMissingFolderAreErrors) {
     FileWriter missing("C:\\nowhere\\data.bin");
     missing.Write<uint32_t>(1);
     EXPECT_FALSE(missing.Ok());
@@ -42,6 +45,11 @@ TEST(File, FullDiskAndMissingFolderAreErrors) {
     EXPECT_FALSE(FileReader("C:\\nowhere\\data.bin").Ok());
     EXPECT_FALSE(FileReader("C:\\").Ok());
     EXPECT_FALSE(FileReader("Z:\\dev\\zero").Ok());
+
+    const QString pipe = QDir::tempPath() + "/pipe";  // opening it would wait for somebody who writes
+    ASSERT_EQ(mkfifo(qPrintable(pipe), 0600), 0);
+    ASSERT_TRUE(QFile::link(pipe, Paths::ToNative("C:\\link.crs")));
+    EXPECT_FALSE(FileReader("C:\\link.crs").Ok());
 }
 
 TEST(File, ErrorsStickAndNothingIsSizedByAWrongCount) {
