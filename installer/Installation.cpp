@@ -2,9 +2,9 @@
 
 #include <sys/stat.h>
 
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
-#include <QScopeGuard>
 #include <cerrno>
 
 #include "installer/Obstacles.h"
@@ -67,6 +67,13 @@ QString CopyVersion(const SetupScript& script, const QString& from, const QStrin
     return failure;
 }
 
+// XFCE asks before it starts an icon whose checksum nobody has noted. Where that can't be done it asks, no more.
+void NoteChecksum(const QString& path, const QString& text) {
+    const QByteArray checksum = QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha256).toHex();
+    RunTool(QStringLiteral("/usr/bin/gio"), {QStringLiteral("set"), QStringLiteral("-t"), QStringLiteral("string"),
+                                             path, QStringLiteral("metadata::xfce-exe-checksum"), checksum});
+}
+
 // All or none.
 QString WriteShortcuts(const SetupScript& script, const QString& target) {
     const QString text = MenuEntryText({script.exeName, script.title, target, {}}, ProgramFile(script));
@@ -80,8 +87,9 @@ QString WriteShortcuts(const SetupScript& script, const QString& target) {
             return failure;
         }
         replaced[path] = before;
-        // A desktop starts only what may be run.
-        chmod(QFile::encodeName(path).constData(), ParentFolder(path) == Places::Desktop() ? 0755 : 0644);
+        const bool onDesktop = ParentFolder(path) == Places::Desktop();
+        chmod(QFile::encodeName(path).constData(), onDesktop ? 0755 : 0644);  // a desktop starts only what may be run
+        if (onDesktop) NoteChecksum(path, text);
     }
     return {};
 }
@@ -148,8 +156,7 @@ QString WhyNotNow(const SetupScript& script, const QString& from) {
 }
 
 QString Install(const SetupScript& script, const QString& from, const Progress& step) {
-    // Files get 0644, programs and folders 0755, also from a root whose own mask shuts everybody else out.
-    const auto restoreMask = qScopeGuard([before = umask(022)] { umask(before); });
+    const auto restoreMask = LetOthersRead();
     FinishInterrupted(script);
     const TargetFolders folders(script);
     const std::vector<InstalledProduct> elsewhere = VersionsElsewhere(script, folders.target);

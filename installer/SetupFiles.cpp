@@ -5,6 +5,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QProcess>
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
@@ -172,4 +173,12 @@ QString ExchangeFolders(const QString& fresh, const QString& target, const QStri
     int error = RenameFolder(fresh, target, QFileInfo::exists(target) ? RENAME_EXCHANGE : 0);
     if (error == EINVAL || error == ENOSYS) error = ExchangeInSteps(fresh, target, aside);
     return error ? CantDo("replace", target, qt_error_string(error)) : QString();
+}
+
+bool RunTool(const QString& path, const QStringList& arguments) {
+    if (!QFileInfo(path).isExecutable()) return false;
+    QProcess process;
+    process.start(path, arguments);
+    process.closeWriteChannel();
+    return process.waitForFinished() && process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0;
 }

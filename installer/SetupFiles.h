@@ -2,6 +2,9 @@
 // and reason, and an empty one when it went well.
 #pragma once
 
+#include <sys/stat.h>
+
+#include <QScopeGuard>
 #include <QStringList>
 #include <optional>
 
@@ -15,6 +18,11 @@ bool IsRealFolder(const QString& path);        // a link to one isn't
 bool IsSameFolder(const QString& one, const QString& other);
 
 std::optional<QStringList> ReadLines(const QString& path);  // UTF-8; in either form of paths
+// While the answer lives, new files get 0644, programs and folders 0755, also from a root whose own mask shuts
+// everybody else out.
+[[nodiscard]] inline auto LetOthersRead() {
+    return qScopeGuard([before = umask(022)] { umask(before); });
+}
 // These make missing folders.
 QString WriteText(const QString& path, const QString& text);
 QString CopyInto(const QString& from, const QString& to);
@@ -33,3 +41,5 @@ void MoveContents(const QString& from, const QString& to);
 // called `aside` for a moment, and holds the file `AsideMark`, which tells it from a backup of that name.
 constexpr QLatin1String AsideMark("setup.aside");
 QString ExchangeFolders(const QString& fresh, const QString& target, const QString& aside);
+
+bool RunTool(const QString& path, const QStringList& arguments);  // false: it is missing, or failed; says nothing

@@ -1,7 +1,6 @@
 #include "installer/SystemRules.h"
 
 #include <QFileInfo>
-#include <QProcess>
 
 #include "installer/Places.h"
 #include "installer/SetupFiles.h"
@@ -18,11 +17,7 @@ constexpr QLatin1String OwnMark(
     "# Written by the installer of KVorlQorn. It removes this file together with the program.");
 
 bool RunSystemTool(const QString& tool, const QStringList& arguments) {
-    if (!Places::AreForEverybody() || !QFileInfo(tool).isExecutable()) return false;
-    QProcess process;
-    process.start(tool, arguments);
-    process.closeWriteChannel();
-    return process.waitForFinished() && process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0;
+    return Places::AreForEverybody() && RunTool(tool, arguments);
 }
 
 bool TellUfw(const QStringList& arguments) {
@@ -69,6 +64,7 @@ QString AllowTriggerBox() {
 }  // namespace
 
 bool AddBoxRule(const QString& file) {
+    const auto restoreMask = LetOthersRead();
     return !QFileInfo::exists(file) && WriteText(file, OwnMark + u'\n' + BoxRule + u'\n').isEmpty();
 }
 

@@ -212,7 +212,10 @@ TEST_F(Installation, LeavesABackupBesideItAlone) {
 
 TEST_F(Installation, TouchesNoRuleOfAnAdministrator) {
     const QString file = home + "/rules.d/box.rules";
+    const mode_t mask = umask(077);
     ASSERT_TRUE(AddBoxRule(file));
+    umask(mask);
+    EXPECT_EQ(ModeOf(file), 0644);
     const QString own = TextOf(file);
     const QString rule = own.section('\n', 1, 1);
     EXPECT_TRUE(rule.startsWith("SUBSYSTEM"));
