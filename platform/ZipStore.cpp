@@ -236,7 +236,8 @@ std::optional<zip_uint64_t> AddEntry(zip_t* archive, const QString& name, zip_so
         return {};
     }
     const auto entry = static_cast<zip_uint64_t>(index);
-    if (zip_set_file_compression(archive, entry, ZIP_CM_DEFLATE, 5) != 0) return {};
+    constexpr zip_uint32_t Effort = 1;  // the usual one takes three times as long and saves at most a fifth
+    if (zip_set_file_compression(archive, entry, ZIP_CM_DEFLATE, Effort) != 0) return {};
     return entry;
 }
 
