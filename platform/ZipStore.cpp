@@ -236,7 +236,7 @@ std::optional<zip_uint64_t> AddEntry(zip_t* archive, const QString& name, zip_so
         return {};
     }
     const auto entry = static_cast<zip_uint64_t>(index);
-    constexpr zip_uint32_t Effort = 1;  // the usual one takes three times as long and saves at most a fifth
+    constexpr zip_uint32_t Effort = 1;  // the usual one takes up to four times as long and saves at most a fifth
     if (zip_set_file_compression(archive, entry, ZIP_CM_DEFLATE, Effort) != 0) return {};
     return entry;
 }

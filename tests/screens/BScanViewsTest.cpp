@@ -128,6 +128,8 @@ TEST(ScanViews, ASetOfAnOpenedScanHasTheCouplingAndRecordsAtTheMarker) {
         EXPECT_EQ(set.data.sides[1].state, coupled);
         ASSERT_TRUE(set.data.tofd[1]);
         EXPECT_EQ(set.data.tofd[1]->lastAScan, host.scan.GetTofdStrip(1)->CopyLineWithGain(line));
+        EXPECT_TRUE(std::ranges::equal(hub.GetPulseEchoChannel(0)->GetLiveSamples(),
+                                       host.scan.GetPulseEchoStrip(0)->CopyLineWithGain(line + 10)));
         COpenedSet::Get().CloseSet();
     }
 }
