@@ -53,12 +53,11 @@ CDLGT_CScanPP::CDLGT_CScanPP(MapReviewTask task)
       m_bScanFiles(m_mapFiles),
       m_bScan(MakeBScanView(m_setup->GetScanKind())) {
     m_palette.apply = [this](bool limitsChanged) { ApplyColors(limitsChanged); };
-    m_menu.installEventFilter(this);
+    m_menu.Opening = [this] { ShowState(); };  // a touch selects a beam without a notice
 }
 
 CDLGT_CScanPP::~CDLGT_CScanPP() {
     DestroyWindow();
-    m_menu.removeEventFilter(this);
 }
 
 bool CDLGT_CScanPP::OnInitDialog() {

@@ -117,7 +117,6 @@ class CDLGT_CScanPP : public CReviewWindow {
     void OnKey(int key) override;
     LResult OnMessage(int message, WParam first, LParam second) override;
     ControlColors OnCtlColor(const CWnd& control) override;
-    bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
     // MapReview.cpp: life, files and the chosen position

@@ -190,12 +190,6 @@ void CDLGT_CScanPP::MakeMenu() {
     m_menu.SetRows(rows);
 }
 
-// A touch selects a beam without a notice, so the menu looks at the views again when it is opened.
-bool CDLGT_CScanPP::eventFilter(QObject* watched, QEvent* event) {
-    if (watched == &m_menu && event->type() == QEvent::MouseButtonPress && m_loaded) ShowMenuState();
-    return CReviewWindow::eventFilter(watched, event);
-}
-
 // --- State
 
 void CDLGT_CScanPP::ShowState() {

@@ -211,6 +211,7 @@ void CMyMenuBar::OnLButtonDown(QPoint point) {
 }
 
 void CMyMenuBar::OpenPopup(MENUBAR_ITEM& item) {
+    Opening();
     m_open = &item;
     Redraw();
     m_popups.Open(*GetTopWindow(), item, QRect(ClientToScreen(item.rect.topLeft()), item.rect.size()));

@@ -34,6 +34,8 @@ class CMyMenuBar : public CCtlT_Base {
 
     void Close();  // the open popups
 
+    std::function<void()> Opening = [] {};  // before each popup opens: may still enable, check and show its items
+
  protected:
     void OnAttach() override;
     void Draw(QPainter& painter) override;

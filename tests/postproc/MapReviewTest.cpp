@@ -209,6 +209,8 @@ TEST(MapReview, ProfilesRuleMappingAndMenu) {
     EXPECT_TRUE(bench.TextOf(IdProfile).startsWith("Y = "));
 
     bench.ChooseFlaw();
+    QTest::keyClick(bench.review.get(), Qt::Key_Alt);  // opens the menu
+    EXPECT_TRUE(bench.Entry(CmdProfileAngle).enabled);
     bench.Run(CmdProfileAngle);
     EXPECT_EQ(bench.TextOf(IdProfile), QString("Angle = %1.0°").arg(40 + 2 * *bench.BScan().GetSelectedLine()));
     EXPECT_THAT(CountEchoCells(bench), testing::AllOf(testing::Gt(0), testing::Lt(allEchoes)));
