@@ -51,7 +51,6 @@ bool CDLG_DefectsList::OnInitDialog() {
     CreateButtons();
     CreateEditor();
     FillList();
-    m_close.setFocus();  // the list would select its first row
     for (const Mark& mark : m_marks.GetMarks())
         if (mark.number == m_chosen) m_list.SelectAndShow(&mark);
     return false;
@@ -108,6 +107,7 @@ void CDLG_DefectsList::OnDestroy() {
 }
 
 void CDLG_DefectsList::FillList() {
+    m_close.setFocus();  // the list would select its first row
     m_list.DeleteAllItems();
     for (const Mark& mark : m_marks.GetMarks()) ShowRow(m_list.AddItem({}, reinterpret_cast<qintptr>(&mark)), mark);
     m_deleteAll.EnableWindow(m_marks.GetCount() > 0);
