@@ -63,6 +63,13 @@ void CBoxEditor::Enable(bool enable) {
     for (CParamControl& control : m_controls) control.Lock(!enable);
 }
 
+void CBoxEditor::ShowValues(bool show) {
+    for (CParamControl& control : m_controls) {
+        control.PaintInfoBox({}, !show);
+        if (show) control.Redraw();
+    }
+}
+
 void CBoxEditor::ReleaseKeys() {
     m_keys.Deselect();
     m_dialog->SetCaptureArrowKeys(false);

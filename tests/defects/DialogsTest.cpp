@@ -50,6 +50,11 @@ class DefectDialogs : public testing::TestWithParam<bool> {
 };
 INSTANTIATE_TEST_SUITE_P(Screens, DefectDialogs, testing::Bool());
 
+bool ShowsEndLength(const CWnd& dialog) {
+    const QImage picture = dialog.GetChild(1017)->grab().toImage();
+    return !picture.copy(0, picture.height() / 2, 100, picture.height() / 2 - 1).allGray();
+}
+
 const Step Confirm = Do([](CDialog& dialog) { dialog.OnOK(); });
 
 }  // namespace
@@ -162,6 +167,7 @@ TEST_P(DefectDialogs, AMarkNeedsItsDepth) {
     };
     const Step dragDepth = Do([&](CDialog& dialog) {
         auto& map = ChildOf<CDefectMap>(dialog, 1083);
+        EXPECT_TRUE(ShowsEndLength(dialog));
         expectOutline(map);
         DragOver(map, map.GetAxes().side.center(), map.GetAxes().side.topLeft());
         expectOutline(map);
@@ -188,8 +194,10 @@ TEST_P(DefectDialogs, TheListChangesTheChosenMarkAloneAlsoWhenSorted) {
     const Step deleted{"two marks", [&](CDialog&) { return marks.GetCount() == 2; }};
     const Operator hand({Tap("Delete"), deleted, Do([](CDialog& dialog) {
                              auto& list = ChildOf<CListCtrl>(dialog, 1155);
+                             EXPECT_FALSE(ShowsEndLength(dialog));
                              list.Select(0);
                              list.Select(1);
+                             EXPECT_TRUE(ShowsEndLength(dialog));
                              list.ColumnClicked(1);
                              for (const int key : {2, int{KeyCodeUp}}) dialog.Send(WMU_KEY, WParam(key));
                              EXPECT_EQ(list.GetItemText(0, 1), "35.0 mm");
