@@ -39,13 +39,14 @@ void BScanTiles::LayOut() {
     m_dialog.MoveItem(IdColoringLabel, label);
     m_split.MoveWindow(split);
     const int frameEnd = LayOutScanButtons(label.y());
-    m_split.ShowWindow(!IsSmallScreenMode() && frameEnd <= split.y());
 
     const int height = m_dialog.ClientRect().height() - LayOutBottomStrip() - 2 * Gap;
     const int barLeft = PanelLeft(m_dialog) - 2 * Gap - ScrollBarWidth;
     m_scrollBar.MoveWindow(barLeft, Gap, ScrollBarWidth, height);
     m_list.MoveWindow(Gap, Gap, barLeft - Gap, height);
-    m_split.EnableWindow(m_list.ClientRect().width() > TileLayout::TwoColumnWidth);
+    const bool hasRoom = m_list.ClientRect().width() > TileLayout::TwoColumnWidth;
+    m_split.EnableWindow(hasRoom);
+    m_split.ShowWindow(hasRoom && !IsSmallScreenMode() && frameEnd <= split.y());
 }
 
 // Answers where their frame ends. They move closer together rather than reach below `lowest`.

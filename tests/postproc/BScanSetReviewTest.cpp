@@ -146,6 +146,7 @@ TEST(BScanSetReview, TwoColumnsComeBackWithTheRoomForThem) {
     const auto& button = *review->GetChild(IdSplit);
     const auto offersAt = [&](int width) {
         window.MoveWindow(0, 0, width, 900);
+        EXPECT_EQ(button.IsShownSelf(), width == 1500);
         return button.GetText();
     };
     const QString one = LangText(Text::SingleView), two = LangText(Text::DualView);
