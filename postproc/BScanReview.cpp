@@ -246,7 +246,7 @@ void CDLGT_BScanPP::OnCommand(int id, int code, CWnd* control) {
 }
 
 bool CDLGT_BScanPP::RunCommand(int id) {
-    const auto describe = [&] { return DescribeSetup(*m_setup, LangText(Text::Instrument), m_view->GetMarkedBeam()); };
+    const auto describe = [&] { return DescribeSetup(*m_setup, m_setup->GetName(false), m_view->GetMarkedBeam()); };
     const CommandAction actions[] = {
         {CmdOpen, [&] { AskAndOpen(); }},
         {CmdSave, [&] { AskAndSave(); }},
