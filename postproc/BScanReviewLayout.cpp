@@ -178,7 +178,8 @@ void CDLGT_BScanPP::MakeMenu() {
     add({{1, 0, Text::PrintToWord}, {2, CmdWordCurrent, Text::CurrentMap}, {2, CmdWordAll, Text::All}});
     add({Row::Separator(1), {1, CmdExit, Text::Exit}});
     add({{0, 0, Text::View}, {1, CmdInstrument, Text::Instrument}, {1, CmdProbe, Text::ProbeData}});
-    add({{1, CmdGainCorrection, Text::GainCorrection}, Row::Separator(1), {1, CmdFlip, Text::FlipSides}});
+    add({{1, CmdGainCorrection, Text::GainCorrection}, Row::Separator(1)});
+    add({{1, CmdFlip, Text::FlipSides, m_setup->GetScanKind() != KindAsymmetric}});  // there West is always at the left
     add({{0, 0, Text::Edit}});
     addSwitch(Text::Filtering, CmdFilterOn);
     addSwitch(Text::Mark, CmdMarkOn);

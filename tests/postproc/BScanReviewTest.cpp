@@ -53,6 +53,7 @@ TEST_P(EachTechnique, KeepsAllThroughAFileAndOnTheOtherScreen) {
     EXPECT_FLOAT_EQ(review.Gain(), 48);
     EXPECT_NEAR(review.View().GetSampleBuffers()[3].samples[5], recorded[3].samples[5] * 7.94, 2);
 
+    EXPECT_EQ(review.Item(CmdFlip).enabled, kind != KindAsymmetric);
     review.SendCommand(CmdMarkOn);
     EXPECT_TRUE(review.Get(IdReadouts).IsShownSelf());
     review.TapBeam(0.2);
