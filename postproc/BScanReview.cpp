@@ -205,7 +205,7 @@ void CDLGT_BScanPP::RestoreView(const ScanSnapshotRecord* record) {
     m_flank.SetCheck(m_view->GetFlankMode());
     m_paint.SetCheck(m_view->GetPaintMode());
     m_skipFilter.Select(m_view->GetSkipFilter());
-    m_menu.CheckEither(CmdMarkOn, CmdMarkOff, m_view->GetSelectedLine().has_value());
+    ShowMark();
     LatchZoom(IdZoomBox, m_view->GetZoom());
     for (CParamControl& control : m_params) control.Redraw();
     m_view->SetAutoRender(true);

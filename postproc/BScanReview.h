@@ -132,6 +132,7 @@ class CDLGT_BScanPP : public CReviewWindow {
     void StartTool(BScanCursorMode tool);
     void EndTool();
     void SwitchMark(bool on);
+    void ShowMark();
     void SwitchMarkers(MarkerPair pair, bool on);
     void ShowMarkerTexts(MarkerPair pair, const MarkerTexts& texts);
     void Zoom(int button);

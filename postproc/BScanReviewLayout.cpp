@@ -187,6 +187,7 @@ void CDLGT_BScanPP::MakeMenu() {
     addSwitch(Text::Thickness, CmdThicknessOn);
     addSwitch(Text::Width, CmdWidthOn);
     m_menu.SetRows(rows);
+    m_menu.Opening = [this] { ShowMark(); };  // a touch selects a beam without a notice
     m_menu.Enable(CmdPrintMenu, AppState::Get().hasPrinter);
 }
 

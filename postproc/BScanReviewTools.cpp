@@ -83,7 +83,12 @@ void CDLGT_BScanPP::SwitchMark(bool on) {
         m_view->SetSelectedLine({});
     }
     m_view->RefreshSelectedLine();
-    m_menu.CheckEither(CmdMarkOn, CmdMarkOff, on);
+    ShowMark();
+}
+
+void CDLGT_BScanPP::ShowMark() {
+    const bool marking = m_view->GetCursorMode() == CursorLine;
+    m_menu.CheckEither(CmdMarkOn, CmdMarkOff, marking || m_view->GetSelectedLine());
 }
 
 void CDLGT_BScanPP::SwitchMarkers(MarkerPair pair, bool on) {
