@@ -53,6 +53,7 @@ void CCTLT_BScan::EnableDrawing(bool on) {
 
 void CCTLT_BScan::SetLines(std::vector<BScanLine> lines) {
     m_lines = std::move(lines);
+    m_isHeard = true;
     SetSelectedLine(m_selectedLine);
     MarkStale(Stale::Image);
 }
@@ -63,7 +64,10 @@ void CCTLT_BScan::AllocateLines(int count) {
 
 void CCTLT_BScan::TakeDataBlock(std::span<const int16_t> block, bool keepBuffers, bool noRender) {
     if (!m_autoRender) RefreshSelectedLine();
-    if (!keepBuffers) TakeSamples(m_lines, block);
+    if (!keepBuffers) {
+        TakeSamples(m_lines, block);
+        m_isHeard = !block.empty();
+    }
     MarkStale(Stale::Echoes);
     if (!noRender) Rerender();
 }

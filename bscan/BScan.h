@@ -60,7 +60,8 @@ class CCTLT_BScan : public CWnd {
     // --- Samples
     void AllocateLines(int count);  // zeros, as many as the set-up's shots have now
     const std::vector<BScanLine>& GetSampleBuffers() const { return m_lines; }
-    // The set-up's part of a frame. Empty: zeros; too short: ignored. `keepBuffers`: frozen. `noRender`: hidden.
+    // The set-up's part of a frame. Empty: not scanned there, no beam is drawn; too short: ignored. `keepBuffers`:
+    // frozen. `noRender`: hidden.
     void TakeDataBlock(std::span<const int16_t> block, bool keepBuffers, bool noRender);
     void ApplySoftwareGain(float referenceGain);  // from that gain to the set-up's present one
     void SetReferenceGain(float dB) { m_referenceGain = dB; }
@@ -212,6 +213,7 @@ class CCTLT_BScan : public CWnd {
     bool m_detailDialogOpen = false;
 
     std::vector<BScanLine> m_lines;
+    bool m_isHeard = true;  // false: they stand for a place that was not scanned
     float m_referenceGain = 30;
     std::optional<float> m_couplingValue;
     std::optional<ScanSnapshotRecord> m_savedView;

@@ -187,12 +187,13 @@ void CBScanImage::SetLine(int index, std::span<const int16_t> samples, const Lev
                           const int16_t* dacCurve) {
     if (index < 0 || index >= GetLineCount() || m_bytes.empty()) return;
     std::array<uint8_t, AScanSamples> bytes;
-    bytes.fill(WeakestByte);
+    const uint8_t weakest = samples.empty() ? BlankByte : WeakestByte;
+    bytes.fill(weakest);
     m_levels.Convert(samples.first(std::min(samples.size(), bytes.size())), scale, dacCurve, bytes.data());
     const Cell* cells = m_cells.data();
     uint8_t* cellBytes = m_bytes.data();
     for (size_t i = m_lines[index].firstCell, end = m_lines[index].endCell; i < end; ++i) {
-        uint8_t strongest = WeakestByte;
+        uint8_t strongest = weakest;
         for (size_t sample = cells[i].first; sample < cells[i].end; ++sample)
             strongest = std::min(strongest, bytes[sample]);
         cellBytes[i] = strongest;

@@ -298,5 +298,5 @@ QImage CCTL_CScanCollection::RenderStripsForPrint(int first, int end) const {
     if (!m_list) return {};
     constexpr int Widest = 790;  // the words of a wider picture would be too small on paper
     return RenderStripPicture(*m_list, m_look, std::min(ClientRect().width(), Widest), first,
-                              end == -1 ? m_scan->grid.positionCount : end);
+                              end == -1 ? m_scan->grid.positionCount : end, m_state != Review);
 }

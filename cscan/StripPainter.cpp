@@ -141,7 +141,7 @@ void StripPainter::DrawTracks(Surface& to, int first, int end) const {
 // where it may still be coming, or where a channel's block may still be under way.
 void StripPainter::DrawMissedLines(Surface& to, int first, int end) const {
     constexpr int LatestBlock = 5;  // lines
-    int passed = 0;
+    int passed = m_isGrowing ? 0 : m_list.GetScan().grid.positionCount;
     for (const ListedStrip& each : m_list) passed = std::max(passed, CountPassedLines(*each.strip));
 
     const int height = std::max(m_rows.pixels, 9);
@@ -151,8 +151,9 @@ void StripPainter::DrawMissedLines(Surface& to, int first, int end) const {
         if (strip.GetChannel()) ++column;
         const auto records = strip.GetPositionRecords();
         const int shownEnd = m_layout.rows.LineAt(strip, m_rows.first + m_layout.CountShownRows());
+        const int latest = strip.GetChannel() ? LatestBlock : 0;
         const int until =
-            std::min({std::max(CountPassedLines(strip), passed - LatestBlock), int(records.size()), end, shownEnd});
+            std::min({std::max(CountPassedLines(strip), passed - latest), int(records.size()), end, shownEnd});
         for (int line = std::max(first, m_layout.rows.LineAt(strip, m_rows.first)); line < until; ++line) {
             if (IsHeard(records[size_t(line)])) continue;
             const int middle = TopOf(strip, line) + (m_rows.pixels - height) / 2;
@@ -218,7 +219,7 @@ void StripPainter::DrawMarks(Surface& to) const {
         }
 }
 
-QImage RenderStripPicture(const StripList& list, const StripLook& look, int width, int first, int end) {
+QImage RenderStripPicture(const StripList& list, const StripLook& look, int width, int first, int end, bool isGrowing) {
     constexpr int LowerFrame = 1;
     const int lines = list.GetScan().grid.positionCount;
     first = std::max(first, 0);
@@ -230,7 +231,7 @@ QImage RenderStripPicture(const StripList& list, const StripLook& look, int widt
                                             (end - first + offsetRows) * rowHeight, rowHeight);
 
     Surface picture(width, layout.band + layout.height + LowerFrame, White);
-    const StripPainter painter(list, layout, look, first);
+    const StripPainter painter(list, layout, look, first, isGrowing);
     painter.DrawFrames(picture, std::nullopt, false);
     painter.DrawScale(picture, ChooseScaleStep(list.IsMetric(), rowHeight));
     painter.DrawLinesAnew(picture, first, end);

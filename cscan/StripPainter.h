@@ -10,8 +10,13 @@
 
 class StripPainter {
  public:
-    StripPainter(const StripList& list, const StripLayout& layout, const StripLook& look, int firstRow)
-        : m_list(list), m_layout(layout), m_look(look), m_rows{layout.band, firstRow, layout.rowHeight} {}
+    // `isGrowing`: the probe may still come to the lines behind the last one.
+    StripPainter(const StripList& list, const StripLayout& layout, const StripLook& look, int firstRow, bool isGrowing)
+        : m_list(list),
+          m_layout(layout),
+          m_look(look),
+          m_rows{layout.band, firstRow, layout.rowHeight},
+          m_isGrowing(isGrowing) {}
     PositionAxis GetRows() const { return m_rows; }
 
     // --- What stays while a scan grows
@@ -38,7 +43,8 @@ class StripPainter {
     const StripLayout& m_layout;
     const StripLook& m_look;
     PositionAxis m_rows;
+    bool m_isGrowing;
 };
 
 // Lines first to end - 1 of all strips with their marks, on white and without a selection. Empty: no such lines.
-QImage RenderStripPicture(const StripList& list, const StripLook& look, int width, int first, int end);
+QImage RenderStripPicture(const StripList& list, const StripLook& look, int width, int first, int end, bool isGrowing);

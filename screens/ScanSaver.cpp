@@ -100,11 +100,23 @@ void ScanSaver::SaveSet() {
         ShowMessage(&m_screen, Text::ChoosePositionFirst, BoxIcon::Information);
         return;
     }
+    if (!IsHeardAtMarker()) {  // the set would open as that of a sound weld
+        ShowMessage(&m_screen, Text::NotRecordedThere, BoxIcon::Information);
+        return;
+    }
     const QString path = AskWhereToSaveSet(m_screen, Paths::Join(AppState::Get().dataRoot, SetsFolder));
     if (path.isEmpty()) return;
     const WaitCursor wait;
     const WriteResult result = WriteSet(path);
     CheckSaved(&m_screen, result, Text::SaveFailedInternally);
+}
+
+bool ScanSaver::IsHeardAtMarker() const {
+    const int row = m_strips.GetMarkerPosition();
+    return row == CCTL_CScanCollection::NoMarker || std::ranges::all_of(m_scan.strips, [&](const auto& strip) {
+               return !strip->GetScanSetup() ||
+                      !strip->GetLineSamples(m_strips.GetLayout().rows.LineAt(*strip, row)).empty();
+           });
 }
 
 // Without a marker the views show the last frame, and the channels have the A-scans that came with it.

@@ -29,6 +29,7 @@ class ScanSaver {
     WriteResult WriteSet(const QString& path);
 
  private:
+    bool IsHeardAtMarker() const;
     void TakeChannelsAtMarker();
     bool IsCoupledAtMarker(size_t side) const;
     WriteResult WriteScans(const QString& folder) const;

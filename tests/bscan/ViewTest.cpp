@@ -152,7 +152,7 @@ TEST(BScanView, FrozenHiddenAndBrokenFrames) {
     bench.view->ApplySoftwareGain(bench.setup->GetPulrec()->GetValue(CPulrec::Gain) - 6.0206f);
     EXPECT_EQ(bench.view->GetSampleBuffers()[3].samples[5], 600);
     bench.Feed({});
-    EXPECT_EQ(bench.ColorAt(reflector), bench.view->GetColorTable()[WeakestByte]);
+    EXPECT_EQ(bench.ColorAt(reflector), bench.view->GetColorTable()[BlankByte]) << "not scanned isn't sound";
 }
 
 TEST(BScanView, FiltersAndPalettes) {

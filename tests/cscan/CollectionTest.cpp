@@ -1,6 +1,7 @@
 // The strip collection: which strips stand where, recording, colours, scrolling.
 #include <gtest/gtest.h>
 
+#include <numeric>
 #include <random>
 
 #include "CollectionBench.h"
@@ -251,6 +252,11 @@ TEST(Collection, MissedLinesAreMarkedBesideTheScaleUntilTheProbeHasGoneBack) {
     moveTo(4, true);
     EXPECT_EQ(marked(Frames), std::vector<int>());
     EXPECT_EQ(marked(Ahead), std::vector<int>());
+
+    bench.strips.SetState(Collection::Review);
+    std::vector<int> rest(50 - 12);
+    std::iota(rest.begin(), rest.end(), 12);
+    EXPECT_EQ(marked(Frames), rest) << "the probe no longer comes to them";
 }
 
 TEST(Collection, TheViewFollowsTheProbeAndNothingElse) {

@@ -427,6 +427,33 @@ TEST_F(ResultReview, SetAndRoiNeedAPosition) {
     EXPECT_EQ(hub.CountDiffractionChannels() + hub.GetPulseEchoChannelCount(), 3);
 }
 
+TEST_F(ResultReview, WhereNothingWasScannedTheBScanIsEmptyAndGivesNoSet) {
+    CScanRecord scan = MakeSampleRecord();
+    for (const auto& strip : scan.strips) {
+        const auto lines = strip->GetPositionRecords();
+        std::vector<PositionRecord> records(lines.begin(), lines.end());
+        if (records.size() > 6) records[6] = {};
+        strip->SetPositionRecords(std::move(records));
+    }
+    ResultBench bench(Write(scan));
+    const auto hasBeams = [&] {
+        const ByteImage& image = *bench.View(0).GetOverlapSource().image;
+        for (int y = 0; y < image.Height(); ++y)
+            if (std::ranges::any_of(std::span(image.Row(y), size_t(image.Width())),
+                                    [](uint8_t b) { return b != BlankByte; }))
+                return true;
+        return false;
+    };
+    bench.Tap(*bench.Scan().strips[0], 5);
+    EXPECT_TRUE(hasBeams());
+    bench.Tap(*bench.Scan().strips[0], 6);
+    EXPECT_FALSE(hasBeams());
+    const BoxAnswers boxes({"OK"});
+    const Operator saving({Tap("B-Scan")});
+    bench.Press(Menu::Save);
+    EXPECT_THAT(boxes.texts, ElementsAre(LangText(Text::NotRecordedThere)));
+}
+
 TEST_F(ResultReview, OnlyChosenColoursReachTheNextInspection) {
     CScanRecord scan = MakeSampleRecord();
     for (const auto& setup : scan.ownSetups) setup->GetColorRepresentation()->SetPaletteNum(3);
