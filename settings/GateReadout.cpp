@@ -1,6 +1,7 @@
 #include "settings/GateReadout.h"
 
 #include "base/LDBReader.h"
+#include "link/Coupling.h"
 #include "settings/PulrecLayout.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogFonts.h"
@@ -10,6 +11,15 @@
 namespace {
 void ShowText(CStatic& label, const QString& text) {
     if (text != label.GetText()) label.SetText(text);
+}
+
+// As the live screens will judge the beam.
+bool IsCoupled(ScanSetup& tuned) {
+    CCoupling beam(&tuned);
+    beam.TakeFrom(tuned);
+    beam.ApplySettings();
+    CPulrec& pulrec = *tuned.GetPulrec();
+    return beam.Check({pulrec.GetAScanBuffer(), static_cast<size_t>(pulrec.GetSampleCount())});
 }
 }  // namespace
 
@@ -39,8 +49,8 @@ void GateReadout::ShowName(const CBaseMeasure& measure) {
 void GateReadout::Show(const CBaseMeasure& measure) {
     ShowText(m_value, measure.FormatReadout().text);
     // A coupling beam has to hear its echo: it is the silence that calls for the operator.
-    const bool isLost = !measure.GetGateResults()[0].crossing.Exists();
-    ShowLamp(0, measure.GetOwner()->IsCoupling() ? isLost : measure.GetAlarmState(0));
+    ScanSetup& setup = *measure.GetOwner();
+    ShowLamp(0, setup.IsCoupling() ? !IsCoupled(setup) : measure.GetAlarmState(0));
     ShowLamp(1, measure.GetAlarmState(1));
 }
 

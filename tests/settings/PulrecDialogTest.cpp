@@ -155,6 +155,25 @@ TEST_P(EitherDelivery, TraceReadoutAndLampFollowGainAndGate) {
     EXPECT_TRUE(instrument->IsClean());
 }
 
+// Both half-waves count there, also with a level above the centre line.
+TEST_F(LiveDialog, InRfTheLampAgreesWithTheLiveScreens) {
+    Connect();
+    setup->GetPulrec()->SetDisplay(CPulrec::DisplayRf);
+    Open();
+    ASSERT_TRUE(AwaitEcho());
+    dialog->SendCommand(FreezeId);
+    ASSERT_EQ(setup->GetPulrec()->GetFreezeMode(), CPulrec::FreezeFrozen);
+    setup->ApplyGateDrag(0, 0.02f, 0.95f, 20);
+    const QImage dark = dialog->GetChild(FirstLampId + 1)->Render();
+    for (const auto& [height, lost] : {std::pair(-60, false), std::pair(-40, true), std::pair(60, false)}) {
+        const std::span trace(setup->GetPulrec()->GetAScanBuffer(), CPulrec::TraceSize);
+        std::ranges::fill(trace, int16_t(0));
+        trace[200] = int16_t(height);
+        const auto isLit = [&] { return dialog->GetChild(FirstLampId)->Render() != dark; };
+        EXPECT_TRUE(QTest::qWaitFor([&] { return isLit() == lost; }, PatienceMs)) << height;
+    }
+}
+
 TEST_F(LiveDialog, AFingerDragsGateAOntoAnEchoLiveOrFrozen) {
     Connect();
     setup->GetMeasure()->StoreMeasValue(1);  // the time of flight
