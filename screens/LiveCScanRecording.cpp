@@ -50,6 +50,7 @@ void CDLG_CScan::OnTrigger() {
 void CDLG_CScan::Start() {
     const WindowHandle self = Handle();
     if (!CheckMemory(true)) TellMemoryShort();  // first, so that no countdown runs behind it
+    if (self.IsWindow()) m_plan.TellMissingEncoder();
     if (!self.IsWindow()) return;
 
     m_plan.SaveSettings();

@@ -129,7 +129,7 @@ void CScanPlanPanel::TellMissingEncoder() {
     const bool isMissing = HasEncoders() && !m_encoders.FindText(m_pickedEncoder);
     if (!isMissing || !IsEncoderScan() || m_state != CScanRecorder::Idle || told == m_pickedEncoder) return;
     told = m_pickedEncoder;
-    ShowMessage(&m_screen, LangText(Text::EncoderMissing).arg(told), BoxIcon::Warning);
+    ShowMessage(&m_screen, LangText(Text::EncoderMissing).arg(told, m_encoderName), BoxIcon::Warning);
 }
 
 // --- Keys

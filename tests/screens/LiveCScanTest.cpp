@@ -25,6 +25,7 @@ class WatchedScreen : public Screen {
     int frames = 0, convBlocks = 0;
     std::function<void(INCOMING_DATA&)> alter;
     void PassWatchPeriod() { OnTimer(2); }
+    void StopWatching() { KillTimer(2); }
 
  protected:
     void OnFrame(INCOMING_DATA& frame) override {
@@ -668,6 +669,19 @@ TEST_F(LiveCScan, AnEncoderThatTheInstrumentLacksIsNamedOnceAndKeptUntilAnotherI
     screen->SendCommand(Plan::IdEncoders, CmdSelectionChanged);
     Press(Screen::IdStart);  // writes the settings
     EXPECT_EQ(settings.Text("Encoder"), "Default");
+    Press(Screen::IdStart);
+}
+
+TEST_F(LiveCScan, AHurriedStartTellsTheMissingEncoderFirst) {
+    Registry::Create(DefaultRegistryKey).WriteText("Encoder", "Wheel 8");
+    OpenPlain();
+    Live().StopWatching();
+    ChooseEncoder();
+    const BoxAnswers missing({"OK"});
+    Press(Screen::IdStart);
+    ASSERT_EQ(missing.texts.size(), 1);
+    EXPECT_TRUE(missing.texts[0].contains("Wheel 8 and uses Default")) << missing.texts[0].toStdString();
+    EXPECT_EQ(State(), Strips::Started);
     Press(Screen::IdStart);
 }
 
