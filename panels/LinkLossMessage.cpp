@@ -6,13 +6,13 @@
 #include "link/InstrumentSession.h"
 #include "ui/MessageBox.h"
 
-void TellLinkLoss(CWnd* owner) {
+void TellLinkLoss(CWnd* owner, std::optional<LinkLoss> reason) {
     // A link that breaks while a screen waits for an answer is noticed by the session and by that screen.
     static bool beingTold = false;
     if (beingTold) return;
     const QScopedValueRollback telling(beingTold, true);
     QString text = LangText(Text::ConnectionFailed);
-    if (const InstrumentSession* session = InstrumentSession::Get(); session && session->GetLoss())
-        text += u'\n' + DescribeLinkLoss(*session->GetLoss());
+    if (const InstrumentSession* session = InstrumentSession::Get(); session && !reason) reason = session->GetLoss();
+    if (reason) text += u'\n' + DescribeLinkLoss(*reason);
     ShowMessage(owner, text, BoxIcon::Error);
 }

@@ -1,7 +1,11 @@
 // Tells the operator that the instrument is gone. Called by the application and by screens that need it.
 #pragma once
 
+#include <optional>
+
+#include "link/LinkLoss.h"
+
 class CWnd;
 
-// The message that the connection failed, and below it the session's reason when it has one.
-void TellLinkLoss(CWnd* owner);
+// The message that the connection failed, and below it the reason: without one the session's, when it has one.
+void TellLinkLoss(CWnd* owner, std::optional<LinkLoss> reason = {});

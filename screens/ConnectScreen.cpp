@@ -386,8 +386,10 @@ void CDLG_Connect::OnAcknowledged() {
 }
 
 void CDLG_Connect::OnTimeOut() {
+    const bool wasUp = m_waitsForInstrument;
     InstrumentSession::Get()->CloseLinks();
     ConnectionEnded();
+    if (!wasUp) return TellLinkLoss(this, LinkLoss::NotAccepted);
     ShowUpdateMessage(this, Text::InstrumentSoftwareTooOld, BoxIcon::Warning);
 }
 

@@ -337,10 +337,15 @@ TEST_F(ConnectScreen, ConnectsAfterAnInstrumentThatDidNotAnswer) {
     EXPECT_TRUE(m_screen->IsEnabledSelf());
     instrument.Ask("expect-idle");
 
+    Connect();
+    m_screen->PassTimeLimit();  // before anybody could answer
+    ASSERT_EQ(reader.texts.size(), 2);
+    EXPECT_EQ(reader.texts[1], LangText(Text::ConnectionFailed) + u'\n' + LangText(Text::LinkNotAccepted));
+
     instrument.Ask("fault refuse");
     Connect();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return reader.texts.size() == 2; }));
-    EXPECT_EQ(reader.texts.back(), LangText(Text::ConnectionFailed) + u'\n' + LangText(Text::LinkNotAccepted));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return reader.texts.size() == 3; }));
+    EXPECT_EQ(reader.texts[2], reader.texts[1]);
     EXPECT_TRUE(m_screen->IsEnabledSelf());
 
     instrument.Ask("fault off");
@@ -349,7 +354,7 @@ TEST_F(ConnectScreen, ConnectsAfterAnInstrumentThatDidNotAnswer) {
     EXPECT_TRUE(m_session.GetHub().IsPaThreadRunning());
     EXPECT_EQ(Registry::Create(AppRegistryKey).Text("LastComp"), "SIM1");
     m_session.LeaveInstrument();
-    EXPECT_EQ(reader.texts.size(), 2);
+    EXPECT_EQ(reader.texts.size(), 3);
     EXPECT_TRUE(instrument.IsClean());
 
     Open();
