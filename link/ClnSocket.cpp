@@ -38,10 +38,13 @@ CClnSocket::~CClnSocket() {
     m_socket.disconnect(this);
 }
 
-void CClnSocket::ConnectTo(const QString& host, uint16_t port, StatusCallback onStatus, DataCallback onData) {
+void CClnSocket::ConnectTo(const QString& host, uint16_t port, StatusCallback onStatus, DataCallback onData,
+                           const QHostAddress& from) {
     m_onStatus = std::move(onStatus);
     m_onData = std::move(onData);
     m_ended = false;
+    if (!from.isNull() && !Network::BindToCard(m_socket, from))
+        qCWarning(LogLink).noquote() << "Can't bind to" << from.toString() << "- the routes decide";
     m_socket.connectToHost(host, port);
 }
 

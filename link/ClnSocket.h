@@ -3,6 +3,7 @@
 // instrument session; GUI thread.
 #pragma once
 
+#include <QHostAddress>
 #include <QPointer>
 #include <QTcpSocket>
 #include <chrono>
@@ -34,8 +35,10 @@ class CClnSocket : public QObject {
     ~CClnSocket() override;
 
     // Once for each object. The outcome arrives later as a status; after any but Connected nothing more
-    // comes, and commands are ignored. Both callbacks may delete the socket.
-    void ConnectTo(const QString& host, uint16_t port, StatusCallback onStatus, DataCallback onData);
+    // comes, and commands are ignored. Both callbacks may delete the socket. Without an own address `from` the routes
+    // decide through which network card it goes.
+    void ConnectTo(const QString& host, uint16_t port, StatusCallback onStatus, DataCallback onData,
+                   const QHostAddress& from = {});
 
     // Never waits. Dropped while sending is blocked; the request for a frame is dropped in queued mode.
     void SendCommand(uint32_t code, std::span<const uint8_t> payload = {});

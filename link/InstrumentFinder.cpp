@@ -94,6 +94,8 @@ void InstrumentFinder::OnMessage(const CUDPSocket::Sender& from, int32_t type, s
     // An instrument on this computer answers in each of its networks, and is still only one.
     reply->address = Network::IsOwnAddress(QHostAddress(from.address)) ? OwnAddress : from.address;
     reply->model = model;
+    const QHostAddress address(reply->address);
+    if (reply->address != OwnAddress && Network::GetRoutedAddress(address) != from.to) reply->from = from.to;
 
     InstrumentEntry* known = Find(*reply);
     if (!known) {
@@ -105,6 +107,9 @@ void InstrumentFinder::OnMessage(const CUDPSocket::Sender& from, int32_t type, s
     // All else is as the reply says: another instrument may have taken over the address.
     reply->id = known->id;
     if (reply->address != OwnAddress) reply->address = known->address;
+    // It may answer to several own addresses in each cycle. The routes are the best way if one of them leads there.
+    if (known->missedCycles == 0 && known->from.isNull()) reply->from.clear();
+    known->from = reply->from;  // no change that is to be shown
     known->missedCycles = 0;
     if (*known != *reply) {
         *known = *reply;

@@ -90,6 +90,7 @@ void InstrumentSession::ChooseInstrument(const InstrumentEntry& entry) {
     info.convLinkPort = model.convPort;
     info.convChannelCount = 0;
     SetQueuedDelivery(model.queued);
+    m_from = entry.from;
 }
 
 void InstrumentSession::ConnectInstrument(const QString& host) {
@@ -98,7 +99,7 @@ void InstrumentSession::ConnectInstrument(const QString& host) {
     m_loss.reset();
     const uint16_t port = InstrumentInfo::Get().isVariant ? VariantPort : Port;
     m_command.MakeNew().ConnectTo(
-        host, port, [=, this](LinkStatus status) { OnCommandStatus(status, host, port); }, nullptr);
+        host, port, [=, this](LinkStatus status) { OnCommandStatus(status, host, port); }, nullptr, m_from);
 }
 
 void InstrumentSession::OnCommandStatus(LinkStatus status, const QString& host, uint16_t port) {
@@ -108,7 +109,7 @@ void InstrumentSession::OnCommandStatus(LinkStatus status, const QString& host, 
     }
     m_data.MakeNew().ConnectTo(
         host, port, [this](LinkStatus dataStatus) { OnDataStatus(dataStatus); },
-        [this](uint32_t code, std::span<const uint8_t> payload) { DataSocketCallback(code, payload); });
+        [this](uint32_t code, std::span<const uint8_t> payload) { DataSocketCallback(code, payload); }, m_from);
 }
 
 void InstrumentSession::OnDataStatus(LinkStatus status) {

@@ -38,7 +38,7 @@ class InstrumentSession : public CDeviceLink {
     AcquisitionHub& GetHub() { return m_hub; }
 
     // --- Connection
-    // Takes over what the model needs: limits, ports, queued mode. Before ConnectInstrument.
+    // Takes over what the model needs: limits, ports, queued mode; and the way to it. Before ConnectInstrument.
     void ChooseInstrument(const InstrumentEntry& entry);
     void ConnectInstrument(const QString& host);
     void LeaveInstrument();  // tells it, then closes; without that it stays busy for others
@@ -120,6 +120,7 @@ class InstrumentSession : public CDeviceLink {
     CExtTriggerBox m_triggerBox;
     ClnSocketOwner m_command;
     ClnSocketOwner m_data;
+    QHostAddress m_from;  // see InstrumentEntry
     CLinkScreen* m_screen = nullptr;
     std::function<void()> m_onLoss;
     std::optional<LinkLoss> m_loss;

@@ -1,5 +1,6 @@
 #include "link/UDPSocket.h"
 
+#include <QNetworkDatagram>
 #include <QTimer>
 
 #include "platform/Network.h"
@@ -29,13 +30,13 @@ bool CUDPSocket::Open(uint16_t port) {
 }
 
 void CUDPSocket::Read() {
-    std::array<uint8_t, MostPayload> buffer;
     for (int read = 0; read < MostReadAtOnce && m_socket.hasPendingDatagrams(); ++read) {
-        QHostAddress address;
-        quint16 port = 0;
-        const qint64 size =
-            m_socket.readDatagram(reinterpret_cast<char*>(buffer.data()), qint64(buffer.size()), &address, &port);
-        if (size > 0) TakeDatagram({address.toString(), port}, std::span(buffer).first(size_t(size)));
+        const QNetworkDatagram datagram = m_socket.receiveDatagram(MostPayload);
+        const QByteArray bytes = datagram.data();
+        if (!bytes.isEmpty())
+            TakeDatagram(
+                {datagram.senderAddress().toString(), uint16_t(datagram.senderPort()), datagram.destinationAddress()},
+                std::span(reinterpret_cast<const uint8_t*>(bytes.constData()), size_t(bytes.size())));
     }
 }
 

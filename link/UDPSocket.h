@@ -15,6 +15,7 @@ class CUDPSocket {
     struct Sender {
         QString address;
         uint16_t port = 0;
+        QHostAddress to = {};  // the computer's own address to which it has sent
         bool operator==(const Sender&) const = default;
     };
     // Called once for each complete message.

@@ -7,6 +7,7 @@
 #include <QNetworkInterface>
 #include <QTcpSocket>
 #include <QUdpSocket>
+#include <algorithm>
 #include <array>
 #include <cerrno>
 #include <cstring>
@@ -23,6 +24,13 @@ std::vector<QHostAddress> Network::GetCallingAddresses() {
 
 bool Network::IsOwnAddress(const QHostAddress& address) {
     return QNetworkInterface::allAddresses().contains(address);
+}
+
+QHostAddress Network::GetRoutedAddress(const QHostAddress& to) {
+    constexpr uint16_t AnyPort = 9;
+    QUdpSocket socket;
+    socket.connectToHost(to, AnyPort);  // sends nothing
+    return socket.localAddress();
 }
 
 // Qt can name the card, but not the address, and a card may have several.
@@ -53,6 +61,20 @@ Network::Sending Network::SendDatagram(const QUdpSocket& socket, const QByteArra
     std::memcpy(CMSG_DATA(&head), &source, sizeof(source));
     if (sendmsg(static_cast<int>(socket.socketDescriptor()), &message, MSG_DONTWAIT) >= 0) return Sending::Done;
     return errno == EAGAIN ? Sending::Busy : Sending::Failed;
+}
+
+bool Network::BindToCard(QTcpSocket& socket, const QHostAddress& from) {
+    const QSignalBlocker noErrors(socket);
+    for (const QNetworkInterface& card : QNetworkInterface::allInterfaces()) {
+        const auto entries = card.addressEntries();
+        if (std::ranges::none_of(entries, [&](const auto& entry) { return entry.ip() == from; })) continue;
+        const QByteArray name = card.name().toLatin1();
+        if (socket.bind(from) && setsockopt(static_cast<int>(socket.socketDescriptor()), SOL_SOCKET, SO_BINDTODEVICE,
+                                            name.constData(), static_cast<socklen_t>(name.size())) == 0)
+            return true;
+        socket.abort();
+    }
+    return false;
 }
 
 bool Network::KeepAlive(QTcpSocket& socket, std::chrono::seconds period, int probes) {

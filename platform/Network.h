@@ -13,12 +13,18 @@ class Network {
     // The computer's addresses in networks where one can call to all.
     static std::vector<QHostAddress> GetCallingAddresses();
     static bool IsOwnAddress(const QHostAddress& address);
+    // The own address from which the routes lead there; null: none does.
+    static QHostAddress GetRoutedAddress(const QHostAddress& to);
 
     // Never waits. From one of the computer's own addresses it leaves through the network card that has it; without one
     // the routes decide.
     enum class Sending { Done, Busy, Failed };
     static Sending SendDatagram(const QUdpSocket& socket, const QByteArray& bytes, const QHostAddress& to,
                                 uint16_t port, const QHostAddress& from = {});
+
+    // Before it connects: it will do so from this own address and through the network card that has it, whatever the
+    // routes say. False: the system refuses, and the routes decide.
+    static bool BindToCard(QTcpSocket& socket, const QHostAddress& from);
 
     // A connected socket that has heard nothing for `period` asks the other side, and again after each period. It fails
     // when `probes` of these questions stay without an answer. False: the system refuses.

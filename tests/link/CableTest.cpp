@@ -34,12 +34,12 @@ void Ip(const QStringList& commands) {
 
 struct Case {
     const char* model;
-    const char* netmask;  // of the instrument
-    bool besideWireless;  // which has the default route; else there is none
+    const char* instrument;  // its address
+    const char* wireless;    // the address on a second network card, which has the default route; null: there is none
     bool pulledAtInstrument;
 };
 void PrintTo(const Case& c, std::ostream* out) {
-    *out << c.model;
+    *out << c.instrument << (c.wireless ? " beside " : "") << (c.wireless ? c.wireless : "");
 }
 
 class Cable : public testing::TestWithParam<Case> {
@@ -53,16 +53,17 @@ class Cable : public testing::TestWithParam<Case> {
         ASSERT_EQ(unshare(CLONE_NEWNET), 0);
         m_far.emplace();
         Ip({"link set lo up", "link add far type veth peer name cable netns " + m_near->GetPath(),
-            QStringLiteral("address add 192.168.7.2/%1 dev far").arg(GetParam().netmask), "link set far up"});
+            QStringLiteral("address add %1 dev far").arg(GetParam().instrument), "link set far up"});
         m_instrument.emplace(QStringList{"--model", GetParam().model});
         m_near->Enter();
-        // Two networks on one cable: an answer to the first one's address wouldn't come back.
-        Ip({"link set lo up", "address add 172.16.0.9/24 dev cable", "address add 192.168.7.1/24 dev cable",
-            "link set cable up"});
-        if (GetParam().besideWireless) {
-            Ip({"link add air type veth peer name router", "address add 10.1.0.5/16 dev air", "link set router up",
-                "link set air up", "route add default via 10.1.0.1"});
+        Ip({"link set lo up"});
+        if (GetParam().wireless) {
+            Ip({"link add air type veth peer name router",
+                QStringLiteral("address add %1 dev air").arg(GetParam().wireless), "link set router up",
+                "link set air up", "route add default dev air"});
         }
+        // Two networks on one cable: an answer to the first one's address wouldn't come back.
+        Ip({"address add 172.16.0.9/24 dev cable", "address add 192.168.7.1/24 dev cable", "link set cable up"});
     }
     void TearDown() override {
         if (m_near) m_home.Enter();
@@ -97,7 +98,7 @@ class Cable : public testing::TestWithParam<Case> {
 TEST_P(Cable, TheInstrumentIsFoundAndAPulledCableIsTold) {
     {
         const Simulator onThisComputer;  // hears the question in every network
-        ASSERT_EQ(Search(2), (QStringList{"127.0.0.1", "192.168.7.2"}));
+        ASSERT_EQ(Search(2), (QStringList{"127.0.0.1", QString(GetParam().instrument).section('/', 0, 0)}));
     }
 
     InstrumentSession session;
@@ -125,6 +126,11 @@ TEST_P(Cable, TheInstrumentIsFoundAndAPulledCableIsTold) {
     EXPECT_EQ(losses, 1);
 }
 
-INSTANTIATE_TEST_SUITE_P(, Cable, testing::Values(Case{"m900", "16", false, false}, Case{"m600t", "24", true, true}));
+// The routes lead to the first one alone.
+INSTANTIATE_TEST_SUITE_P(, Cable,
+                         testing::Values(Case{"m600t", "192.168.7.2/16", "10.1.0.5/16", true},
+                                         Case{"m900", "192.168.9.2/16", nullptr, false},
+                                         Case{"m600t", "192.168.9.2/16", "10.1.0.5/16", false},
+                                         Case{"m900", "192.168.7.2/24", "192.168.7.5/24", true}));
 
 }  // namespace
