@@ -49,9 +49,8 @@ void CDLG_CScan::OnTrigger() {
 
 void CDLG_CScan::Start() {
     const WindowHandle self = Handle();
-    if (!CheckMemory(true)) TellMemoryShort();  // first, so that no countdown runs behind it
-    if (self.IsWindow()) m_plan.TellMissingEncoder();
-    if (!self.IsWindow()) return;
+    if (!CheckMemory(true)) TellMemoryShort();                    // first, so that no countdown runs behind it
+    if (!self.IsWindow() || m_plan.TellMissingEncoder()) return;  // the operator is to choose another one now
 
     m_plan.SaveSettings();
     Registry::Flush();  // here and now: it would hold up the first frames

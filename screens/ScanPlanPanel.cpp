@@ -124,12 +124,13 @@ void CScanPlanPanel::SelectEncoder() {
 }
 
 // Another wheel gives other lengths.
-void CScanPlanPanel::TellMissingEncoder() {
+bool CScanPlanPanel::TellMissingEncoder() {
     static QString told;  // the operator comes back to this screen again and again
     const bool isMissing = HasEncoders() && !m_encoders.FindText(m_pickedEncoder);
-    if (!isMissing || !IsEncoderScan() || m_state != CScanRecorder::Idle || told == m_pickedEncoder) return;
+    if (!isMissing || !IsEncoderScan() || m_state != CScanRecorder::Idle || told == m_pickedEncoder) return false;
     told = m_pickedEncoder;
     ShowMessage(&m_screen, LangText(Text::EncoderMissing).arg(told, m_encoderName), BoxIcon::Warning);
+    return true;
 }
 
 // --- Keys

@@ -28,7 +28,7 @@ class CScanPlanPanel {
     void AskForEncoders();
     void TakeEncoders(std::span<const uint8_t> names);
     void OnEncoderPicked();     // by the operator, in the list
-    void TellMissingEncoder();  // to be called again and again: the operator may come to encoder scans later
+    bool TellMissingEncoder();  // true: just now; asked again and again, as he may come to encoder scans later
     bool HasEncoders() const { return m_encoders.GetCount() > 0; }
     const QString& GetEncoderName() const { return m_encoderName; }  // of the one in use
 

@@ -681,6 +681,8 @@ TEST_F(LiveCScan, AHurriedStartTellsTheMissingEncoderFirst) {
     Press(Screen::IdStart);
     ASSERT_EQ(missing.texts.size(), 1);
     EXPECT_TRUE(missing.texts[0].contains("Wheel 8 and uses Default")) << missing.texts[0].toStdString();
+    EXPECT_EQ(State(), Strips::Idle) << "the operator chooses the wheel first";
+    Press(Screen::IdStart);
     EXPECT_EQ(State(), Strips::Started);
     Press(Screen::IdStart);
 }
