@@ -7,6 +7,7 @@
 namespace {
 constexpr float Target = 0.25F, Low = 0.2F, High = 0.3F;  // dropped records for each one shown
 constexpr std::chrono::milliseconds MostLateness(500);    // of this thread; above it the program stood still
+constexpr std::chrono::milliseconds MostSilence(1000);    // between two records; above it the link stood still
 }  // namespace
 
 std::optional<float> GovernRate(std::optional<float> rate, const RatePeriod& period) {
@@ -23,14 +24,19 @@ std::optional<float> GovernRate(std::optional<float> rate, const RatePeriod& per
 void CRateGovernor::Start(std::chrono::milliseconds period, std::function<void(float)> onRate) {
     Stop();
     m_shown = m_dropped = 0;
-    m_disregarded = false;
+    m_disregarded = 0;
+    m_lastRecord = Clock::now();
     m_thread = std::jthread(
         [this, period, onRate = std::move(onRate)](const std::stop_token& stop) { Run(stop, period, onRate); });
 }
 
+void CRateGovernor::NoteRecord() {
+    const Clock::time_point now = Clock::now();
+    if (now - m_lastRecord.exchange(now) > MostSilence) DisregardPeriod();
+}
+
 void CRateGovernor::Run(const std::stop_token& stop, std::chrono::milliseconds period,
                         const std::function<void(float)>& onRate) {
-    using Clock = std::chrono::steady_clock;
     std::mutex mutex;
     std::unique_lock lock(mutex);
     std::condition_variable_any sleep;
@@ -40,7 +46,9 @@ void CRateGovernor::Run(const std::stop_token& stop, std::chrono::milliseconds p
         const Clock::time_point now = Clock::now();
         const std::chrono::duration<double> elapsed = now - std::exchange(start, now);
         const RatePeriod counted{m_shown.exchange(0), m_dropped.exchange(0), elapsed.count()};
-        if (m_disregarded.exchange(false) || elapsed > period + MostLateness) continue;
+        if (now - m_lastRecord.load() > MostSilence) DisregardPeriod();
+        const bool isDisregarded = m_disregarded > 0 && m_disregarded-- > 0;
+        if (isDisregarded || elapsed > period + MostLateness) continue;
         if (const auto next = GovernRate(rate, counted)) {
             rate = next;
             onRate(*next);

@@ -44,6 +44,19 @@ TEST(RateGovernor, APeriodWithAStandstillSaysNothing) {
     EXPECT_FALSE(QTest::qWaitFor([&] { return reaches(2); }, 200));
 }
 
+TEST(RateGovernor, APulledCableIsNoSlowScreen) {
+    CRateGovernor governor;
+    std::atomic<int> reports = 0;
+    governor.Start(std::chrono::milliseconds(1100), [&](float) { ++reports; });
+    QTest::qWait(1300);
+    governor.CountDropped(1000000);  // the instrument tells it when the link is back
+    governor.CountDisplayed(1);
+    QTest::qWait(1100);
+    EXPECT_EQ(reports, 0);
+    const auto goesOn = [&] { return governor.CountDisplayed(1), reports > 0; };
+    EXPECT_TRUE(QTest::qWaitFor(goesOn, 20000));
+}
+
 TEST(RateGovernor, CountsEachPeriodAnewAndStopsAtOnce) {
     CRateGovernor governor;
     std::atomic<int> reports = 0;
