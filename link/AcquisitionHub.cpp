@@ -334,9 +334,10 @@ void AcquisitionHub::OnConvSamples(std::span<const uint8_t> payload) {
         return;
     }
     IncomingRecord record = m_convData.MakeRecord(payload, channels);
-    if (record && !(GetConvFormatFlags() & ConvHasPosition)) {  // it was heard where the last frame was
+    if (record && !(GetConvFormatFlags() & ConvHasPosition)) {
+        // It was heard where the last frame was, unless another one came in between: the probe may be far by now.
         record->encoderAvailable = m_lastPlace.encoderAvailable;
-        record->encoderPosition = m_lastPlace.encoderPosition;
+        record->encoderPosition = std::exchange(m_lastPlace.encoderPosition, std::numeric_limits<float>::quiet_NaN());
     }
     // With several channels a dropped record is silent.
     if (record && !m_delivery->PushConv(std::move(record)) && m_convData.IsSingle()) SendToTarget(WMU_CONV_DROPPED);
