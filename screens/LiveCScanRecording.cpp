@@ -17,8 +17,7 @@ namespace {
 constexpr uint64_t MemoryReserve = 100 * 1024 * 1024;  // bytes that stay free for saving and for the system
 constexpr int BusyLoad = 90;                           // percent
 constexpr int BusyDelayMs = 5;
-// After a gap frames may be from before it. By time nobody can go back, so it must not grow by more than they need.
-constexpr int64_t EncoderBacklog = 1'000'000, TimeBacklog = 100'000;  // microseconds
+constexpr int64_t Backlog = 1'000'000;                      // microseconds after a gap; frames may be from before it
 constexpr std::chrono::duration<double> LongestPause(0.5);  // between two recorded frames, unless each takes long
 
 // By the recorder's state.
@@ -144,7 +143,7 @@ void CDLG_CScan::ShowFrame(INCOMING_DATA& frame) {
 
 // False: the frame has waited for the program, and in a time scan nobody knows where it belongs.
 bool CDLG_CScan::Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step) {
-    const bool followsGap = TakeGap();
+    const bool followsGap = TakeGap() || IsInBacklog(frame);
     ShowPosition('L', step.positionMm);
     if (m_strips.GetState() != CCTL_CScanCollection::Recording) m_strips.SetState(CCTL_CScanCollection::Recording);
     const bool hasNoPlace = m_frameWaited && !m_plan.IsEncoderScan();
@@ -163,12 +162,22 @@ bool CDLG_CScan::TakeGap() {
     const int64_t now = m_machine.microseconds();
     const bool wasSilent = std::exchange(m_gaps, gaps) != gaps;
     const bool wasLate = IsLate(std::chrono::microseconds(now - std::exchange(m_lastFrameAt, now)));
-    if (!wasSilent && !wasLate) return now < m_backlogEnd;
-    if (m_plan.IsEncoderScan())
-        m_backlogEnd = now + EncoderBacklog;
-    else if (IsQueuedDelivery())  // else one frame was under way at most
-        m_backlogEnd = now + TimeBacklog;
+    if (!wasSilent && !wasLate) return false;
+    if (m_plan.IsEncoderScan() || IsQueuedDelivery()) m_backlogEnd = now + Backlog;  // else one was under way at most
+    // By time nobody can go back, so the gap must not grow by more than it needs: behind the answer all is new.
+    if (!m_plan.IsEncoderScan() && IsQueuedDelivery() && m_recorder.IsRunning())
+        InstrumentSession::Get()->Send(CmdRequestEncoderNames, {});
     return true;
+}
+
+void CDLG_CScan::EndBacklog() {
+    if (m_plan.IsEncoderScan() || m_machine.microseconds() >= m_backlogEnd) return;
+    m_backlogEnd = 0;
+    m_newSince = SystemInfo::CounterMicroseconds();
+}
+
+bool CDLG_CScan::IsInBacklog(const INCOMING_DATA& record) const {
+    return m_machine.microseconds() < m_backlogEnd || record.receivedAt < m_newSince;
 }
 
 // The program itself may have stood still. Only in queued mode the instrument goes on meanwhile, and its frames wait
@@ -202,11 +211,12 @@ void CDLG_CScan::OnConvBlock() {
 // By time, one from before a gap has none either.
 std::optional<float> CDLG_CScan::PlaceBlock() {
     const INCOMING_DATA& block = Hub().GetConvBlock();
+    const std::optional<float> place = m_recorder.PlaceBlock(block);
+    if (!place && m_recorder.GetState() == CScanRecorder::Recording) return {};  // the next one follows the same gap
     const bool waited = m_frameWaited || InstrumentSession::Get()->HasWaited(block);
     const bool followsWait = std::exchange(m_blockWaited, waited);
     const bool followsGap = TakeChannelGap();
-    const bool isOld = !m_plan.IsEncoderScan() && (followsGap || m_machine.microseconds() < m_backlogEnd);
-    const std::optional<float> place = m_recorder.PlaceBlock(block);
+    const bool isOld = !m_plan.IsEncoderScan() && (followsGap || IsInBacklog(block));
     if (place && (waited || followsWait || followsGap || isOld)) m_strips.SkipChannelsTo(*place);
     return waited || isOld ? std::nullopt : place;
 }

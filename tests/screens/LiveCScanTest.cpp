@@ -317,6 +317,34 @@ TEST_P(RecordingInBothModes, WhatWasPassedWhileTheProgramStoodStillIsWhiteUnless
     EXPECT_EQ(CountLines(), 30) << "it can be gone over again";
 }
 
+// Lost pieces are sent again whenever the network likes: only an answer tells that all of them have come.
+TEST_F(LiveCScan, ByTimeNothingCountsAfterAGapUntilTheInstrumentHasAnsweredOrASecondHasPassed) {
+    OpenPlain({"--model", "m600t"});
+    RecordHalf();
+    const auto fallSilent = [&](const char* answerTime) {
+        const int gaps = session->CountGaps();
+        simulator->Ask("fault silence");
+        ASSERT_TRUE(Await([&] { return session->CountGaps() > gaps; }));
+        now += 1'000'000;
+        simulator->Ask(QString("fault slow-reader:%1").arg(answerTime));
+        simulator->Ask("fault silence:for=0");
+        ASSERT_TRUE(Grows(Live().frames));
+        now += 400'000;
+        ASSERT_TRUE(Grows(Live().frames));
+    };
+    fallSilent("1000");
+    EXPECT_EQ(CountLines(), 26);
+    EXPECT_TRUE(Await([&] { return CountLines() == 27; })) << "the answer";
+
+    fallSilent("60000");
+    EXPECT_EQ(CountLines(), 27);
+    now += 400'000;
+    ASSERT_TRUE(Grows(Live().frames));
+    EXPECT_EQ(CountLines(), 27);
+    now += 400'000;
+    EXPECT_TRUE(Await([&] { return CountLines() > 27; })) << "none comes";
+}
+
 TEST_F(LiveCScan, AStandstillBeforeTheFirstLineIsAGapAsWell) {
     OpenPlain();
     ChooseEncoder();
