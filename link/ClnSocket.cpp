@@ -14,10 +14,10 @@ constexpr size_t HeadSize = 8;
 constexpr qint64 ReadBufferSize = 1024 * 1024;  // a busy program slows the sender instead of filling memory
 constexpr size_t MostWaitingBytes = 4 * 1024 * 1024;
 constexpr int CloseMs = 500;
-// A pulled cable closes nothing; with these it is noticed after 6 to 8 s. No limit is set for unread commands: it would
-// also end the link to an instrument that only reads slowly.
-constexpr std::chrono::seconds ProbePeriod(2);
-constexpr int Probes = 3;
+// A pulled cable closes nothing; with these it is noticed after 8 s, and a loose one doesn't end the link.
+// No limit is set for unread commands: it would also end the link to an instrument that only reads slowly.
+constexpr std::chrono::seconds ProbePeriod(1);
+constexpr int Probes = 7;
 
 }  // namespace
 
