@@ -21,9 +21,9 @@ void PrintProbe(CPrinter& printer, const ScanSetup& setup) {
     printer.SetFontSize(10);
     printer.AddText(QStringLiteral("\n"));
     printer.SetFontStyle(FontBold);
-    printer.AddText(LangText(Text::SelectedProbe));
+    printer.AddText(LangText(Text::SelectedProbe) + u' ');
     printer.SetFontStyle(FontRegular);
-    printer.AddText(u' ' + DescribeProbe(*setup.GetProbe()) + u'\n');
+    printer.AddText(DescribeProbe(*setup.GetProbe()) + u'\n');
     if (const auto extender = DescribeExtender(setup)) printer.AddText(*extender + u'\n');
     printer.AddText({});
     printer.SetAlignment(PrintLeft);

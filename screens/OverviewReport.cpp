@@ -11,9 +11,9 @@ namespace {
 void PrintProbe(CPrinter& printer, Text label, const ScanSetup* setup) {
     if (!setup) return;
     printer.SetFontStyle(FontBold);
-    printer.AddText(LangText(label));
+    printer.AddText(LangText(label) + u' ');
     printer.SetFontStyle(FontRegular);
-    printer.AddText(u' ' + DescribeProbe(*setup->GetProbe()) + u'\n');
+    printer.AddText(DescribeProbe(*setup->GetProbe()) + u'\n');
     if (const auto extender = DescribeExtender(*setup)) printer.AddText(QString(16, u' ') + *extender + u'\n');
 }
 

@@ -65,9 +65,9 @@ void PrintProbe(CPrinter& printer, const ScanSetup& setup) {
     printer.SetAlignment(PrintLeft);
     printer.SetFontSize(10);
     printer.SetFontStyle(FontBold);
-    printer.AddText(LangText(Text::SelectedProbe));
+    printer.AddText(LangText(Text::SelectedProbe) + u' ');
     printer.SetFontStyle(FontRegular);
-    printer.AddText(u' ' + DescribeProbe(*setup.GetProbe()) + u'\n');
+    printer.AddText(DescribeProbe(*setup.GetProbe()) + u'\n');
     if (const auto extender = DescribeExtender(setup)) printer.AddText(*extender + u'\n');
     if (printer.IsForWord()) return;
     printer.SetFontSize(7);
