@@ -233,10 +233,15 @@ TofdPictures CTOFDPPCtrl::RenderMeasurePicture(int index) {
 
 TofdPictures CTOFDPPCtrl::RenderReportPicture() {
     const TofdData& data = m_processor.GetData();
-    const QRect place(ScaleRoom, 15, data.columns, std::min(data.samples, MostReportRows));
-    Surface sheet(place.width() + 60, place.height() + 45, TofdPaper), picture;
-    DrawReportScales(sheet, place, m_processor);
-    DrawPicture(picture, {place.size(), m_processor.CountRows()});
+    constexpr QSize Around(60, 45);
+    const int height = std::min(data.samples, MostReportRows);
+    const int mostWidth = (height + Around.height()) * MostUprightSize.width() / MostUprightSize.height();
+    const int columnPixels = FitPositionPixels(mostWidth - Around.width(), data.columns);
+    const QRect place(ScaleRoom, 15, data.columns * columnPixels, height);
+    const TofdFrame frame{.size = place.size(), .rows = m_processor.CountRows(), .columnPixels = columnPixels};
+    Surface sheet(place.width() + Around.width(), place.height() + Around.height(), TofdPaper), picture;
+    DrawReportScales(sheet, place, frame, m_processor);
+    DrawPicture(picture, frame);
     sheet.Copy(place.topLeft(), picture, picture.Rect());
     return AddAScan(sheet.Image(), GetState().pickedColumn);
 }

@@ -157,19 +157,20 @@ void DrawViewScales(Surface& to, const QRect& picture, const TofdFrame& frame, c
     DrawRowTexts(to, picture, texts.Row(frame.RowAt(0)), texts.Row(frame.RowAt(picture.height() - 1)), Black);
 }
 
-void DrawReportScales(Surface& to, const QRect& picture, const TofdProcessor& processor) {
+void DrawReportScales(Surface& to, const QRect& picture, const TofdFrame& frame, const TofdProcessor& processor) {
     DrawBorder(to, picture);
-    const auto drawTick = [&](int column, const QString& text, TextX alignment) {
-        to.FillRect({picture.left() + column, picture.bottom() + 2, 1, 3}, TofdBlue);
-        to.Text({picture.left() + column, picture.bottom() + 5}, text, ScaleStyle(alignment));
+    const auto drawTick = [&](int x, const QString& text, TextX alignment) {
+        to.FillRect({picture.left() + x, picture.bottom() + 2, 1, 3}, TofdBlue);
+        to.Text({picture.left() + x, picture.bottom() + 5}, text, ScaleStyle(alignment));
     };
     const TofdTexts texts(processor);
-    const int last = picture.width() - 1;
+    const int last = processor.GetData().columns - 1;
     const QString end = texts.Position(last);
-    for (const auto& [position, text] : ListTicks(processor.GetAxes(), 0, last, processor.GetData().inch ? 2 : 50)) {
-        const int column = processor.GetAxes().ColumnAt(position);
-        if (column + WidthOf(text) / 2 + 3 < last - WidthOf(end)) drawTick(column, text, TextX::Center);
+    const ScaleStep step = ChooseScaleStep(!processor.GetData().inch, frame.columnPixels);
+    for (const auto& [position, text] : ListTicks(processor.GetAxes(), 0, last, step.label)) {
+        const int x = frame.XOf(processor.GetAxes().ColumnAt(position));
+        if (x + WidthOf(text) / 2 + 3 < frame.XOf(last) - WidthOf(end)) drawTick(x, text, TextX::Center);
     }
-    drawTick(last, end, TextX::Right);
+    drawTick(frame.XOf(last), end, TextX::Right);
     DrawRowTexts(to, picture, texts.Row(0), texts.Row(processor.CountRows() - 1), TofdBlue);
 }

@@ -36,4 +36,4 @@ TextStyle ScaleStyle(TextX alignment);
 void DrawBorder(Surface& to, const QRect& picture);
 void DrawRowTexts(Surface& to, const QRect& picture, const QString& top, const QString& bottom, ColorRef color);
 void DrawViewScales(Surface& to, const QRect& picture, const TofdFrame& frame, const TofdProcessor& processor);
-void DrawReportScales(Surface& to, const QRect& picture, const TofdProcessor& processor);
+void DrawReportScales(Surface& to, const QRect& picture, const TofdFrame& frame, const TofdProcessor& processor);

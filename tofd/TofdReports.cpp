@@ -17,9 +17,9 @@ struct MapSize {
 };
 
 MapSize SizeMap(const QImage& map) {
-    constexpr float Upright = 120, MostUprightWidth = 160, Lying = 100, MostWidth = 229, LeastHeight = 60;
+    constexpr float Upright = CTOFDPPCtrl::MostUprightSize.height(), Lying = 100, MostWidth = 229, LeastHeight = 60;
     const auto widthAt = [&](float height) { return height * float(map.width()) / float(map.height()); };
-    if (widthAt(Upright) <= MostUprightWidth) return {widthAt(Upright), Upright, false};
+    if (widthAt(Upright) <= CTOFDPPCtrl::MostUprightSize.width()) return {widthAt(Upright), Upright, false};
     if (widthAt(Lying) <= MostWidth) return {widthAt(Lying), Lying, true};
     return {MostWidth, std::max(MostWidth / widthAt(1), LeastHeight), true};
 }
@@ -75,6 +75,10 @@ void AddMeasure(CPrinter& printer, const CTOFDPPCtrl& view, int index) {
     AddLines(printer, view.GetMeasureText(index), PrintLeft);
 }
 
+void AddSymbols(CPrinter& printer) {
+    AddLines(printer, {LangText(Text::TofdSymbols)}, PrintCentred);
+}
+
 // One row; its last cell gets the A-scan, and the first one is selected.
 void BeginAScanTable(CPrinter& printer, std::vector<float> widths, const TofdPictures& pictures) {
     const int cell = int(widths.size());
@@ -103,6 +107,7 @@ void AddMeasureTable(CPrinter& printer, const CTOFDPPCtrl& view, bool wide, cons
         AddMeasure(printer, view, i);
     }
     printer.EndTable();
+    AddSymbols(printer);
 }
 
 void AddAnalysis(CPrinter& printer, const CTOFDPPCtrl& view, const TofdPictures& pictures,
@@ -154,6 +159,7 @@ void BuildMeasureReport(CPrinter& printer, CTOFDPPCtrl& view, int index) {
     printer.SelectCell(0, 1);
     AddMeasure(printer, view, index);
     printer.EndTable();
+    AddSymbols(printer);
 }
 
 void BuildZoomReport(CPrinter& printer, const QImage& picture, const QString& file, const QStringList& warning) {

@@ -264,6 +264,14 @@ TEST_F(TofdDialog, ReportsNameWhatTheScreenNames) {
     EXPECT_THAT(BodyLines(map), Contains("L = 30 mm"));
     EXPECT_THAT(BodyLines(strip), Contains("Scan Length: 900 mm"));
     EXPECT_EQ(PageBreaksOf(strip).size(), 2u);  // a wide picture has its table on the next page
+
+    for (const int columns : {25, 50, 110}) {
+        Open({.columns = columns});
+        CPrinter shortStrip({});
+        BuildStripReport(shortStrip, View());
+        EXPECT_GT(PicturesOf(shortStrip).at(0).width, 130) << columns;
+        EXPECT_EQ(PageBreaksOf(shortStrip).size(), 1u);
+    }
 }
 
 TEST_F(TofdDialog, SaysWhatToTouchNextAndWhichTouchDidntCount) {
