@@ -106,3 +106,14 @@ void PrintTofdSettings(CPrinter& printer, const CConvPulrec& channel) {
     cells.push_back({1, 2, Text::MeasurePage, Items(channel, {CConvPulrec::ProbeDelay})});
     PrintCells(printer, {40, 40, 40, 40}, {20, 20}, cells);
 }
+
+void PrintTofdSettings(CPrinter& printer, const CTofd& record, const ScanSetup& first) {
+    constexpr int Columns = 4;
+    printer.BeginTable({40, 40, 40, 40}, {25, 20});
+    int cell = 0;
+    for (const ReportSection& section : ListTofdSettings(record, first)) {
+        PrintCell(printer, cell / Columns, cell % Columns, section.title, section.lines);
+        ++cell;
+    }
+    printer.EndTable();
+}

@@ -6,8 +6,10 @@
 
 class CConvPulrec;
 class CPrinter;
+class CTofd;
 class ScanSetup;
 
 void PrintSetupSettings(CPrinter& printer, const ScanSetup& setup, const std::optional<MarkedBeam>& beam);
 void PrintChannelSettings(CPrinter& printer, const CConvPulrec& channel);
 void PrintTofdSettings(CPrinter& printer, const CConvPulrec& channel);  // without gate and curve
+void PrintTofdSettings(CPrinter& printer, const CTofd& record, const ScanSetup& first);

@@ -1,6 +1,7 @@
 #include "cscan/ScanReport.h"
 
 #include <functional>
+#include <map>
 
 #include "base/LDBReader.h"
 #include "bscan/SettingsTables.h"
@@ -29,15 +30,25 @@ Section DescribeTofdChannel(const CConvPulrec& channel, int slot, const QString&
     return {LangText(Text::Tofd) + u' ' + QString::number(slot + 1) + " - " + name, name, print, 9};
 }
 
+Section DescribeTofdRecord(const CTofd& record, const ScanSetup& first, int slot) {
+    const QString name = LangText(Text::Tofd) + u' ' + QString::number(slot + 1);
+    const auto print = [&](CPrinter& printer) { PrintTofdSettings(printer, record, first); };
+    return {name, name, print, 9};
+}
+
 Section DescribeConvChannel(const CConvPulrec& channel, const QString& path) {
     const QString name = path.section(u'\\', -1);
     const auto print = [&channel](CPrinter& printer) { PrintChannelSettings(printer, channel); };
     return {LangText(Text::Conventional) + " - " + name, name, print, 5};
 }
 
-std::vector<Section> DescribeSettings(const AcquisitionHub& hub) {
+std::vector<Section> DescribeSettings(const CScanRecord& scan) {
+    const AcquisitionHub& hub = *scan.hub;
     std::vector<Section> sections;
     for (int i = 0; i < hub.GetSetupCount(); ++i) sections.push_back(DescribeSetup(*hub.GetSetup(i)));
+    for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
+        if (const CTofd* record = scan.GetTofdRecord(slot))
+            sections.push_back(DescribeTofdRecord(*record, *hub.GetSetup(0), slot));
     for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
         if (const CConvPulrec* channel = hub.GetDiffractionChannel(slot))
             sections.push_back(DescribeTofdChannel(*channel, slot, hub.GetDiffractionChannelName(slot)));
@@ -75,6 +86,26 @@ void PrintSection(CPrinter& printer, const Section& section, const SetupReportOp
     SetFont(printer, 7, FontItalic);
     AddParagraphs(printer, options.compact ? 0 : 1);
     AddAligned(printer, options.source + " -> " + section.name, PrintLeft);
+}
+
+// --- Places
+
+// "61 - 71, 118 - 149 mm", as the scale beside the strips has them. Empty: none.
+QString ListMissedPlaces(const CBaseCScan& strip, bool metric) {
+    const int lines = strip.GetGrid().positionCount;
+    const auto placeOf = [&](int line) {
+        const int position = line + strip.GetScanOffset();
+        return metric ? QString::number(position) : FormatNumber(position / MillimetresPerInch, 2);
+    };
+    const auto isMissed = [&](int line) { return strip.GetLineSamples(line).empty(); };
+    QStringList runs;
+    for (int line = 0; line < lines; ++line) {
+        if (!isMissed(line)) continue;
+        const int first = line;
+        while (line + 1 < lines && isMissed(line + 1)) ++line;
+        runs << (first == line ? placeOf(line) : placeOf(first) + " - " + placeOf(line));
+    }
+    return runs.isEmpty() ? QString() : runs.join(", ") + u' ' + LangText(metric ? Text::Millimetres : Text::Inches);
 }
 
 // --- Marks
@@ -128,12 +159,36 @@ void PrintMark(CPrinter& printer, const Mark& mark, const StripNames& names, boo
 
 void PrintSetupReport(CPrinter& printer, const CScanRecord& scan, const SetupReportOptions& options) {
     bool beginsPage = options.newPage;
-    for (const Section& section : DescribeSettings(*scan.hub)) {
+    for (const Section& section : DescribeSettings(scan)) {
         if (beginsPage) printer.AddPageBreak(PrintPortrait);
         PrintSection(printer, section, options);
         printer.SetFontSize(10);
         if (beginsPage) AddParagraphs(printer, section.gapLines + (options.compact ? 0 : 1));
         beginsPage = !beginsPage;
+    }
+}
+
+void PrintWhatWasScanned(CPrinter& printer, const CScanRecord& scan) {
+    const StripList strips(scan);
+    std::map<QString, QStringList> stripsByPlaces;
+    for (const ListedStrip& each : strips)
+        if (each.Kind() != StripKind::Overlap)
+            stripsByPlaces[ListMissedPlaces(*each.strip, strips.IsMetric())] << each.GetCaption().join(" - ");
+
+    QStringList lines;
+    for (const auto& [places, names] : stripsByPlaces) {
+        const QString which = stripsByPlaces.size() > 1 ? " (" + names.join(", ") + u')' : QString();
+        if (!places.isEmpty()) lines << LangText(Text::NotScannedAt).arg(places + which);
+    }
+    if (lines.isEmpty()) lines << LangText(Text::AllWasScanned);
+    lines << LangText(Text::StripColors);
+    if (!scan.coupling[0].empty() || !scan.coupling[1].empty()) lines << LangText(Text::CouplingColors);
+    printer.SetFontSize(4);
+    AddParagraphs(printer, 1);  // keeps them off the picture
+    SetFont(printer, 9, FontRegular);
+    for (const QString& line : lines) {
+        AddAligned(printer, line, PrintCentred);
+        printer.NewParagraph();
     }
 }
 

@@ -12,8 +12,12 @@ struct SetupReportOptions {
     bool newPage = true;   // else the first section ends the page that is open
     bool compact = false;  // with fewer empty lines
 };
-// A section for each set-up, two for each TOFD channel, one for each pulse-echo channel; two to a page.
+// A section for each set-up and each TOFD by phased array, two for each TOFD channel, one for each pulse-echo channel;
+// two to a page.
 void PrintSetupReport(CPrinter& printer, const CScanRecord& scan, const SetupReportOptions& options);
+
+// Below the strips: which places they lack, and what their signs mean.
+void PrintWhatWasScanned(CPrinter& printer, const CScanRecord& scan);
 
 // Begins on the page that is open.
 void PrintMarks(CPrinter& printer, const CScanRecord& scan, int perPage);

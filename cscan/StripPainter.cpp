@@ -1,5 +1,6 @@
 #include "cscan/StripPainter.h"
 
+#include "base/LDBReader.h"
 #include "base/Numbers.h"
 #include "cscan/LevelImage.h"
 #include "cscan/ScanRecord.h"
@@ -234,6 +235,9 @@ QImage RenderStripPicture(const StripList& list, const StripLook& look, int widt
     const StripPainter painter(list, layout, look, first, isGrowing);
     painter.DrawFrames(picture, std::nullopt, false);
     painter.DrawScale(picture, ChooseScaleStep(list.IsMetric(), rowHeight));
+    picture.Text({layout.scale.center().x(), layout.band - 2},
+                 LangText(list.IsMetric() ? Text::Millimetres : Text::Inches),
+                 {.font = TouchStyle::Font(8), .x = TextX::Center, .y = TextY::Bottom});
     painter.DrawLinesAnew(picture, first, end);
     painter.DrawTofdLines(picture);
     painter.DrawMarks(picture);

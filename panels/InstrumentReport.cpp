@@ -156,8 +156,7 @@ InstrumentReport DescribeChannel(const CConvPulrec& channel, const QString& capt
              {LangText(Text::MeasurePage), AtIndexes(channel, {C::ProbeDelay, C::MeasMode})}}};
 }
 
-InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const QString& caption,
-                              const ScanFacts& facts) {
+std::vector<ReportSection> ListTofdSettings(const CTofd& tofd, const ScanSetup& first) {
     using T = CTofd;
     // Without a filter there is no band, and sets don't keep Reject.
     const auto stored = [&tofd](std::initializer_list<size_t> which) {
@@ -166,12 +165,10 @@ InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const Q
             if (!tofd.texts[text].isEmpty()) lines << tofd.texts[text];
         return lines;
     };
-    // PRF and firing level are the instrument's, so those of the first set-up.
-    const ScanSetup& first = facts.hub && facts.hub->GetSetupCount() > 0 ? *facts.hub->GetSetup(0) : setup;
     QStringList pulser(LangText(Text::PulserMode) + u'=' + LangText(Text::Dual));
     pulser << AtIndexes(*first.GetPulrec(), {CPulrec::Prf}) << stored({T::PulseWidthText})
            << AtIndexes(*first.GetPulrec(), {CPulrec::FiringLevel});
-    Sections sections{
+    return {
         {LangText(Text::BasicsPage),
          stored({T::GainText, T::RejectText, T::USVelocityText, T::RangeText, T::DisplayDelayText})},
         {LangText(Text::PulserPage), pulser},
@@ -181,6 +178,12 @@ InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const Q
         {LangText(Text::EmitPage), stored({T::EmitStartText, T::EmitApertureText, T::EmitIncidenceText})},
         {LangText(Text::ReceivePage), stored({T::RcvStartText, T::RcvApertureText, T::RcvIncidenceText})},
     };
+}
+
+InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const QString& caption,
+                              const ScanFacts& facts) {
+    const bool hasFirst = facts.hub && facts.hub->GetSetupCount() > 0;
+    Sections sections = ListTofdSettings(tofd, hasFirst ? *facts.hub->GetSetup(0) : setup);
     AddGeometry(sections, setup, &facts);
     AddScanFacts(sections, setup, &facts);
     return {caption, std::move(sections)};

@@ -84,6 +84,7 @@ void PrintResultReport(CPrinter& printer, const CReviewedScan& result, const CCT
 
     PrintFirstPage(printer, result);
     PrintStripPictures(printer, strips, scan.grid.positionCount);
+    PrintWhatWasScanned(printer, scan);
     PrintSetupReport(printer, scan, {.source = result.GetPath(), .compact = printer.IsForWord()});
     if (GetMarkPageCount(scan, MarksPerPage) > 0) {
         printer.AddPageBreak();

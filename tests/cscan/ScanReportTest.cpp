@@ -76,6 +76,44 @@ TEST(ScanReport, EveryChannelHasItsSectionsAlsoBehindAnEmptySlot) {
     }
 }
 
+TEST(ScanReport, TofdByPhasedArrayHasASection) {
+    const CScanRecord scan = MakeSampleRecord({.tofdRecords = 2, .recorded = false});
+    CPrinter printer({});
+    PrintSetupReport(printer, scan, {.source = "C:\\Weld.crs"});
+    EXPECT_THAT(BodyLines(printer), testing::IsSupersetOf<QString>({"TOFD 1", "TOFD 2", "C:\\Weld.crs -> TOFD 2"}));
+    const auto tables = TablesOf(printer);
+    ASSERT_EQ(tables.size(), 6u);  // two for each set-up
+    EXPECT_EQ(CellLines(tables[5], 0, 0),
+              (QStringList{"BASICS:", "Gain=40 dB", "US Velocity=5920 m/s", "Range=50 mm", "Display Delay=12 us"}));
+    Keep(printer, "scan-tofd.pdf");
+}
+
+TEST(ScanReport, NamesThePlacesThatWereNotScanned) {
+    const SampleRecordOptions joint{.recorded = false};
+    SampleRecordOptions inches = joint, channels = joint;
+    inches.unit = UnitInch;
+    channels.tofdChannels = {0, -5};
+    const struct {
+        SampleRecordOptions options;
+        std::vector<std::pair<int, int>> scanned;
+        QStringList lines;
+    } cases[] = {
+        {joint, {{0, 49}}, {"All of this length was scanned."}},
+        {joint, {{0, 9}, {12, 12}, {20, 39}}, {"Not scanned: 10 - 11, 13 - 19, 40 - 49 mm"}},
+        {inches, {{1, 9}, {11, 49}}, {"Not scanned: 0.00, 0.39 in"}},
+        {channels,
+         {{0, 9}, {20, 49}},
+         {"Not scanned: 10 - 19 mm (West - West 1, East - East 1, TOFD 1)", "Not scanned: 5 - 14 mm (TOFD 2)"}},
+    };
+    for (const auto& each : cases) {
+        CScanRecord scan = MakeSampleRecord(each.options);
+        for (const auto& [first, last] : each.scanned) RecordSampleLines(scan, first, last);
+        CPrinter printer({});
+        PrintWhatWasScanned(printer, scan);
+        EXPECT_EQ(BodyLines(printer).mid(1, each.lines.size()), each.lines);
+    }
+}
+
 TEST(ScanReport, MarksWithTheirSizesThreeToAPage) {
     CScanRecord scan = MakeSampleRecord({.west = 3, .east = 3, .step = 10, .recorded = false});
     EXPECT_EQ(GetMarkPageCount(scan, 3), 0);
