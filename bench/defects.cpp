@@ -89,7 +89,7 @@ void ExportFiveHundred(benchmark::State& state) {
     const SampleDefects sample;
     const DefectList defects(500, sample.Detect().front());
     for (auto _ : state)
-        if (!WriteDefectSheet("C:\\bench.xlsx", {}, {sample.volume, false}, defects))
+        if (!WriteDefectSheet("C:\\bench.xlsx", {}, {}, {sample.volume, false}, defects))
             return state.SkipWithError("no file");
 }
 BENCHMARK(ExportFiveHundred)->Unit(benchmark::kMillisecond);

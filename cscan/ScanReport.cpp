@@ -194,6 +194,9 @@ void PrintWhatWasScanned(CPrinter& printer, const CScanRecord& scan) {
 
 void PrintMarks(CPrinter& printer, const CScanRecord& scan, int perPage) {
     constexpr int RuleLength = 149;
+    SetFont(printer, 9, FontRegular);
+    AddAligned(printer, LangText(Text::LengthsOfMarks), PrintCentred);
+    printer.NewParagraph();
     const StripList strips(scan);
     int onPage = 0;
     for (const Mark& mark : scan.marks.GetMarks()) {

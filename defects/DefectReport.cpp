@@ -2,7 +2,10 @@
 
 #include "base/LDBReader.h"
 #include "defects/DefectValues.h"
+#include "panels/GeometryReport.h"
+#include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
+#include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -26,7 +29,10 @@ void PrintSignature(CPrinter& printer, const DefectScan& scan) {
     if (!scan.setup->IsReviewCopy()) return;
     printer.SetFontSize(7);
     printer.SetFontStyle(FontItalic);
-    printer.AddText(scan.setup->GetName(true));
+    // A saved list knows no more of its scan.
+    const QStringList known = QStringList(DescribeProbe(*scan.setup->GetProbe())) +
+                              ListParams(*scan.setup, {ParamId::Diameter, ParamId::Thickness});
+    printer.AddText(scan.setup->GetName(true) + " (" + known.join(", ") + u')');
 }
 
 void PrintScale(CPrinter& printer, const DefectScan& scan) {
@@ -69,23 +75,26 @@ void PrintRow(CPrinter& printer, int row, const QStringList& cells) {
     }
 }
 
-void BeginTablePage(CPrinter& printer) {
+void BeginTablePage(CPrinter& printer, const QString& origin) {
     QStringList titles;
     for (int column = 0; column < ColumnFirstEdge; ++column) titles << DefectValues::GetTitle(column);
     for (const Text pair : {Text::StartEndLength, Text::StartEndWidth, Text::StartEndDepth}) titles << LangText(pair);
-    SetType(printer, PrintCentred, 8);
+    printer.SetFontSize(8);
+    printer.SetFontStyle(FontRegular);
+    printer.AddText(origin);
+    printer.SetAlignment(PrintCentred);
     printer.NewParagraph();
     printer.BeginTable({15, 25, 25, 25, 25, 25, 25, 28, 28, 28}, std::vector<float>(DefectsOnPage + 1, 10),
                        PrintCentred);
     PrintRow(printer, 0, titles);
 }
 
-void PrintTablePages(CPrinter& printer, const DefectValues& values, const DefectList& defects) {
+void PrintTablePages(CPrinter& printer, const DefectValues& values, const DefectList& defects, const QString& origin) {
     int printed = 0;
     for (const DEFECT_RECORD& defect : defects) {
         if (printed % DefectsOnPage == 0) {
             if (printed > 0) printer.AddPageBreak();
-            BeginTablePage(printer);
+            BeginTablePage(printer, origin);
         }
         QStringList cells;
         for (int column = 0; column < ColumnFirstEdge; ++column) cells << values.GetText(defect, column);
@@ -102,7 +111,7 @@ void PrintAllDefects(CPrinter& printer, const DefectScan& scan, const CDefectMap
     printer.SetPageSetup(false, true, 15, 15, 15, 15);
     PrintHeader(printer, ProductTitle() + u'\n' + LangText(Text::DefectsReport));
     PrintMapPages(printer, scan, map);
-    PrintTablePages(printer, {*scan.volume, scan.setup->IsInch()}, defects);
+    PrintTablePages(printer, {*scan.volume, scan.setup->IsInch()}, defects, DescribeOrigin(*scan.setup));
     PrintScale(printer, scan);
 }
 
@@ -118,6 +127,7 @@ void PrintOneDefect(CPrinter& printer, const DefectScan& scan, const CDefectMap&
     size << LangText(Text::Status) + ": " + values.GetText(defect, ColumnStatus);
     QStringList place;
     for (int column = ColumnFirstEdge; column < DefectColumnCount; ++column) place << line(column);
+    place << DescribeOrigin(*scan.setup);
 
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
     PrintHeader(printer, u'\n' + ProductTitle() + u'\n' + LangText(Text::SelectedDefectReport) + u'\n');
@@ -128,7 +138,6 @@ void PrintOneDefect(CPrinter& printer, const DefectScan& scan, const CDefectMap&
     printer.SelectCell(0, 1);
     printer.AddText(place.join(u'\n'));
     printer.EndTable();
-    printer.NewParagraph();
     PrintPicture(printer, map.CreateDefectBitmap(defect), 150);
     printer.NewParagraph();
     PrintSignature(printer, scan);

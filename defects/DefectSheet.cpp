@@ -29,12 +29,13 @@ class Sheet {
         format_set_shrink(m_shrunk);
     }
 
-    bool Fill(const QString& reviewed, const DefectList& defects) {
+    bool Fill(const QString& reviewed, const QString& origin, const DefectList& defects) {
         if (!m_sheet) return false;
         SetUpPages();
         WriteHeadings(reviewed);
         lxw_row_t row = 2;
         for (const DEFECT_RECORD& defect : defects) WriteDefect(row++, defect);
+        WriteText(row + 1, 0, origin);
         return m_ok;
     }
 
@@ -98,14 +99,15 @@ class Sheet {
 };
 
 // The library writes straight over its target, so it gets a temporary one. Empty: it failed.
-QByteArray MakeWorkbook(const QString& reviewed, const DefectValues& values, const DefectList& defects) {
+QByteArray MakeWorkbook(const QString& reviewed, const QString& origin, const DefectValues& values,
+                        const DefectList& defects) {
     const QString path = Paths::UniqueTempFile(QStringLiteral("xlsx"));
     QByteArray folder = QFile::encodeName(Paths::ToNative(Paths::FolderOf(path)));
     lxw_workbook_options options{};
     options.tmpdir = folder.data();
     lxw_workbook* const book = workbook_new_opt(QFile::encodeName(Paths::ToNative(path)).constData(), &options);
     if (!book) return {};
-    const bool isFilled = Sheet(*book, values).Fill(reviewed, defects);
+    const bool isFilled = Sheet(*book, values).Fill(reviewed, origin, defects);
     QByteArray bytes;
     if (workbook_close(book) == LXW_NO_ERROR && isFilled) {
         FileReader file(path);
@@ -128,9 +130,9 @@ bool IsWhole(const QByteArray& workbook) {
 
 }  // namespace
 
-WriteResult WriteDefectSheet(const QString& path, const QString& reviewed, const DefectValues& values,
-                             const DefectList& defects) {
-    const QByteArray workbook = MakeWorkbook(reviewed, values, defects);
+WriteResult WriteDefectSheet(const QString& path, const QString& reviewed, const QString& origin,
+                             const DefectValues& values, const DefectList& defects) {
+    const QByteArray workbook = MakeWorkbook(reviewed, origin, values, defects);
     if (workbook.isEmpty() || !IsWhole(workbook)) return WriteResult::Failed();
     FileWriter file(path);
     file.WriteBytes(workbook);

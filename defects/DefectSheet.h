@@ -4,6 +4,7 @@
 #include "defects/DefectValues.h"
 #include "platform/WriteResult.h"
 
-// `reviewed`: the file that the defects were found in. A failure leaves an older sheet of that name whole.
-WriteResult WriteDefectSheet(const QString& path, const QString& reviewed, const DefectValues& values,
-                             const DefectList& defects);
+// `reviewed`: the file that the defects were found in. `origin`: from where their lengths count. A failure
+// leaves an older sheet of that name whole.
+WriteResult WriteDefectSheet(const QString& path, const QString& reviewed, const QString& origin,
+                             const DefectValues& values, const DefectList& defects);

@@ -4,6 +4,7 @@
 #include "defects/DefectReport.h"
 #include "defects/DefectSheet.h"
 #include "defects/DefectsMove.h"
+#include "panels/GeometryReport.h"
 #include "platform/Paths.h"
 #include "platform/WaitCursor.h"
 #include "report/PrintTypeSel.h"
@@ -215,6 +216,7 @@ void CDLG_DefectsView::ShowIn3D() {
     ShowVolume(this, {.setup = *m_scan.setup,
                       .volume = *m_scan.volume,
                       .colors = m_scan.colors,
+                      .limits = m_scan.levels.GetLimits(),
                       .threshold = m_scan.levels.threshold - 1,
                       .distance = m_scan.distanceShown,
                       .marginShown = m_scan.endViewMirror,
@@ -244,7 +246,8 @@ void CDLG_DefectsView::Export() {
     if (path.isEmpty()) return;
     folder = Paths::FolderOf(path) + u'\\';
     const WaitCursor wait;
-    const WriteResult result = WriteDefectSheet(path, m_scan.setup->GetName(true), GetValues(), m_table.GetDefects());
+    const WriteResult result = WriteDefectSheet(path, m_scan.setup->GetName(true), DescribeOrigin(*m_scan.setup),
+                                                GetValues(), m_table.GetDefects());
     if (CheckSaved(this, result, Text::ExportFailed)) ShowMessage(this, Text::ExportDone);
 }
 

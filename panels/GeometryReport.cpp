@@ -1,5 +1,6 @@
 #include "panels/GeometryReport.h"
 
+#include "base/LDBReader.h"
 #include "base/Numbers.h"
 #include "panels/SetupPictures.h"
 #include "panels/WeldLines.h"
@@ -92,4 +93,10 @@ void PrintWeldGeometry(CPrinter& printer, const ScanSetup& setup, const QString&
     PrintPicture(printer, DrawWeldPicture(setup, WeldPictureSize), setup.IsMavronAsym() ? 155 : 160);
     setup.IsMavronAsym() ? PrintAsymmetricValues(printer, *weld) : PrintSymmetricValues(printer, *weld);
     printer.SetFontSize(9);
+}
+
+QString DescribeOrigin(const ScanSetup& setup) {
+    const auto plate = setup.GetGeometry() ? setup.GetGeometry()->GetProbePlate() : std::nullopt;
+    if (!plate) return LangText(Text::LengthsFromProbe);
+    return LangText(Text::LengthsFromSide).arg(LangText(*plate == Plate::West ? Text::West : Text::East));
 }

@@ -258,7 +258,7 @@ bool CDLGT_BScanPP::RunCommand(int id) {
         {CmdExit, [&] { Exit(); }},
         {CmdInstrument, [&] { ShowInstrument(this, describe()); }},
         {CmdProbe, [&] { ShowProbeData(this, *m_setup); }},
-        {CmdGainCorrection, [&] { ShowGainCorrection(this, *m_setup); }},
+        {CmdGainCorrection, [&] { ShowGainCorrection(this, *m_setup, m_setup->GetName(true)); }},
         {CmdFlip, [&] { Flip(); }},
         {CmdFilterOn, [&] { ShowFilterBar(true); }},
         {CmdFilterOff, [&] { Send(WMU_FILTER_LEVEL, FilterOff, true); }},

@@ -19,6 +19,15 @@
 #include "ui/MessageBox.h"
 #include "ui/Progress.h"
 
+namespace {
+
+// For windows and reports that show one scan of a result alone.
+QString NameIn(const CReviewedScan& result, const ScanSetup& scan) {
+    return Paths::Join(result.GetPath(), DescribeScan(scan));
+}
+
+}  // namespace
+
 void CDLG_CScanPP::RunCommand(int id) {
     using Menu = CScanPPMenu;
     constexpr int Scans = Menu::MostScans, TofdSlots = AcquisitionHub::DiffractionSlots,
@@ -40,7 +49,8 @@ void CDLG_CScanPP::RunCommand(int id) {
         {Menu::EchoInstrument, EchoSlots,
          [&](int slot) { showChannel(hub.GetPulseEchoChannel(slot), hub.GetPulseEchoChannelName(slot, true)); }},
         {Menu::ProbeData, 2, [&](int side) { ShowProbeData(this, *FindFirstScan(hub, BothSides[side])); }},
-        {Menu::GainCorrection, Scans, [&](int scan) { ShowGainCorrection(this, *hub.GetSetup(scan)); }},
+        {Menu::GainCorrection, Scans,
+         [&](int scan) { ShowGainCorrection(this, *hub.GetSetup(scan), NameIn(*m_scan, *hub.GetSetup(scan))); }},
         {Menu::DacOn, 2, [&](int) { SetDacNormalization(id == Menu::DacOn); }},
         {Menu::OverlapLinear, 2, [&](int) { ColorOverlaps(id == Menu::OverlapDecibel); }},
         {Menu::ScanRoi, Scans, [&](int scan) { EditScanRoi(scan); }},
@@ -170,7 +180,7 @@ void CDLG_CScanPP::HandOverFull(int scan) {
 // The map review works on a copy: nothing comes back from it.
 void CDLG_CScanPP::OnQuick(const ScanSetup& setup) {
     const QString path = Paths::UniqueTempFile(QLatin1String(GetTechniqueExtension(setup.GetScanKind())));
-    const QString name = Paths::Join(m_scan->GetPath(), DescribeScan(setup));
+    const QString name = NameIn(*m_scan, setup);
     StartProgress(ProgressProcessing, 4);
     StepProgress();
     if (!SaveStrip(setup, path)) return;

@@ -127,7 +127,9 @@ void PrintReadouts(CPrinter& printer, const MapReportSource& source) {
 
 void PrintMapReport(CPrinter& printer, const MapReportSource& source, bool whole) {
     BeginReviewReport(printer, LangText(Text::PostprocessingReport), 18);
-    whole ? PrintSettingsPage(printer, source) : PrintFileLine(printer, source.setup.GetName(true));
+    whole ? PrintSettingsPage(printer, source)
+          : PrintFileLine(printer, source.setup.GetName(true), " (" + source.map.GetScanName() + u')');
+    PrintFileLine(printer, DescribeOrigin(source.setup));
     PrintPictures(printer, source);
     PrintReadouts(printer, source);
     PrintWeldGeometry(printer, source.setup, {}, true);

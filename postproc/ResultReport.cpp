@@ -20,7 +20,7 @@ constexpr int MarksPerPage = 3;
 
 void PrintFirstPage(CPrinter& printer, const CReviewedScan& result) {
     const AcquisitionHub& hub = result.GetHub();
-    PrintHeading(printer, LangText(Text::JointScanData));
+    PrintHeading(printer, LangText(Text::WeldScanData));
     printer.AddText(QStringLiteral(" \n"));
     PrintSharedSettings(printer, FindFirstScan(hub, SideWest), FindFirstScan(hub, SideEast), *hub.GetSetup(0));
     printer.SetFontSize(9);

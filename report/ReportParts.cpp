@@ -31,6 +31,8 @@ QImage DrawColorScale(const ColorScale& scale) {
         TouchStyle::DrawScale(painter, below, below.bottom() + 1,
                               [&](double share) { return QString::number(scale.limits->DecibelAt(share), 'f', 1); });
         DrawUnit(painter, Bar.bottom() - LabelHeight, Text::Decibel);
+        painter.drawText(QRect(Bar.left(), ScaleSize.height() - LabelHeight, Bar.width(), LabelHeight), Qt::AlignCenter,
+                         LangText(scale.limits->dac ? Text::DacCurveLevel : Text::FullHeightLevel));
     }
     if (!scale.depth) return picture;
 

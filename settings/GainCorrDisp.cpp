@@ -21,7 +21,8 @@ constexpr DialogItem Items[] = {
 const DialogTemplate Template = {241, "", QSize(792, 388), Items};
 }  // namespace
 
-CDLG_GainCorrDisp::CDLG_GainCorrDisp(const ScanSetup& setup) : CDialogNC(Template), m_setup(setup) {}
+CDLG_GainCorrDisp::CDLG_GainCorrDisp(const ScanSetup& setup, const QString& source)
+    : CDialogNC(Template), m_setup(setup), m_source(source) {}
 
 void CDLG_GainCorrDisp::DoDataExchange() {
     Bind(IdClose, m_close);
@@ -57,7 +58,8 @@ void CDLG_GainCorrDisp::ShowTable() {
 }
 
 void CDLG_GainCorrDisp::Print() {
-    PrintReport(*this, AskForReportTarget, [this](CPrinter& printer) { PrintGainCorrections(printer, m_setup); });
+    PrintReport(*this, AskForReportTarget,
+                [this](CPrinter& printer) { PrintGainCorrections(printer, m_setup, m_source); });
 }
 
 void CDLG_GainCorrDisp::OnCommand(int id, int code, CWnd* control) {

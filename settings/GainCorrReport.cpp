@@ -98,7 +98,7 @@ QString WithExtender(const QString& title, const ScanSetup& setup) {
     return extender ? title + QStringLiteral("   ") + *extender : title;
 }
 
-void PrintGainCorrections(CPrinter& printer, const ScanSetup& setup) {
+void PrintGainCorrections(CPrinter& printer, const ScanSetup& setup, const QString& source) {
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
     PrintPageHeader(printer, ProductTitle() + u'\n' + GetGainCorrTitle(setup), 22);
 
@@ -114,5 +114,5 @@ void PrintGainCorrections(CPrinter& printer, const ScanSetup& setup) {
     printer.NewParagraph();
     printer.SetFontSize(6);
     printer.SetFontStyle(FontItalic);
-    printer.AddText(setup.GetName(true));
+    printer.AddText(source);
 }

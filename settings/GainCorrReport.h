@@ -18,4 +18,5 @@ QString GetGainCorrTitle(const ScanSetup& setup);
 // The title, and behind it the probe's extender when it has one.
 QString WithExtender(const QString& title, const ScanSetup& setup);
 
-void PrintGainCorrections(CPrinter& printer, const ScanSetup& setup);  // the whole report
+// The whole report. `source`: whose corrections they are.
+void PrintGainCorrections(CPrinter& printer, const ScanSetup& setup, const QString& source);

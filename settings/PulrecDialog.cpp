@@ -10,10 +10,29 @@
 #include "settings/ProbePicture.h"
 #include "settings/PulrecLayout.h"
 #include "settings/PulrecReport.h"
+#include "setup/OpenedSet.h"
 #include "ui/Icons.h"
 #include "ui/MessageBox.h"
 
 using namespace PulrecLayout;
+
+namespace {
+
+// On paper: the channel with its scans, or the reviewed file.
+QString DescribeSource(const ScanSetup& setup, const PulrecTask& task) {
+    const QString pair = LangText(Text::Tofd) + u' ';
+    if (setup.IsReviewCopy()) return (setup.IsTofdPair() ? pair + "- " : QString()) + setup.GetName(true);
+    const auto nameOf = [](const ScanSetup* scan) {
+        return scan ? COpenedSet::Get().GetShownName(scan->GetName(true)) : QString();
+    };
+    if (setup.IsTofdPair())
+        return pair + QString::number(task.tofdSlot + 1) + " - " + NameWithSide(SideWest, nameOf(task.west)) + ", " +
+               NameWithSide(SideEast, nameOf(task.east));
+    const bool isWest = setup.GetSide() == SideWest;
+    return LangText(isWest ? Text::CouplingWest : Text::CouplingEast) + " - " + nameOf(isWest ? task.west : task.east);
+}
+
+}  // namespace
 
 CDLGT_Pulrec2D::CDLGT_Pulrec2D(ScanSetup& setup, const PulrecTask& task)
     : CDialogNC(GetTemplate()), m_setup(setup), m_task(task) {}
@@ -319,6 +338,7 @@ void CDLGT_Pulrec2D::OnActivate(bool active) {
 }
 
 void CDLGT_Pulrec2D::Print() {
-    PrintReport(*this, AskForReportTarget,
-                [this](CPrinter& printer) { BuildPulrecReport(printer, m_setup, m_aScan.CreatePrintBitmap()); });
+    PrintReport(*this, AskForReportTarget, [this](CPrinter& printer) {
+        BuildPulrecReport(printer, m_setup, DescribeSource(m_setup, m_task), m_aScan.CreatePrintBitmap());
+    });
 }

@@ -153,8 +153,9 @@ void PrintSettings(CPrinter& printer, const ScanSetup& setup) {
 
 }  // namespace
 
-void BuildPulrecReport(CPrinter& printer, const ScanSetup& setup, const QImage& aScan) {
+void BuildPulrecReport(CPrinter& printer, const ScanSetup& setup, const QString& source, const QImage& aScan) {
     PrintHeader(printer);
+    PrintFileLine(printer, source);
     printer.SetFontSize(8);
     PrintPicture(printer, aScan, 150);
     PrintReadouts(printer, setup);

@@ -7,5 +7,5 @@
 class CPrinter;
 class ScanSetup;
 
-// Builds the whole report, with page set-up and header; the caller prints it.
-void BuildPulrecReport(CPrinter& printer, const ScanSetup& setup, const QImage& aScan);
+// Builds the whole report, with page set-up and header; the caller prints it. `source`: which channel or file it is.
+void BuildPulrecReport(CPrinter& printer, const ScanSetup& setup, const QString& source, const QImage& aScan);

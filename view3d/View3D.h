@@ -4,6 +4,7 @@
 
 #include "cscan/ScanVolume.h"
 #include "platform/Color.h"
+#include "setup/LevelLimits.h"
 
 class CWnd;
 class ScanSetup;
@@ -12,6 +13,7 @@ struct View3DTask {
     ScanSetup& setup;
     const CScanVolume& volume;
     Palette colors{};          // of the levels, as on the map
+    LevelLimits limits = {};   // of these colours
     int threshold = 252;       // the weakest level shown; any value, limited to 0 to 252
     bool distance = false;     // the mapping at the start
     bool marginShown = false;  // the volume begins at the plate margin, not at the weld

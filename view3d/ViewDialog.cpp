@@ -90,7 +90,7 @@ DialogTemplate GetTemplate() {
 }  // namespace
 
 CDLG_3DView::CDLG_3DView(CWnd* parent, const View3DTask& task)
-    : CDialogNC(GetTemplate(), parent), m_setup(task.setup), m_viewer(task) {
+    : CDialogNC(GetTemplate(), parent), m_task(task), m_viewer(task) {
     static_assert(std::size(Buttons) == std::tuple_size_v<decltype(m_buttons)>);
     if (task.setup.IsReviewCopy()) m_imageFolder = Paths::FolderOf(task.setup.GetName(true));
 }
@@ -222,13 +222,27 @@ void CDLG_3DView::Print() {
 
 void CDLG_3DView::WriteReport(CPrinter& printer) {
     constexpr float PictureWidth = 250;  // mm
+    const ScanSetup& setup = m_task.setup;
     printer.SetPageSetup(false, true, 25, 20, 25, 20);
     PrintPageHeader(printer, ProductTitle() + u'\n', 22);
-    const Text unit = m_setup.IsInch() ? Text::Inches : Text::Millimetres;
+    const Text unit = setup.IsInch() ? Text::Inches : Text::Millimetres;
     const Text mapping = m_viewer.IsDistanceMapping() ? Text::Distance : Text::Amplitude;
-    PrintFileLine(printer, m_setup.GetName(true),
-                  " (" + LangText(unit) + ", " + LangText(Text::Mapping) + ": " + LangText(mapping) + u')');
+    const QString pale = m_task.defect ? u' ' + LangText(Text::OtherDefectsPale) : QString();
+    PrintFileLine(printer, setup.GetName(true),
+                  " (" + LangText(unit) + ", " + LangText(Text::Mapping) + ": " + LangText(mapping) + u')' + pale);
     PrintPicture(printer, m_viewer.CaptureImage(), PictureWidth);
+    printer.AddPageBreak();
+    PrintScale(printer);
+}
+
+void CDLG_3DView::PrintScale(CPrinter& printer) const {
+    ColorScale scale{.metric = m_task.setup.IsMetric(), .colors = m_task.colors};
+    const CScanVolume& volume = m_task.volume;
+    if (m_viewer.IsDistanceMapping())
+        scale.depth = {volume.depthStart, volume.depthStart + volume.depthExtent};
+    else
+        scale.limits = m_task.limits;
+    PrintColorScale(printer, scale);
 }
 
 void CDLG_3DView::Save() {

@@ -62,9 +62,10 @@ class CDLG_3DView : public CDialogNC {
     void UpdateButtons();
     void OnKey(WParam key);
     void Print();
+    void PrintScale(CPrinter& printer) const;
     void Save();
 
-    const ScanSetup& m_setup;
+    const View3DTask m_task;
     CCTL_3DViewer m_viewer;
     std::array<CSmallButton, 14> m_buttons;  // in the order of their table
     CButton m_amplitude, m_distance, m_grid, m_labels;

@@ -123,7 +123,9 @@ TEST(DefectReport, MapPagesThenTenDefectsOnEachPage) {
     SampleDefects sample(1200);
     CDefectTable table(sample.volume, {});
     for (int i = 0; i < 11; ++i) table.Add(SampleDefects::Near);
-    sample.setup->SetName("C:\\Weld 7.msc");
+    sample.setup->SetName(
+        "C:\\KORVEL Vorl Qorn\\KORVEL Vorl Qorn Results Files\\Weld 7 of the northern line.crs\\West - Joint 20-30 mm "
+        "West.asb");
     MapHost host(sample.scan, Large);
     CPrinter all({}), one({});
     PrintAllDefects(all, sample.scan, host.map, table.GetDefects());
@@ -132,6 +134,8 @@ TEST(DefectReport, MapPagesThenTenDefectsOnEachPage) {
     EXPECT_EQ(CellLines(tables[2], 10, 7), QStringList{"20.0/32.0 mm"});
     EXPECT_EQ(CellLines(tables[3], 1, 0), QStringList{"11*"});
     EXPECT_EQ(PageBreaksOf(all).size(), 4u);
+    EXPECT_EQ(BodyLines(all).filter("Width counts from").size(), 2) << "above each table";
+    EXPECT_EQ(BodyLines(all).filter("West.asb (").size(), 1);
     EXPECT_EQ(BodyLines(all).mid(BodyLines(all).size() - 2), (QStringList{"Top View: dB", "Side View: dB"}));
 
     sample.scan.distanceShown = true;

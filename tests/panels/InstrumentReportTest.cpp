@@ -100,6 +100,18 @@ TEST(InstrumentReport, TellsHowARecordedScanWasLed) {
     EXPECT_EQ(Labels(LinesOf(report, "PULSER")), "Pulser Mode|PRF|Pulse Width|Firing Level");
 }
 
+TEST(WeldSection, EachPlateOfAJointHasItsOwnOrigin) {
+    const auto joint = MakeSampleWeld({.kind = KindAsymmetric});
+    for (const Plate plate : BothPlates) {
+        joint->GetGeometry()->SetProbePlate(plate);
+        const QString side = plate == Plate::West ? "West" : "East";
+        EXPECT_EQ(DescribeOrigin(*joint),
+                  "Width counts from the front of the " + side + " probe, depth from the " + side + " surface.");
+    }
+    EXPECT_EQ(DescribeOrigin(*MakeSampleWeld({.kind = KindCurved})),
+              "Width counts from the front of the probe, depth from the surface.");
+}
+
 TEST(WeldSection, HoldsBothPlatesAndLeavesTheHeaderAlone) {
     CPrinter printer({});
     printer.BeginTitle();

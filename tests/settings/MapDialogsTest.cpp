@@ -142,13 +142,12 @@ TEST_F(MapDialogs, TheGainStaysNearTheRecordedOne) {
 }
 
 TEST_F(MapDialogs, CorrectionsByAngleInListAndReport) {
-    setup->SetName("C:\\weld.msc");
     CGainCorrTable& table = setup->GetGainCorrTable();
     for (const auto type : {CGainCorrTable::Angle30, CGainCorrTable::Angle10To87}) {
         table.SetType(type);
         table.SetAt(table.GetAngleIndex(29.5f).value(), -1.25f);
         CPrinter printer({});
-        PrintGainCorrections(printer, *setup);
+        PrintGainCorrections(printer, *setup, "C:\\weld.msc");
         const report::Table printed = TablesOf(printer).at(0);
         EXPECT_EQ(HeaderLines(printer).mid(0, 2), (QStringList{ProductTitle(), "Gain Per Angle Correction"}));
         EXPECT_EQ(CellLines(printed, 1, 2).value(0), "29.5°");
@@ -168,7 +167,7 @@ TEST_F(MapDialogs, CorrectionsByAngleInListAndReport) {
         EXPECT_EQ(list.GetSelection(), 154);
     });
     const Operator hand({Tap("Table"), look, Key(KeyCodeEnter), See("Table"), Tap("Close")});
-    ShowGainCorrection(&host, *setup);
+    ShowGainCorrection(&host, *setup, {});
 }
 
 TEST_F(MapDialogs, ElementsOfOneChannelShareItsCorrection) {
@@ -187,7 +186,7 @@ TEST_F(MapDialogs, ElementsOfOneChannelShareItsCorrection) {
         EXPECT_EQ(corrected, extender ? (QStringList{"5", "6"}) : QStringList{"3"});
 
         CPrinter printer({});
-        PrintGainCorrections(printer, shots);
+        PrintGainCorrections(printer, shots, {});
         EXPECT_EQ(CellLines(TablesOf(printer).at(0), 1, 1).indexOf("3.00 dB"), extender ? 4 : 2);
         EXPECT_EQ(CellLines(TablesOf(printer).at(0), 1, 2).contains("64"), extender == 1);
         EXPECT_EQ(BodyLines(printer).contains("Use Extender - QP032"), extender == 1);

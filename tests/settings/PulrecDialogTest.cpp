@@ -134,7 +134,7 @@ TEST_P(EitherDelivery, TraceReadoutAndLampFollowGainAndGate) {
     Keep(*dialog, "live");
     if (const QString folder = qEnvironmentVariable("KVORL_PICTURES"); !folder.isEmpty()) {
         CPrinter printer({});
-        BuildPulrecReport(printer, *setup, Child<CAScanPainter>(*dialog, AScanId).CreatePrintBitmap());
+        BuildPulrecReport(printer, *setup, {}, Child<CAScanPainter>(*dialog, AScanId).CreatePrintBitmap());
         QFile file(folder + "/pulrec-report.pdf");
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
         file.write(report::MakePdf(printer.GetContent()));

@@ -6,7 +6,8 @@ namespace {
 
 std::vector<report::Table> TablesFor(const ScanSetup& setup) {
     CPrinter printer({});
-    BuildPulrecReport(printer, setup, QImage(400, 200, QImage::Format_RGB32));
+    BuildPulrecReport(printer, setup, "Coupling East - Plate 20 mm.msb", QImage(400, 200, QImage::Format_RGB32));
+    EXPECT_EQ(BodyLines(printer).value(0), "Coupling East - Plate 20 mm.msb");
     EXPECT_EQ(HeaderLines(printer).value(1), "Pulser Receiver Report");
     EXPECT_EQ(PicturesOf(printer).at(0).height, 75);
     return TablesOf(printer);

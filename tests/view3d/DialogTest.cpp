@@ -33,6 +33,11 @@ class View3D : public testing::Test {
         const QPointF place = *Viewer().GetCamera().Project(point, picture.size());
         return picture.pixel(int(place.x()), int(place.y()));
     }
+    static bool IsBlank(const QImage& picture) {
+        QImage white(picture.size(), picture.format());
+        white.fill(Qt::white);
+        return picture == white;
+    }
     static bool HasDisplay() { return QGuiApplication::platformName() == "xcb"; }
 
     std::unique_ptr<ScanSetup> setup = MakeSampleWeld({.kind = KindSector, .reviewCopy = true});
@@ -162,6 +167,24 @@ TEST_F(View3DPicture, AScanWithoutCellsShowsItsOutline) {
     EXPECT_EQ(Viewer().CaptureImage().size(), Viewer().ClientRect().size());
 }
 
+TEST_F(View3DPicture, TheReportHasTheScaleThatApplies) {
+    const CellBox box{0, 5, 0, 5, 0, 5};
+    task.defect = &box;
+    Open();
+    std::vector<QImage> scales;
+    for (const int mapping : {IdAmplitude, IdDistance}) {
+        Press(mapping);
+        CPrinter printer({});
+        dialog->WriteReport(printer);
+        EXPECT_TRUE(BodyLines(printer).at(0).endsWith("Other defects are pale."));
+        ASSERT_EQ(PicturesOf(printer).size(), 2u);
+        scales.push_back(PicturesOf(printer).at(1).image);
+    }
+    const QRect above(0, 0, 560, 39), below(0, 152, 560, 38);
+    EXPECT_TRUE(IsBlank(scales[0].copy(above)) && IsBlank(scales[1].copy(below)));
+    EXPECT_FALSE(IsBlank(scales[0].copy(below)) || IsBlank(scales[1].copy(above)));
+}
+
 TEST_F(View3DPicture, ManyMovesCostOneDrawing) {
     Open();
     const QImage before = Viewer().CaptureImage();
@@ -191,7 +214,7 @@ TEST_F(View3DPicture, IsPrintedAndSavedAsShown) {
     dialog->WriteReport(printer);
     EXPECT_EQ(BodyLines(printer).value(0), "C:\\Welds\\Seam.msc (mm, Mapping: Amplitude)");
     for (const auto medium : {report::Medium::Paper, report::Medium::Word})
-        EXPECT_EQ(report::LayOutPages(printer.GetContent(), medium).size(), 1u);
+        EXPECT_EQ(report::LayOutPages(printer.GetContent(), medium).size(), 2u);
     const QImage printed = PicturesOf(printer).at(0).image, shown = Viewer().Render().convertToFormat(printed.format());
     const QRect inside = shown.rect().adjusted(1, 1, -1, -1);
     EXPECT_EQ(printed.copy(inside), shown.copy(inside));
