@@ -1,5 +1,5 @@
-// What the program knows about the instrument chosen last: its limits and how it wants to be spoken to. The session with
-// it writes it, every room reads it; the link itself is not needed for that. GUI thread, except IsQueuedDelivery.
+// What the program knows about the instrument chosen last: its limits and how it wants to be spoken to. The session
+// with it writes it, every room reads it; the link itself is not needed for that. GUI thread, except IsQueuedDelivery.
 #pragma once
 
 #include <atomic>
