@@ -72,7 +72,7 @@ int CountCells(float millimetres, int least) {
 bool IsAxisSound(float start, float extent, float cellSize, int count) {
     constexpr float Shortest = 1e-4f, Longest = 1e6f;                       // in either unit
     const float cells = extent / cellSize, slack = 1 + float(count) / 100;  // a writer may round count or size
-    return std::abs(start) <= Longest && extent <= Longest && cellSize >= Shortest && cells > 0.5f &&
+    return count >= 1 && std::abs(start) <= Longest && extent <= Longest && cellSize >= Shortest && cells > 0.5f &&
            std::abs(cells - float(count)) <= slack;
 }
 

@@ -315,6 +315,7 @@ TEST(ScanFile, RefusesForeignAndOversizedFilesAndKeepsWhatWasShown) {
                                 {.surplus = -1},
                                 {.surplus = 2}};
     for (const HandMade& file : damaged) EXPECT_EQ(Open(file.Make(), shown), FileResult::Unreadable) << &file - damaged;
+    EXPECT_FALSE(IsAxisSound(0, 1, 1, 0)) << "a short axis rounds to one cell, never to none";
     EXPECT_EQ(Open(HandMade{.version = 9}.Make(), shown), FileResult::Newer);
     EXPECT_EQ(Open(HandMade{.version = 9}.Make().replace(4, 6, "MAVCSE"), shown), FileResult::Unreadable);
     CScanRecord marked = MakeSampleRecord({.length = 3, .step = 5});
