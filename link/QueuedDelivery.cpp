@@ -6,7 +6,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr size_t QueueLimit = 3;  // above it a record is dropped: bounds memory, and how old a picture can be
+constexpr size_t QueueLimit = 3;     // above it a record is dropped: bounds memory, and how old a picture can be
+constexpr size_t CatchUpLimit = 60;  // likewise, for what has waited in the sockets
 constexpr auto ScreenLimit = 5000ms;
 constexpr auto CheckPeriod = 10ms;
 
@@ -29,7 +30,7 @@ void QueuedDelivery::Stop() {
 // What has waited in the socket comes all at once, faster than the screen takes it.
 bool QueuedDelivery::Push(Queue& queue, IncomingRecord record) {
     const bool catchesUp = m_arrivals.IsCatchingUp();
-    if (queue.GetSize() > QueueLimit && !(m_live.keepsWaiting && catchesUp)) return false;
+    if (queue.GetSize() > (m_live.keepsWaiting && catchesUp ? CatchUpLimit : QueueLimit)) return false;
     record->receivedAt = m_live.standstill.Check();
     queue.Push(std::move(record));
     { std::lock_guard lock(m_mutex); }  // the thread is either before its check or already waiting

@@ -108,7 +108,9 @@ class CDLG_CScan : public CLiveScreen {
     bool Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step);
     bool TakeGap();  // since the last recorded frame; each one is told once
     bool IsLate(std::chrono::duration<double> pause) const;
-    void EndBacklog();  // the instrument has answered: what comes now was heard after the gap
+    bool AskForAnswer();
+    void TakeAnswer();  // what comes now was heard after the gap, and after the encoder's reset
+    bool CountsFromOldZero(const INCOMING_DATA& record) const;
     bool IsInBacklog(const INCOMING_DATA& record) const;
     bool TakeChannelGap();              // likewise, between the blocks
     std::optional<float> PlaceBlock();  // that has just come; none: it must not be stored
@@ -131,6 +133,8 @@ class CDLG_CScan : public CLiveScreen {
     int64_t m_lastFrameAt = 0;  // microseconds; the last frame
     int64_t m_backlogEnd = 0;   // likewise; until then frames may be from before the last gap
     int64_t m_newSince = 0;     // and those received before this, on the clock of INCOMING_DATA
+    int64_t m_resetAt = 0;      // likewise: the encoder's, for this recording
+    bool m_followsBacklog = false;
     bool m_layoutDue = false;
 
     CMyMenuBar m_menu;

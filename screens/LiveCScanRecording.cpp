@@ -60,7 +60,11 @@ void CDLG_CScan::Start() {
     m_scan.head.startDate = QLocale::c().toString(QDateTime::currentDateTime(), u"d-MMM-yyyy hh:mm");
     m_scan.head.seconds = plan.encoder ? 0 : RoundHalfAway(plan.seconds);
     m_scan.head.encoder = plan.encoder ? m_plan.GetEncoderName() : QString();
-    if (plan.encoder) InstrumentSession::Get()->Send(CmdResetEncoder, {});
+    m_resetAt = 0;
+    if (plan.encoder) {
+        InstrumentSession::Get()->Send(CmdResetEncoder, {});
+        if (AskForAnswer()) m_resetAt = SystemInfo::CounterMicroseconds() + Backlog;  // at the latest
+    }
     FollowRecorder();
     plan.encoder ? ShowPosition('L', 0) : ShowCountdown(plan.waitSeconds);
 }
@@ -111,7 +115,8 @@ void CDLG_CScan::OnFrame(INCOMING_DATA& frame) {
     if (IsInReview()) return;  // it was under way; the views show the scan now
     m_frameWaited = InstrumentSession::Get()->HasWaited(frame);
     ShowFrame(frame);
-    const CScanRecorder::Step step = m_recorder.OnFrame(frame, m_machine.microseconds());
+    const auto step =
+        CountsFromOldZero(frame) ? CScanRecorder::Step() : m_recorder.OnFrame(frame, m_machine.microseconds());
     const bool recorded = step.store && Record(frame, step);
     if (m_recorder.GetState() != CScanRecorder::Recording) TakeGap();  // the first line may lie behind one
     if (step.secondsLeft > 0) ShowCountdown(std::max(step.secondsLeft, 0.1));
@@ -143,7 +148,9 @@ void CDLG_CScan::ShowFrame(INCOMING_DATA& frame) {
 
 // False: the frame has waited for the program, and in a time scan nobody knows where it belongs.
 bool CDLG_CScan::Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step) {
-    const bool followsGap = TakeGap() || IsInBacklog(frame);
+    const bool isOld = IsInBacklog(frame);
+    const bool followsOld = std::exchange(m_followsBacklog, isOld) && m_plan.IsEncoderScan();
+    const bool followsGap = TakeGap() || isOld || followsOld;
     ShowPosition('L', step.positionMm);
     if (m_strips.GetState() != CCTL_CScanCollection::Recording) m_strips.SetState(CCTL_CScanCollection::Recording);
     const bool hasNoPlace = m_frameWaited && !m_plan.IsEncoderScan();
@@ -164,16 +171,27 @@ bool CDLG_CScan::TakeGap() {
     const bool wasLate = IsLate(std::chrono::microseconds(now - std::exchange(m_lastFrameAt, now)));
     if (!wasSilent && !wasLate) return false;
     if (m_plan.IsEncoderScan() || IsQueuedDelivery()) m_backlogEnd = now + Backlog;  // else one was under way at most
-    // By time nobody can go back, so the gap must not grow by more than it needs: behind the answer all is new.
-    if (!m_plan.IsEncoderScan() && IsQueuedDelivery() && m_recorder.IsRunning())
-        InstrumentSession::Get()->Send(CmdRequestEncoderNames, {});
+    if (m_recorder.IsRunning()) AskForAnswer();  // the gap must not grow by more than it needs
     return true;
 }
 
-void CDLG_CScan::EndBacklog() {
-    if (m_plan.IsEncoderScan() || m_machine.microseconds() >= m_backlogEnd) return;
+// Behind the answer all is new. False: no frames are on their way but one.
+bool CDLG_CScan::AskForAnswer() {
+    if (IsQueuedDelivery()) InstrumentSession::Get()->Send(CmdRequestEncoderNames, {});
+    return IsQueuedDelivery();
+}
+
+void CDLG_CScan::TakeAnswer() {
+    if (!IsQueuedDelivery()) return;
+    const int64_t now = SystemInfo::CounterMicroseconds();
+    m_resetAt = std::min(m_resetAt, now);
+    if (m_machine.microseconds() >= m_backlogEnd) return;
     m_backlogEnd = 0;
-    m_newSince = SystemInfo::CounterMicroseconds();
+    m_newSince = now;
+}
+
+bool CDLG_CScan::CountsFromOldZero(const INCOMING_DATA& record) const {
+    return m_recorder.IsRunning() && record.receivedAt < m_resetAt;
 }
 
 bool CDLG_CScan::IsInBacklog(const INCOMING_DATA& record) const {
@@ -216,7 +234,7 @@ std::optional<float> CDLG_CScan::PlaceBlock() {
     const bool waited = m_frameWaited || InstrumentSession::Get()->HasWaited(block);
     const bool followsWait = std::exchange(m_blockWaited, waited);
     const bool followsGap = TakeChannelGap();
-    const bool isOld = !m_plan.IsEncoderScan() && (followsGap || IsInBacklog(block));
+    const bool isOld = CountsFromOldZero(block) || (!m_plan.IsEncoderScan() && (followsGap || IsInBacklog(block)));
     if (place && (waited || followsWait || followsGap || isOld)) m_strips.SkipChannelsTo(*place);
     return waited || isOld ? std::nullopt : place;
 }

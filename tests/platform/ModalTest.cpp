@@ -55,8 +55,18 @@ void Tap(QWidget& window, QPoint point) {
     QGuiApplication::sync();
 }
 
+// A tap beside a dialog takes the keys away until the program has given them back, and Qt doesn't notice at once.
+bool HasKeysOnX(const QWidget* window) {
+    QProcess asked;
+    asked.start("xdotool", {"getwindowfocus"});
+    return asked.waitForFinished() && asked.readAllStandardOutput().trimmed().toULongLong() == window->winId();
+}
+
 bool HasKeys(const QWidget* window) {
-    return QTest::qWaitFor([&] { return QGuiApplication::focusWindow() == window->windowHandle(); }, 10'000);
+    const auto hasKeys = [&] {
+        return QGuiApplication::focusWindow() == window->windowHandle() && (!OnX() || HasKeysOnX(window));
+    };
+    return QTest::qWaitFor(hasKeys, 10'000);
 }
 
 void PressEnterFor(const QWidget* window) {

@@ -5,6 +5,7 @@
 #include "ScreenRoad.h"
 #include "link/DeviceCommands.h"
 #include "platform/Registry.h"
+#include "platform/SystemInfo.h"
 #include "screens/LiveBScan.h"
 #include "screens/LiveCScan.h"
 #include "settings/CustomColor.h"
@@ -386,14 +387,16 @@ TEST_F(LiveCScan, EveryLineWasHeardWhereItLiesAlsoWhenTheProgramHesitates) {
     ConnectWithChannels(1);
     OpenWithKPattern();
     ChooseEncoder();
+    simulator->Ask("speed 0");
     simulator->Ask("pattern places");
     Press(Screen::IdStart);
     ASSERT_TRUE(Await([&] { return State() == Strips::Recording; }));
     simulator->Ask("speed 60");
-    ASSERT_TRUE(Await([&] {
+    for (int hesitation = 0; hesitation < 4; ++hesitation) {
         QThread::msleep(200);
-        return Readout().section(' ', 2, 2).toInt() >= 50;
-    }));
+        QTest::qWait(10);
+    }
+    ASSERT_TRUE(Await([&] { return Readout().section(' ', 2, 2).toInt() >= 50; }));
     Press(Screen::IdStart);
     for (const auto& strip : Live().GetScan().strips) {
         if (strip->GetKind() == StripKind::Overlap) continue;
@@ -404,6 +407,23 @@ TEST_F(LiveCScan, EveryLineWasHeardWhereItLiesAlsoWhenTheProgramHesitates) {
             EXPECT_LT((511 - samples[1]) / 2 - line, Slack) << line;
         }
     }
+}
+
+TEST_F(LiveCScan, FramesFromBeforeTheEncodersResetAreNotStored) {
+    ConnectWithChannels(0);
+    ChooseEastFirst();
+    Show<Preview>(false, false);
+    Open();
+    ChooseEncoder();
+    simulator->Ask("speed 0");
+    const int64_t before = SystemInfo::CounterMicroseconds();
+    Live().alter = [&, count = 0](INCOMING_DATA& frame) mutable {
+        if (++count <= 3) frame.receivedAt = before;
+        frame.encoderPosition = count <= 3 ? 4 : 0;
+    };
+    Press(Screen::IdStart);
+    ASSERT_TRUE(Await([&] { return State() == Strips::Recording; }) && Grows(Live().frames));
+    EXPECT_EQ(CountLines(), 1);
 }
 
 TEST_F(LiveCScan, ChannelsThatFallSilentAloneBringTheSignAndTheirLinesStayUnscanned) {

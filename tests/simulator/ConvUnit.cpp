@@ -214,7 +214,7 @@ QByteArray ConvUnit::MakeFrame(int frame, const Encoders::Reading& reading) cons
         const Channel& channel = m_channels[size_t(m_single)];
         Put(payload, channel.display);
         Put(payload, uint16_t(channel.points));
-        PutSamples(payload, m_single, frame);
+        PutSamples(payload, m_single, frame, reading.place);
         if (m_format & HasAvailability) Put(payload, availability);
         if (m_format & HasPosition) {
             Put(payload, reading.position);
@@ -227,12 +227,12 @@ QByteArray ConvUnit::MakeFrame(int frame, const Encoders::Reading& reading) cons
     Put(payload, reading.ticks);
     if (m_format & HasSamples) {
         for (int channel = 0; channel < MostChannels; ++channel)
-            if (m_channels[size_t(channel)].active) PutSamples(payload, channel, frame);
+            if (m_channels[size_t(channel)].active) PutSamples(payload, channel, frame, reading.place);
     }
     return payload;
 }
 
-void ConvUnit::PutSamples(QByteArray& payload, int channel, int frame) const {
+void ConvUnit::PutSamples(QByteArray& payload, int channel, int frame, double place) const {
     const Channel& setup = m_channels[size_t(channel)];
     const bool rf = setup.display == RfDisplay;
     for (int i = 0; i < setup.points; ++i) {
@@ -241,7 +241,7 @@ void ConvUnit::PutSamples(QByteArray& payload, int channel, int frame) const {
             const int distance = std::abs(i - setup.points / 3);
             value = distance < 5 ? 400 - 80 * distance : 8;
         }
-        if (m_settings.places) value = m_settings.travel.GetPlaceSample(i);
+        if (m_settings.places) value = Travel::GetPlaceSample(place, i);
         // RF samples lie about the middle, 256 counts for full screen.
         Put(payload, int16_t(rf ? FullScreen + (i % 2 == 0 ? value / 2 : -value / 2) : value));
     }

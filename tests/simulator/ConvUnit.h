@@ -49,7 +49,7 @@ class ConvUnit {
     void TakeWindow(const QByteArray& payload);
     void TakeActiveChannel(const QByteArray& payload);
     void TakeMask(const QByteArray& payload);
-    void PutSamples(QByteArray& payload, int channel, int frame) const;
+    void PutSamples(QByteArray& payload, int channel, int frame, double place) const;
 
     const Settings& m_settings;
     Log& m_log;

@@ -117,8 +117,9 @@ void Encoders::SetRatio(const QByteArray& payload) {
 }
 
 Encoders::Reading Encoders::Read() const {
-    const auto ticks = int32_t(std::lround(m_travel.GetPlace() * TicksPerMm));
-    return {float(ticks) * m_workingRatio, ticks};
+    const double place = m_travel.GetPlace();
+    const auto ticks = int32_t(std::lround(place * TicksPerMm));
+    return {float(ticks) * m_workingRatio, ticks, place};
 }
 
 }  // namespace sim

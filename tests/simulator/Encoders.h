@@ -31,6 +31,7 @@ class Encoders {
     struct Reading {
         float position;  // mm
         int32_t ticks;
+        double place;  // where the probe truly is
     };
     Reading Read() const;
 

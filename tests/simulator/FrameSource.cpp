@@ -42,7 +42,7 @@ QByteArray FrameSource::MakeSamples(const BeamTables& tables, int frame, double 
                 continue;
             }
             if (m_settings.places) {
-                *sample++ = int16_t(m_settings.travel.GetPlaceSample(i) - (isSigned ? 256 : 0));
+                *sample++ = int16_t(Travel::GetPlaceSample(place, i) - (isSigned ? 256 : 0));
                 continue;
             }
             *sample++ = m_settings.weld ? GetWeldSample(beam, i, isSigned)

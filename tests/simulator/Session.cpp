@@ -271,7 +271,7 @@ bool Session::IsCongested(qsizetype frameSize) const {
 
 void Session::SendPaFrame() {
     const Encoders::Reading reading = m_encoders.Read();
-    QByteArray payload = m_source.MakeSamples(m_instrument->GetBeams(), m_frame, m_settings.travel.GetPlace());
+    QByteArray payload = m_source.MakeSamples(m_instrument->GetBeams(), m_frame, reading.place);
     if (IsCongested(payload.size())) {
         ++m_dropped;
         ++m_droppedInAll;

@@ -16,8 +16,8 @@ class Travel {
 
     // Half a millimetre is one step; odd samples fall where even ones rise, so that the peaks of several places tell
     // the first and the last.
-    int GetPlaceSample(int index) const {
-        const int step = std::clamp(int(std::lround(2 * GetPlace())), 0, 511);
+    static int GetPlaceSample(double place, int index) {
+        const int step = std::clamp(int(std::lround(2 * place)), 0, 511);
         return index % 2 ? 511 - step : step;
     }
 
