@@ -69,7 +69,7 @@ struct Recording {
     }
     void RecordAll() {
         Start();
-        for (int position = 30; position <= Lines; position += 30) Feed(position);
+        for (int position = 1; position <= Lines; ++position) Feed(position);
     }
     void Stop() {
         screen->SendCommand(Screen::IdStart);
@@ -103,7 +103,7 @@ void Frame(benchmark::State& state) {
     }
     state.counters["beams"] = double(live.session.GetHub().CountBeams());
 }
-BENCHMARK(Frame)->ArgName("lines")->Arg(1)->Arg(30)->Unit(benchmark::kMillisecond);
+BENCHMARK(Frame)->ArgName("lines")->Arg(1)->Arg(5)->Unit(benchmark::kMillisecond);
 
 void Stop(benchmark::State& state) {
     Recording live;
