@@ -12,23 +12,58 @@ int PixelsOfCells(int cells, int cellCount, int pixels) {
     return GetShareEnd(pixels, cellCount, cells - 1);
 }
 
-void DrawLabels(Surface& to, std::span<const DEFECT_RECORD* const> defects, bool selected, const MapAxes& axes) {
-    const QColor fill = selected ? QColor(0, 94, 0) : QColor(94, 0, 0);
-    const QColor frame = selected ? Qt::green : Qt::red;
+int GetLabelWidth(int number) {
+    int width = LabelSize;
+    for (int rest = number; rest >= 100; rest /= 10) width += DigitWidth;
+    return width;
+}
+
+// The labels that a band holds already.
+class LabelRoom {
+ public:
+    explicit LabelRoom(const QRect& band) : m_band(band), m_taken(size_t(band.width()) * size_t(band.height())) {}
+
+    // Moves the label to the right until it covers no other, but not beyond `right`. False: there is no such place.
+    bool Take(QRect& label, int right) {
+        while (const int step = CountTaken(label)) {
+            label.translate(step, 0);
+            if (label.right() > right) return false;
+        }
+        for (int y = label.top(); y <= label.bottom(); ++y) std::ranges::fill(RowOf(label, y), true);
+        return true;
+    }
+
+ private:
+    std::span<uint8_t> RowOf(const QRect& label, int y) {
+        const QPoint at = QPoint(label.left(), y) - m_band.topLeft();
+        return std::span(m_taken).subspan(size_t(at.y()) * size_t(m_band.width()) + size_t(at.x()),
+                                          size_t(label.width()));
+    }
+    // Up to the last taken column. As all labels are equally high, one that overlaps reaches the first or last row.
+    int CountTaken(const QRect& label) {
+        for (int column = label.width(); column > 0; --column)
+            for (const int y : {label.top(), label.bottom()})
+                if (RowOf(label, y)[size_t(column - 1)]) return column;
+        return 0;
+    }
+
+    QRect m_band;
+    std::vector<uint8_t> m_taken;
+};
+
+void DrawLabels(Surface& to, std::span<const PlacedLabel> labels, int selected) {
     QFont font = DialogFont();
     font.setStyleStrategy(QFont::NoAntialias);
     QPainter painter(&to.Image());
     painter.setFont(font);
     painter.setPen(Qt::white);
-    for (const DEFECT_RECORD* defect : defects)
-        for (const Band band : GetShownBands(axes)) {
-            const QRect label = PlaceLabel(*defect, band, axes);
-            const QString number = QString::number(defect->number);
-            painter.fillRect(label, frame);
-            painter.fillRect(label.adjusted(1, 1, -1, -1), fill);
-            painter.drawText(label.x() + (label.width() - DigitWidth * int(number.size())) / 2, label.bottom() - 3,
-                             number);
-        }
+    for (const auto& [number, place, isShown] : labels) {
+        if (!isShown) continue;
+        const QString text = QString::number(number);
+        painter.fillRect(place, number == selected ? Qt::green : Qt::red);
+        painter.fillRect(place.adjusted(1, 1, -1, -1), number == selected ? QColor(0, 94, 0) : QColor(94, 0, 0));
+        painter.drawText(place.x() + (place.width() - DigitWidth * int(text.size())) / 2, place.bottom() - 3, text);
+    }
 }
 
 }  // namespace
@@ -59,16 +94,31 @@ QRect PlaceBox(const CellBox& box, Band band, const MapAxes& axes) {
     return placed.intersects(rect) ? placed : QRect();
 }
 
-QRect PlaceLabel(const DEFECT_RECORD& defect, Band band, const MapAxes& axes) {
-    const QRect box = PlaceBox(defect.box, band, axes);
-    if (box.isEmpty()) return {};
-    int width = LabelSize;
-    for (int rest = defect.number; rest >= 100; rest /= 10) width += DigitWidth;
+// Each at the left end of its box, at the right one when only that is in sight, or else further along the box.
+std::vector<PlacedLabel> PlaceLabels(const DefectList& defects, int selected, Band band, const MapAxes& axes) {
     const QRect& rect = RectOf(band, axes);
-    const bool showsRightOnly = box.left() < rect.left() && box.right() <= rect.right();
-    const int x = showsRightOnly ? box.right() + 1 - width : box.left();
-    return {std::max(std::min(x, rect.right() + 1 - width), rect.left()),
-            std::min(box.top(), rect.bottom() + 1 - LabelSize), width, LabelSize};
+    LabelRoom room(rect);
+    std::vector<PlacedLabel> labels;
+    for (const DEFECT_RECORD& defect : defects) {
+        const QRect box = PlaceBox(defect.box, band, axes), seen = box & rect;
+        if (box.isEmpty()) continue;
+        const int width = GetLabelWidth(defect.number), last = rect.right() + 1 - width;
+        const bool showsRightOnly = box.left() < rect.left() && box.right() <= rect.right();
+        const int x = std::clamp(showsRightOnly ? box.right() + 1 - width : box.left(), rect.left(), last);
+        const int y = std::min(box.top(), rect.bottom() + 1 - LabelSize);
+        labels.push_back({defect.number, {x, y, width, LabelSize}, false});
+        for (const int start : {x, std::min(seen.left(), last)}) {
+            QRect place(start, y, width, LabelSize);
+            if (!room.Take(place, seen.right())) continue;
+            labels.back() = {defect.number, place, true};
+            break;
+        }
+    }
+    const auto chosen = std::ranges::find(labels, selected, &PlacedLabel::number);
+    if (chosen == labels.end() || chosen->isShown) return labels;
+    for (PlacedLabel& label : labels) label.isShown = label.isShown && !label.place.intersects(chosen->place);
+    chosen->isShown = true;
+    return labels;
 }
 
 void DrawBox(Surface& to, const CellBox& box, Band band, const MapAxes& axes, const Pen& pen) {
@@ -82,15 +132,12 @@ void DrawBox(Surface& to, const CellBox& box, Band band, const MapAxes& axes, co
 }
 
 void DrawDefects(Surface& to, const DefectList& defects, int selected, const MapAxes& axes, const DefectLook& look) {
-    for (const bool onTop : {false, true}) {
-        std::vector<const DEFECT_RECORD*> inSight;
-        for (const DEFECT_RECORD& defect : defects) {
-            if ((defect.number == selected) != onTop || PlaceBox(defect.box, Band::Top, axes).isEmpty()) continue;
-            inSight.push_back(&defect);
-            for (const Band band : GetShownBands(axes)) DrawBox(to, defect.box, band, axes, look.GetPen(onTop));
-        }
-        if (look.labels) DrawLabels(to, inSight, onTop, axes);
-    }
+    for (const bool onTop : {false, true})
+        for (const DEFECT_RECORD& defect : defects)
+            for (const Band band : GetShownBands(axes))
+                if ((defect.number == selected) == onTop) DrawBox(to, defect.box, band, axes, look.GetPen(onTop));
+    for (const Band band : GetShownBands(axes))
+        if (look.labels) DrawLabels(to, PlaceLabels(defects, selected, band, axes), selected);
 }
 
 double ChooseRulerStep(double shownLength, bool inch) {

@@ -13,9 +13,16 @@ inline const QRect& RectOf(Band band, const MapAxes& axes) {
 }
 std::span<const Band> GetShownBands(const MapAxes& axes);
 
-// Both are empty for what is out of sight. The box is that of the cells and may reach beyond the band.
+// Empty when it is out of sight. It is the box of the cells and may reach beyond the band.
 QRect PlaceBox(const CellBox& box, Band band, const MapAxes& axes);
-QRect PlaceLabel(const DEFECT_RECORD& defect, Band band, const MapAxes& axes);
+
+struct PlacedLabel {
+    int number;
+    QRect place;
+    bool isShown;  // false: others are in its place
+};
+// Of the defects in sight. No shown one covers another; that of the selected defect is always shown.
+std::vector<PlacedLabel> PlaceLabels(const DefectList& defects, int selected, Band band, const MapAxes& axes);
 
 // Around the cells, so that it hides no echo; open where the band ends first.
 void DrawBox(Surface& to, const CellBox& box, Band band, const MapAxes& axes, const Pen& pen);

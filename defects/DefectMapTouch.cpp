@@ -137,16 +137,18 @@ bool CDefectMap::PressArrowNear(QPoint point) {
     return false;
 }
 
-// The next one after the selected defect, so that labels which cover each other take turns.
+// At the selected defect's label those that others hide take turns with it.
 bool CDefectMap::PickLabel(QPoint point, int reach) {
     if (!m_defects || !m_look.labels) return false;
     const auto bands = GetShownBands(m_axes);
     const Band band = point.y() > (m_axes.top.bottom() + m_axes.side.top()) / 2 ? bands.back() : bands.front();
+    std::vector<PlacedLabel> near = PlaceLabels(*m_defects, m_selected, band, m_axes);
+    std::erase_if(near, [&](const PlacedLabel& label) { return !Widened(label.place, reach).contains(point); });
+    const bool hitsSelected = std::ranges::find(near, m_selected, &PlacedLabel::number) != near.end();
     std::optional<int> picked;
-    for (const DEFECT_RECORD& defect : *m_defects) {
-        const QRect label = PlaceLabel(defect, band, m_axes);
-        if (label.isEmpty() || !Widened(label, reach).contains(point)) continue;
-        if (!picked || (*picked <= m_selected && defect.number > m_selected)) picked = defect.number;
+    for (const PlacedLabel& label : near) {
+        if (!label.isShown && !hitsSelected) continue;
+        if (!picked || (*picked <= m_selected && label.number > m_selected)) picked = label.number;
     }
     if (picked) Tell(WMU_CSCAN_POINT, DefectPicked, *picked);
     return picked.has_value();

@@ -106,17 +106,43 @@ TEST(DefectMap, AHeldFingerScrollsAndACancelledDepthCanBeBegunAgain) {
     EXPECT_TRUE(host.marked == (std::vector<CellBox>{{100, 700, 0, 60, 0, 1}, {20, 32, 10, 18, 0, 15}}));
 }
 
-TEST(DefectMap, LabelsTakeTurnsAlsoForATapBesideThem) {
+TEST(DefectMap, LabelsThatFindNoRoomTakeTurnsAlsoForATapBesideThem) {
     SampleDefects sample;
-    const DefectList defects{{SampleDefects::Far, 1}, {SampleDefects::Far, 2}, {SampleDefects::Far, 3}};
+    constexpr CellBox Short{110, 114, 40, 46, 20, 26};
+    const DefectList defects{{Short, 1}, {Short, 2}, {Short, 3}};
     MapHost host(sample.scan, Large);
     host.map.SetDefects(&defects);
     host.map.Select(2, false);
-    const QRect label = PlaceLabel(defects.front(), Band::Side, host.map.GetAxes());
+    const QRect label = PlaceLabels(defects, 2, Band::Side, host.map.GetAxes()).front().place;
     for (const int left : {0, 19, 0, 25}) TapOn(host.map, label.topLeft() - QPoint(left, 0));
     host.map.SetLook({.labels = false});
     TapOn(host.map, label.center());
     EXPECT_EQ(host.picked, (std::vector{3, 1, 2}));
+}
+
+TEST(DefectMap, EachLabelIsReadableOrLeftOut) {
+    SampleDefects sample(900);
+    DefectList defects;
+    for (int i = 0; i < 20; ++i) defects.push_back({{0, 900, i, i + 1, 3, 4}, i + 1});
+    for (int i = 0; i < 300; ++i) defects.push_back({{i * 3, i * 3 + 2, 20 + i % 7, 22 + i % 7, 9, 12}, i + 21});
+    for (const int scroll : {0, 100, 350}) {
+        sample.volume.scrollOffset = float(scroll);
+        MapHost host(sample.scan, Large);
+        const MapAxes& axes = host.map.GetAxes();
+        for (const int selected : {-1, 5, axes.scroll + 200})
+            for (const Band band : GetShownBands(axes)) {
+                std::vector<PlacedLabel> shown = PlaceLabels(defects, selected, band, axes);
+                std::erase_if(shown, [](const PlacedLabel& label) { return !label.isShown; });
+                EXPECT_GT(shown.size(), 40u);
+                for (size_t i = 0; i < shown.size(); ++i) {
+                    EXPECT_TRUE(RectOf(band, axes).contains(shown[i].place));
+                    for (size_t other = 0; other < i; ++other)
+                        EXPECT_FALSE(shown[i].place.intersects(shown[other].place)) << shown[i].number;
+                }
+                for (int number = 1; number <= 20; ++number)
+                    EXPECT_NE(std::ranges::find(shown, number, &PlacedLabel::number), shown.end()) << "has room";
+            }
+    }
 }
 
 TEST(DefectReport, MapPagesThenTenDefectsOnEachPage) {
