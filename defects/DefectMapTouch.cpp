@@ -39,7 +39,7 @@ void CDefectMap::BeginStep(Band band) {
     m_marked.depthTo = m_scan->volume->depthCellCount;
     band == Band::Top ? SetTimer(ScrollTimer, ScrollInterval) : KillTimer(ScrollTimer);
     ShowTop(band == Band::Top);
-    Confine(GetMarkingRect());
+    if (!m_owesDepth) Confine(GetMarkingRect());  // else a dialog waits for it, whose Cancel must stay in reach
     PlacePointer(GetMarkingRect().center());
     Redraw(Boxes);
 }

@@ -118,6 +118,7 @@ void CDLG_DefectSideView::TakeDepth(const CellBox& box) {
     for (size_t edge = StartWidth; edge < EdgeCount; ++edge) m_mark.*MarkEdges[edge] = lengths[edge];
     m_editor.Edit(&m_mark);
     m_add.EnableWindow(true);
+    m_title.ShowWindow(false);  // it asks for the depth
     ShowBox({});
 }
 

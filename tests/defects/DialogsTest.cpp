@@ -169,12 +169,17 @@ TEST_P(DefectDialogs, AMarkNeedsItsDepth) {
         auto& map = ChildOf<CDefectMap>(dialog, 1083);
         EXPECT_TRUE(ShowsEndLength(dialog));
         expectOutline(map);
+        EXPECT_TRUE(dialog.GetChild(1124)->IsShownSelf());
         DragOver(map, map.GetAxes().side.center(), map.GetAxes().side.topLeft());
+        EXPECT_FALSE(dialog.GetChild(1124)->IsShownSelf()) << "still asks for the depth";
         expectOutline(map);
         ChildOf<CListCtrl>(dialog, 1123).SetCheck(2, true);
     });
-    {
-        const Operator hand({Key(KeyCodeEnter), Key(KeyCodeUp), dragDepth, Key(KeyCodeEscape)});
+    // Some touch screens pass for a mouse.
+    const Step cancelAtOnce = Do([](CDialog& dialog) { QTest::mouseClick(dialog.GetChild(1076), Qt::LeftButton); });
+    for (const Steps& steps :
+         {Steps{cancelAtOnce}, Steps{Key(KeyCodeEnter), Key(KeyCodeUp), dragDepth, Key(KeyCodeEscape)}}) {
+        const Operator hand(steps);
         EXPECT_FALSE(MarkDialogs::Get().complete(&screen, mark, strip));
         EXPECT_EQ(mark, drawn);
     }
