@@ -52,6 +52,7 @@ class CCTLT_BScan : public CWnd {
     void SetCouplingDisp(CCTL_CouplingDisp* indicator);  // shows the coupling of a loaded file
 
     void EnableDrawing(bool on);                        // off: white, and no image is built
+    void ShowReachOnly() { m_reachOnly = true; }        // before there are echoes: how far the beams get
     void SetReviewMode(bool on) { m_reviewMode = on; }  // a tile of stored data: see RestoreSavedView
     // On: every change also measures the selected line again. Live views leave that to the next frame.
     void SetAutoRender(bool on) { m_autoRender = on; }
@@ -209,7 +210,7 @@ class CCTLT_BScan : public CWnd {
     QPointer<CCTL_MeasDisp> m_readout;
     QPointer<CCTL_CouplingDisp> m_couplingDisp;
     bool m_fullViewOnDoubleClick = false, m_pickOnClick = false;
-    bool m_drawing = true, m_reviewMode = false, m_autoRender = false;
+    bool m_drawing = true, m_reachOnly = false, m_reviewMode = false, m_autoRender = false;
     bool m_detailDialogOpen = false;
 
     std::vector<BScanLine> m_lines;

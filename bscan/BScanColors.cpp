@@ -1,5 +1,10 @@
 #include "bscan/BScanColors.h"
 
+#include <cmath>
+
+#include "base/Numbers.h"
+#include "bscan/BScanLevels.h"
+
 namespace {
 
 // No data has to stand out from the palette's own colours.
@@ -8,6 +13,19 @@ constexpr std::array<ColorRef, PaletteTypeCount> NoDataColors{Grey, Grey, Pink, 
 
 BScanColors WithCodes(const ColorTable& levels, ColorRef noData) {
     return {levels, MakePalette(levels, {noData, Rgb(0, 0, 0), Rgb(255, 255, 255)})};
+}
+
+// Of the same hue where it can be: a third as bright as white at most, and three times as bright as black at least.
+ColorRef KeepFromWhiteAndBlack(ColorRef color) {
+    constexpr double Gamma = 2.2, Glare = 0.05, Least = 3 * Glare - Glare, Most = (1 + Glare) / 3 - Glare;
+    const auto lightOf = [](int part) { return std::pow(part / 255.0, Gamma); };
+    const double red = lightOf(RedOf(color)), green = lightOf(GreenOf(color)), blue = lightOf(BlueOf(color));
+    const double light = 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+    const double factor = Most / std::max(light, Most), more = std::max(Least - light, 0.0);
+    const auto partOf = [&](double part) {
+        return RoundHalfAway(std::pow(std::min(part * factor + more, 1.0), 1 / Gamma) * 255);
+    };
+    return Rgb(partOf(red), partOf(green), partOf(blue));
 }
 
 }  // namespace
@@ -19,4 +37,10 @@ BScanColors BScanColors::BuiltIn(int type, int colors, int origin, int interval)
 
 BScanColors BScanColors::Custom(const ColorTable& table) {
     return WithCodes(table, Pink);
+}
+
+Palette BScanColors::GetReachPalette() const {
+    Palette reach = palette;
+    std::fill_n(reach.begin(), NoDataByte, ToQRgb(KeepFromWhiteAndBlack(levels[WeakestByte])));
+    return reach;
 }

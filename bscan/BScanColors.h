@@ -8,6 +8,10 @@ struct BScanColors {
     static BScanColors BuiltIn(int type, int colors, int origin, int interval);  // as BuildPalette
     static BScanColors Custom(const ColorTable& table);
 
+    // For a view without echoes: what its beams reach has the colour of silence, dark enough to be seen on white in the
+    // sun and light enough for the weld's black lines.
+    Palette GetReachPalette() const;
+
     ColorTable levels{};
     Palette palette{};
 };

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr ColorRef Red = Rgb(255, 0, 0), Green = Rgb(0, 255, 0), Magenta = Rgb(255, 0, 255);
+constexpr ColorRef Red = Rgb(255, 0, 0), Green = Rgb(0, 255, 0), Magenta = Rgb(255, 0, 255), White = Rgb(255, 255, 255);
 
 LevelScale ScaleOf(const ScanSetup& setup, bool dac) {
     return {setup.GetColorRepresentation()->GetLimits(dac),
@@ -93,7 +93,8 @@ void CCTLT_BScan::UpdateDisplay() {
     const bool hasSection = UpdateEchoes();
     if (std::exchange(m_stale, Stale::Nothing) == Stale::Nothing) return;
     const QPoint gridAt = hasSection ? m_frame->Grid().topLeft() : QPoint();
-    m_layers.Paint(m_display, m_viewport.Window(), m_image.Image(), gridAt, m_colors.palette);
+    m_layers.Paint(m_display, m_viewport.Window(), m_image.Image(), gridAt,
+                   m_reachOnly ? m_colors.GetReachPalette() : m_colors.palette);
     if (!hasSection) return;
     const SectionFrame seen = m_frame->Scrolled(m_viewport.Scroll());
     DrawCouplingPoint(seen);
@@ -124,7 +125,11 @@ void CCTLT_BScan::DrawMarkers(const SectionFrame& frame) {
 void CCTLT_BScan::DrawTools(const SectionFrame& frame) {
     if (m_selectedLine && (m_lineLocked || m_mode == CursorLine || m_pickOnClick)) {
         const RayRecord* ray = m_setup->GetRaysManager()->GetRay(*m_selectedLine);
-        if (ray && !ray->disabled) m_display.Polyline(frame.RayCorners(*ray), Pen{Magenta});
+        if (ray && !ray->disabled) {
+            const auto corners = frame.RayCorners(*ray);
+            if (m_reachOnly) m_display.Polyline(corners, Pen{White, 3});  // magenta is as bright as what lies around it
+            m_display.Polyline(corners, Pen{Magenta});
+        }
     }
     const QPoint pointer = m_pointer - m_viewport.Scroll();
     if (m_mode == CursorLine) {

@@ -146,6 +146,7 @@ void CDLG_BScanPreview::AddPane(ScanSetup& setup) {
     CCTLT_BScan& view = *pane.view;
     view.Create({}, 0, NotYetPlaced, this, IdFirstView + index);
     view.AttachScan(&setup, 0, false, true);
+    view.ShowReachOnly();
     // Without its file the pane stays empty, and the set-up keeps the values that it has read before.
     view.EnableDrawing(view.LoadFromFile(setup.GetName(true)) == FileResult::Done);
     if (AppState::Get().newTilesKeepGainAndGate) setup.RestoreViewState();  // START fires the operator's gain and gate

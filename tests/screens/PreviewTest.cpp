@@ -108,6 +108,36 @@ TEST_F(BeforeLive, PickerShowsTheFoldersBelowTheOneWhereItOpens) {
     }
 }
 
+// An eye in the sun needs three times the light.
+TEST_F(BeforeLive, ThePreviewShowsInEveryPaletteWhatTheBeamsReachAndTheWeldOnIt) {
+    const auto lightOf = [](QRgb color) {
+        const auto linear = [](int part) {
+            const double share = part / 255.0;
+            return share <= 0.04045 ? share / 12.92 : std::pow((share + 0.055) / 1.055, 2.4);
+        };
+        return 0.05 + 0.2126 * linear(qRed(color)) + 0.7152 * linear(qGreen(color)) + 0.0722 * linear(qBlue(color));
+    };
+    Connect();
+    ChooseEastFirst();
+    Show<Preview>(false, false);
+    auto& colors = Item<CComboBox>(Preview::IdColors);
+    for (int palette = 0; palette < PaletteTypeCount; ++palette) {
+        colors.Select(palette);
+        screen->SendCommand(Preview::IdColors, CmdSelectionChanged);
+        const QImage pane = Item(Preview::IdFirstView).Render();
+        int reached = 0, pale = 0;
+        for (int y = 0; y < pane.height(); ++y)
+            for (int x = 0; x < pane.width(); ++x) {
+                const double light = lightOf(pane.pixel(x, y));
+                const bool isReach = light < 1.05 / 2.95 && light > 0.05 * 2.95;
+                reached += isReach;
+                pale += !isReach && light < 1 && light > 0.07;
+            }
+        EXPECT_GT(reached, pane.width() * pane.height() / 4) << palette;
+        EXPECT_LT(pale, reached / 50) << palette;
+    }
+}
+
 TEST_F(BeforeLive, StartWaitsForItsOwnAnswerAndKeepsTheValuesOfALostFile) {
     Connect();
     simulator->Ask("fault late-ack:300");
