@@ -2,7 +2,12 @@
 
 #include <cstring>
 
+#include "base/AppState.h"
+#include "platform/Registry.h"
+
 namespace {
+
+const QString PickedSetting = QStringLiteral("Encoder");
 
 std::vector<EncoderEntry> ReadEntries(std::span<const uint8_t> payload, bool withRatio) {
     auto take = [&payload](auto& value) {
@@ -36,4 +41,13 @@ std::vector<QString> ReadEncoderNames(std::span<const uint8_t> payload) {
 
 std::vector<EncoderEntry> ReadEncoderList(std::span<const uint8_t> payload) {
     return ReadEntries(payload, true);
+}
+
+QString ReadPickedEncoder() {
+    const auto settings = Registry::Open(DefaultRegistryKey);
+    return settings ? settings->Text(PickedSetting, DefaultEncoder) : DefaultEncoder;
+}
+
+void StorePickedEncoder(const QString& name) {
+    Registry::Create(DefaultRegistryKey).WriteText(PickedSetting, name);
 }

@@ -1,6 +1,6 @@
-// Reads the instrument's answers about its position encoders, which arrive with WMU_ENCODER_NAMES and WMU_ENCODER_LIST
-// (`EncoderNamesAnswer`, `EncoderListAnswer`), for the screens that get these. Damaged answers give what is complete in
-// them.
+// The instrument's position encoders, for the screens that list them: reads its answers, which arrive with
+// WMU_ENCODER_NAMES and WMU_ENCODER_LIST (`EncoderNamesAnswer`, `EncoderListAnswer`), and keeps which one C-scans use.
+// Damaged answers give what is complete in them.
 #pragma once
 
 #include <QString>
@@ -15,3 +15,9 @@ struct EncoderEntry {
 
 std::vector<QString> ReadEncoderNames(std::span<const uint8_t> payload);
 std::vector<EncoderEntry> ReadEncoderList(std::span<const uint8_t> payload);
+
+inline const QString DefaultEncoder = QStringLiteral("Default");  // the instrument's own, which nobody has calibrated
+
+// The operator's last choice, in the settings; the connected instrument may not know it.
+QString ReadPickedEncoder();
+void StorePickedEncoder(const QString& name);

@@ -20,9 +20,7 @@ using enum CScanPlanPanel::Item;
 constexpr struct { float millimetres = 150, inches = 6; } LongestScan{};
 
 constexpr CScanPlanPanel::Item FromTop[] = {ScanType, ScanLength, ScanTime, TimeWait};
-const QString EncoderSetting = QStringLiteral("Encoder");
 const QString InchSetting = QStringLiteral("ScanLengthInInches");
-const QString DefaultEncoder = QStringLiteral("Default");
 
 std::vector<ParamRow> MakeRows() {
     const auto types = LangTexts({Text::Time, Text::Encoder});
@@ -48,7 +46,7 @@ void CScanPlanPanel::Bind() {
 void CScanPlanPanel::Open(bool inch) {
     m_inch = inch;
     const auto settings = Registry::Open(DefaultRegistryKey);
-    m_pickedEncoder = settings ? settings->Text(EncoderSetting, DefaultEncoder) : DefaultEncoder;
+    m_pickedEncoder = ReadPickedEncoder();
     // A length of the other unit starts anew, like the set-ups' values: 6 in must not become 6 mm.
     const bool isSameUnit = settings && (settings->Dword(InchSetting, inch) != 0) == inch;
     for (const ParamRow& row : MakeRows()) {
@@ -70,7 +68,7 @@ void CScanPlanPanel::SaveSettings() const {
     RegistryKey settings = Registry::Create(DefaultRegistryKey);
     for (const CPulrecParam& item : m_items) item.SaveToRegistry(settings);
     settings.WriteDword(InchSetting, m_inch);
-    settings.WriteText(EncoderSetting, m_pickedEncoder);
+    StorePickedEncoder(m_pickedEncoder);
 }
 
 ScanPlan CScanPlanPanel::GetPlan() const {

@@ -145,17 +145,22 @@ void CDLG_EncSettings::ShowRatio() {
                                : FormatNumber(1.0 / double{entry->mmPerTick}, 3));
 }
 
-// --- Actions
+// --- Actions. The encoder that was calibrated last is the one that is fitted: C-scans begin with it.
 
 void CDLG_EncSettings::Add() {
     const auto ratio = RunCalibration();
-    if (const auto name = ratio ? AskName({}) : std::nullopt)
-        Change(CmdAddEncoder, Payload().AddName(*name).Add<float>(*ratio), *name);
+    const auto name = ratio ? AskName({}) : std::nullopt;
+    if (!name) return;
+    Change(CmdAddEncoder, Payload().AddName(*name).Add<float>(*ratio), *name);
+    StorePickedEncoder(*name);
 }
 
 void CDLG_EncSettings::Rename() {
     const QString oldName = GetSelectedName();
-    if (const auto name = AskName(oldName)) Change(CmdRenameEncoder, Payload().AddName(oldName).AddName(*name), *name);
+    const auto name = AskName(oldName);
+    if (!name) return;
+    Change(CmdRenameEncoder, Payload().AddName(oldName).AddName(*name), *name);
+    if (ReadPickedEncoder() == oldName) StorePickedEncoder(*name);
 }
 
 void CDLG_EncSettings::Test() {
@@ -166,8 +171,10 @@ void CDLG_EncSettings::Test() {
 void CDLG_EncSettings::Calibrate() {
     const QString name = GetSelectedName();
     Command(CmdSelectEncoder, Payload().AddName(name));
-    if (const auto ratio = RunCalibration())
-        Change(CmdStoreEncoderRatio, Payload().AddName(name).Add<float>(*ratio), name);
+    const auto ratio = RunCalibration();
+    if (!ratio) return;
+    Change(CmdStoreEncoderRatio, Payload().AddName(name).Add<float>(*ratio), name);
+    StorePickedEncoder(name);
 }
 
 // Nothing is asked, and the next encoder is selected at once: a finger that bounces must not remove that one too.

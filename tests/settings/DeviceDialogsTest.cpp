@@ -131,6 +131,7 @@ TEST_P(EncoderDialogsOfModel, AddRenameRemove) {
               Steps{Lists({"A", "ENC1"}), See("40.000"), Tap("Remove"), Lists({"ENC1"}), See("20.000")}),
         (QStringList{"try 0.025", "add ENC2 0.025", "rename ENC2 A", "remove A"}));
     EXPECT_EQ(boxes.texts, (QStringList{LangText(Text::EncoderNameReserved), LangText(Text::EncoderNameTaken)}));
+    EXPECT_EQ(ReadPickedEncoder(), "A");
     EXPECT_EQ(Visit({Tap("Test..."), See("0.0 mm"), Tap("OK"), Tap("Remove"), Offers({"Add...", "Close"}), See(" ")}),
               (QStringList{"select ENC1", "remove ENC1"}));
     ExpectClean();
@@ -153,6 +154,7 @@ TEST_F(EncoderDialogs, CalibrateByMovingAndAgain) {
                     Steps{Tap("Recalibrate"), Tap("Move")} + MoveBy("150") + PassTest + Steps{See("10.000")}),
               (QStringList{"select ENC1", "select ENC1", "try -0.2", "try 0.1", "store ENC1 0.1"}));
     EXPECT_EQ(boxes.texts, QStringList{LangText(Text::CalibrationIncorrect)});
+    EXPECT_EQ(ReadPickedEncoder(), "ENC1");
     ExpectClean();
 }
 
@@ -174,6 +176,7 @@ TEST_F(EncoderDialogs, CancelledAtAnyStepNothingIsKept) {
     }
     EXPECT_EQ(Visit(Steps{Tap("Add...")} + KeyIn("5") + PassTest + Steps{See("Save"), escape}), QStringList{"try 0.2"});
     EXPECT_EQ(Visit(Steps{Tap("Rename")} + Name("enc1")), QStringList());
+    EXPECT_EQ(ReadPickedEncoder(), DefaultEncoder);
     ExpectClean();
 }
 
