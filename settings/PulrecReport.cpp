@@ -47,7 +47,7 @@ void PrintReadouts(CPrinter& printer, const ScanSetup& setup) {
     if (columns.empty()) return;
     const bool dual = !setup.GetFocalLaw()->IsSinglePulser();
     const std::vector<QString> names = GetReadoutNames(dual);
-    printer.BeginTable(std::vector<float>(columns.size(), 50), {35});
+    printer.BeginTable(std::vector<float>(columns.size(), 50), {30});
     for (size_t column = 0; column < columns.size(); ++column) {
         printer.SelectCell(0, static_cast<int>(column));
         printer.SetAlignment(PrintLeft);
@@ -141,7 +141,7 @@ std::vector<Group> DescribeSettings(const ScanSetup& setup) {
 }
 
 void PrintSettings(CPrinter& printer, const ScanSetup& setup) {
-    printer.BeginTable({40, 40, 40, 40}, {17, 17, 17, 17, 17, 19});
+    printer.BeginTable({40, 40, 40, 40}, {16, 16, 16, 16, 16, 15});
     int cell = 0;
     for (const Group& group : DescribeSettings(setup)) {
         PrintCell(printer, cell / 4, cell % 4, LangText(group.heading), group.left);
