@@ -90,12 +90,14 @@ void PrintSection(CPrinter& printer, const Section& section, const SetupReportOp
 
 // --- Places
 
-// "61 - 71, 118 - 149 mm", as the scale beside the strips has them. Empty: none.
+// "61 - 71, 118 - 150 mm", as the scale beside the strips has them. What is missing up to the last line is missing to
+// the end of the scan. Empty: none.
 QString ListMissedPlaces(const CBaseCScan& strip, bool metric) {
     const int lines = strip.GetGrid().positionCount;
+    const double unit = metric ? 1 : MillimetresPerInch;
     const auto placeOf = [&](int line) {
-        const int position = line + strip.GetScanOffset();
-        return metric ? QString::number(position) : FormatNumber(position / MillimetresPerInch, 2);
+        const double place = std::min(line / unit, double(strip.GetGrid().scanLength));
+        return FormatNumber(place + strip.GetScanOffset() / unit, metric ? 0 : 2);
     };
     const auto isMissed = [&](int line) { return strip.GetLineSamples(line).empty(); };
     QStringList runs;
@@ -103,6 +105,7 @@ QString ListMissedPlaces(const CBaseCScan& strip, bool metric) {
         if (!isMissed(line)) continue;
         const int first = line;
         while (line + 1 < lines && isMissed(line + 1)) ++line;
+        if (line + 1 == lines) ++line;
         runs << (first == line ? placeOf(line) : placeOf(first) + " - " + placeOf(line));
     }
     return runs.isEmpty() ? QString() : runs.join(", ") + u' ' + LangText(metric ? Text::Millimetres : Text::Inches);
@@ -117,22 +120,28 @@ void PrintMarkCell(CPrinter& printer, int row, int column, float points, const Q
     printer.AddText(lines.join(u'\n'));
 }
 
-void PrintMark(CPrinter& printer, const Mark& mark, const StripNames& names, bool metric) {
+void PrintMark(CPrinter& printer, const Mark& mark, const CScanGrid& grid, const StripNames& names, bool metric) {
     constexpr int StripsInColumn = 5;
+    const bool hasWidth = HasWidth(mark, grid), hasDepth = HasDepth(mark, grid);
     const auto number = [&](float value) { return FormatNumber(value, metric ? 1 : 2); };
     const auto length = [&](float value) {
         return number(value) + u' ' + LangText(metric ? Text::Millimetres : Text::Inches);
     };
-    const auto line = [](Text name, const QString& value) { return LangText(name) + ": " + value; };
-    const auto range = [&](Text name, float from, float to) { return line(name, length(from) + " - " + length(to)); };
+    const auto line = [](Text name, const QString& value, bool isKnown = true) {
+        return LangText(name) + ": " + (isKnown ? value : QString(NotMeasured));
+    };
+    const auto range = [&](Text name, float from, float to, bool isKnown = true) {
+        return line(name, length(from) + " - " + length(to), isKnown);
+    };
 
     const float along = mark.endLength - mark.startLength, across = mark.endWidth - mark.startWidth;
     const double area = double(along) * double(across) / (metric ? 100 : 1);
     const QStringList place{range(Text::Length, mark.startLength, mark.endLength),
-                            range(Text::Width, mark.startWidth, mark.endWidth),
-                            range(Text::Depth, mark.startDepth, mark.endDepth)};
-    const QStringList size{line(Text::DefectLength, length(along)), line(Text::DefectWidth, length(across)),
-                           line(Text::Area, TrimEndZeros(FormatMarkArea(area, !metric)) + (metric ? " cm²" : " in²"))};
+                            range(Text::Width, mark.startWidth, mark.endWidth, hasWidth),
+                            range(Text::Depth, mark.startDepth, mark.endDepth, hasDepth)};
+    const QString areaText = TrimEndZeros(FormatMarkArea(area, !metric)) + (metric ? " cm²" : " in²");
+    const QStringList size{line(Text::DefectLength, length(along)), line(Text::DefectWidth, length(across), hasWidth),
+                           line(Text::Area, areaText, hasWidth)};
     QStringList strips;
     for (const int code : mark.strips) strips << (names.contains(code) ? names.at(code) : QString());
 
@@ -206,7 +215,7 @@ void PrintMarks(CPrinter& printer, const CScanRecord& scan, int perPage) {
             printer.NewParagraph();
             onPage = 0;
         }
-        PrintMark(printer, mark, strips.GetNames(), strips.IsMetric());
+        PrintMark(printer, mark, scan.grid, strips.GetNames(), strips.IsMetric());
         printer.AddText("\n \n");
         if (++onPage < perPage) printer.AddText(QString(RuleLength, u'-') + "\n\n");
     }

@@ -6,6 +6,27 @@
 #include "cscan/ScanRecord.h"
 #include "setup/OpenedSet.h"
 
+namespace {
+
+bool IsOfChannel(const Mark& mark) {
+    return std::ranges::any_of(mark.strips, [](int code) { return code >= FirstPulseEchoCode; });
+}
+
+bool IsWhole(float start, float end, float axisStart, float axisExtent) {
+    const float slack = axisExtent / 1000;
+    return start < axisStart + slack && end > axisStart + axisExtent - slack;
+}
+
+}  // namespace
+
+bool HasWidth(const Mark& mark, const CScanGrid& grid) {
+    return !IsOfChannel(mark) || !IsWhole(mark.startWidth, mark.endWidth, 0, grid.indexExtent);
+}
+
+bool HasDepth(const Mark& mark, const CScanGrid& grid) {
+    return !IsOfChannel(mark) || !IsWhole(mark.startDepth, mark.endDepth, grid.depthStart, grid.depthExtent);
+}
+
 QStringList ListedStrip::GetCaption() const {
     static const QRegularExpression extension(QStringLiteral("\\.[A-Za-z][A-Za-z0-9]{2}$"));  // not that of "0.8 in"
     QStringList parts{title, Kind() == StripKind::Setup ? QString(name).remove(extension) : name};

@@ -20,6 +20,12 @@ enum StripCode {
     FirstPulseEchoCode = 13
 };
 
+// A pulse-echo channel knows no place across the weld and no depth: its marks take all of both, until the operator sets
+// them.
+bool HasWidth(const Mark& mark, const CScanGrid& grid);
+bool HasDepth(const Mark& mark, const CScanGrid& grid);
+inline constexpr QChar NotMeasured(u'\u2013');
+
 struct ListedStrip {
     CBaseCScan* strip;
     std::optional<int> code;  // a side has codes for three set-ups

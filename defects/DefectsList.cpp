@@ -4,6 +4,7 @@
 #include "base/LDBReader.h"
 #include "base/Messages.h"
 #include "base/Numbers.h"
+#include "cscan/StripList.h"
 #include "ui/Icons.h"
 #include "ui/MessageBox.h"
 
@@ -14,17 +15,23 @@ enum Column { Number, Length, Width, Area, FirstEdge, ColumnCount = FirstEdge + 
 enum Change { MarkChanged = 1, MarksDeleted = 2 };
 using ListChanged = SentSecond<WMU_DEFECT_LIST_CHANGED, const Mark>;
 
-double ValueOf(const Mark& mark, int column) {
+// None: it was never measured.
+std::optional<double> ValueOf(const Mark& mark, const CScanGrid& grid, int column) {
+    const bool isAcross = column == Width || column == Area || column == FirstEdge + int{StartWidth} ||
+                          column == FirstEdge + int{EndWidth};
+    if (isAcross && !HasWidth(mark, grid)) return {};
+    if (column >= FirstEdge + int{StartDepth} && !HasDepth(mark, grid)) return {};
     if (column >= FirstEdge) return double(mark.*MarkEdges[size_t(column - FirstEdge)]);
     const double length = double(mark.endLength - mark.startLength), width = double(mark.endWidth - mark.startWidth);
     return std::array{double(mark.number), length, width, length * width}[size_t(column)];
 }
 
-QString TextOf(const Mark& mark, int column, bool inch) {
-    const double value = ValueOf(mark, column);
+QString TextOf(const Mark& mark, const CScanGrid& grid, int column, bool inch) {
+    const std::optional<double> value = ValueOf(mark, grid, column);
+    if (!value) return NotMeasured;
     if (column == Number) return QString::number(mark.number);
-    if (column == Area) return FormatMarkArea(GetShownArea(value, inch), inch) + u' ' + GetAreaUnit(inch);
-    return FormatBoxLength(value, inch) + u' ' + LangText(inch ? Text::Inches : Text::Millimetres);
+    if (column == Area) return FormatMarkArea(GetShownArea(*value, inch), inch) + u' ' + GetAreaUnit(inch);
+    return FormatBoxLength(*value, inch) + u' ' + LangText(inch ? Text::Inches : Text::Millimetres);
 }
 
 int GetUpperHeight() {
@@ -39,7 +46,7 @@ CDLG_DefectsList::CDLG_DefectsList(WindowHandle collection, MarkList& marks, int
       m_collection(collection),
       m_marks(marks),
       m_chosen(chosen),
-      m_extent{0, grid.scanLength, 0, grid.indexExtent, grid.depthStart, grid.depthStart + grid.depthExtent},
+      m_grid(grid),
       m_inch(!metric),
       m_names(std::move(names)) {}
 
@@ -57,8 +64,9 @@ bool CDLG_DefectsList::OnInitDialog() {
 }
 
 void CDLG_DefectsList::CreateList() {
-    m_list.CreateList(*this, IdList,
-                      [](qintptr mark, int column) { return ValueOf(*reinterpret_cast<Mark*>(mark), column); });
+    m_list.CreateList(*this, IdList, [this](qintptr mark, int column) {
+        return ValueOf(*reinterpret_cast<Mark*>(mark), m_grid, column).value_or(std::numeric_limits<double>::lowest());
+    });
     m_list.MoveWindow(5, 5, ClientRect().width() - 85, GetUpperHeight() - 10);
     const int width = IsSmallScreenMode() ? 80 : 72;
     m_list.AddCentredColumn(LangText(Text::NumberSign), 28);
@@ -94,7 +102,9 @@ void CDLG_DefectsList::CreateEditor() {
                                     {5, 260, 250, 260},
                                     {width - 245, 255, 240, 15},
                                     {width - 245, 280, 240, 100}};
-    m_editor.Create(*this, m_inch, m_extent, m_names, IsSmallScreenMode() ? small : large);
+    const BoxLengths extent{
+        0, m_grid.scanLength, 0, m_grid.indexExtent, m_grid.depthStart, m_grid.depthStart + m_grid.depthExtent};
+    m_editor.Create(*this, m_inch, extent, m_names, IsSmallScreenMode() ? small : large);
     m_editor.Changed = [this](std::optional<size_t>) {
         if (const auto row = m_list.FindRow(m_current)) ShowRow(*row, *m_current);
         ListChanged::To(m_collection, MarkChanged, m_current);
@@ -115,7 +125,8 @@ void CDLG_DefectsList::FillList() {
 }
 
 void CDLG_DefectsList::ShowRow(int row, const Mark& mark) {
-    for (int column = 0; column < ColumnCount; ++column) m_list.SetItemText(row, column, TextOf(mark, column, m_inch));
+    for (int column = 0; column < ColumnCount; ++column)
+        m_list.SetItemText(row, column, TextOf(mark, m_grid, column, m_inch));
 }
 
 void CDLG_DefectsList::ShowMark(Mark* mark) {

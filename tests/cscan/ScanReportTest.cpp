@@ -99,8 +99,9 @@ TEST(ScanReport, NamesThePlacesThatWereNotScanned) {
         QStringList lines;
     } cases[] = {
         {joint, {{0, 49}}, {"All of this length was scanned."}},
-        {joint, {{0, 9}, {12, 12}, {20, 39}}, {"Not scanned: 10 - 11, 13 - 19, 40 - 49 mm"}},
-        {inches, {{1, 9}, {11, 49}}, {"Not scanned: 0.00, 0.39 in"}},
+        {joint, {{0, 9}, {12, 12}, {20, 39}}, {"Not scanned: 10 - 11, 13 - 19, 40 - 50 mm"}},
+        {joint, {{0, 48}}, {"Not scanned: 49 - 50 mm"}},
+        {inches, {{1, 9}, {11, 48}}, {"Not scanned: 0.00, 0.39, 1.93 - 1.97 in"}},
         {channels,
          {{0, 9}, {20, 49}},
          {"Not scanned: 10 - 19 mm (West - West 1, East - East 1, TOFD 1)", "Not scanned: 5 - 14 mm (TOFD 2)"}},
@@ -143,4 +144,24 @@ TEST(ScanReport, MarksWithTheirSizesThreeToAPage) {
     EXPECT_EQ(CellLines(tables[6], 1, 2), (QStringList{"East - East 3.bsc", "Overlap"}));
     EXPECT_EQ(CellLines(tables[6], 1, 3).size(), 6);
     EXPECT_EQ(CellLines(tables[6], 1, 3).last(), "Area: 0.04 cm²");
+}
+
+TEST(ScanReport, AMarkOfAPulseEchoChannelHasOnlyTheSizesThatWereMeasured) {
+    CScanRecord scan = MakeSampleRecord({.pulseEchoChannels = {0}, .recorded = false});
+    const CScanGrid& grid = scan.grid;
+    Mark mark{10, 40, 0, grid.indexExtent, grid.depthStart, grid.depthStart + grid.depthExtent, -1, {}, {13}};
+    const auto print = [&] {
+        scan.marks.Clear();
+        scan.marks.Append(mark);
+        CPrinter printer({});
+        PrintMarks(printer, scan, 3);
+        return CellLines(TablesOf(printer).at(0), 1, 2) + CellLines(TablesOf(printer).at(0), 1, 3);
+    };
+    EXPECT_EQ(print(), (QStringList{"Length: 10.0 mm - 40.0 mm", "Width: –", "Depth: –", "Defect Length: 30.0 mm",
+                                    "Defect Width: –", "Area: –"}));
+    mark.startDepth = 5;
+    mark.endDepth = 7;
+    EXPECT_EQ(print().mid(1, 2), (QStringList{"Width: –", "Depth: 5.0 mm - 7.0 mm"}));
+    mark.startWidth = 12;
+    EXPECT_FALSE(print().join(' ').contains(QString("–")));
 }

@@ -190,7 +190,7 @@ TEST_P(DefectDialogs, AMarkNeedsItsDepth) {
 
 TEST_P(DefectDialogs, TheListChangesTheChosenMarkAloneAlsoWhenSorted) {
     MarkList marks;
-    marks.Append({10, 20, 0, 0, 0, 0, -1, "pulse-echo", {1}});
+    marks.Append({10, 20, 0, 60, 0, 30, -1, "pulse-echo", {13}});
     marks.Append({30, 60, 5, 9, 2, 6, -1, {}, {1}});
     marks.Append({70, 75, 5, 9, 2, 6, -1, {}, {1}});
     const Mark first = marks.GetMarks().front();
@@ -200,6 +200,9 @@ TEST_P(DefectDialogs, TheListChangesTheChosenMarkAloneAlsoWhenSorted) {
     const Operator hand({Tap("Delete"), deleted, Do([](CDialog& dialog) {
                              auto& list = ChildOf<CListCtrl>(dialog, 1155);
                              EXPECT_FALSE(ShowsEndLength(dialog));
+                             QStringList row;
+                             for (int column = 1; column < 10; ++column) row << list.GetItemText(0, column);
+                             EXPECT_EQ(row.join(' '), "10.0 mm – – 10.0 mm 20.0 mm – – – –");
                              list.Select(0);
                              list.Select(1);
                              EXPECT_TRUE(ShowsEndLength(dialog));
