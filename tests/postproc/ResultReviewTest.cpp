@@ -8,6 +8,7 @@
 #include "platform/Registry.h"
 #include "postproc/MapReview.h"
 #include "postproc/Reviews.h"
+#include "report/PageLayout.h"
 #include "screens/BScanSet.h"
 #include "setup/ColorRepresentation.h"
 #include "setup/WeldKinds.h"
@@ -618,6 +619,24 @@ TEST_F(ResultReview, TheReportHasItsSectionsInOrder) {
         EXPECT_EQ(found, wanted);
         EXPECT_TRUE(BodyLines(printer).contains("C:\\Weld.crs"));
         EXPECT_EQ(PicturesOf(printer).at(0).width, 150);
+    }
+}
+
+TEST_F(ResultReview, ALongResultSaysBelowItsLastStripsWhatWasNotScanned) {
+    CScanRecord scan = MakeSampleRecord({.length = 1300, .recorded = false});
+    for (int first = 0; first < 1300; first += 100) RecordSampleLines(scan, first, first + 89);
+    ResultBench bench(Write(scan));
+    CPrinter printer({});
+    bench.review->Print(printer);
+    for (const auto medium : {report::Medium::Paper, report::Medium::Word}) {
+        const report::Page page = report::LayOutPages(printer.GetContent(), medium).at(1);
+        EXPECT_EQ(page.pictures.size(), 1u);
+        QString text;
+        for (const report::PlacedLine& line : page.lines)
+            for (const report::Word& word : line.words) text += word.text + u' ';
+        EXPECT_THAT(text.toStdString(), testing::HasSubstr("90 - 99,"));
+        EXPECT_THAT(text.toStdString(), testing::HasSubstr("1290 - 1300 mm"));
+        EXPECT_THAT(text.toStdString(), testing::HasSubstr("red block beside the scale"));
     }
 }
 
