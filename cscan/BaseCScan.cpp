@@ -98,6 +98,12 @@ bool CBaseCScan::HasLine(int line) const {
     return m_records[size_t(line)].present || m_records[size_t(line)].filled;
 }
 
+int CBaseCScan::CountPassedLines() const {
+    int lines = int(m_records.size());
+    while (lines > 0 && !HasLine(lines - 1)) --lines;
+    return lines;
+}
+
 std::vector<int16_t> CBaseCScan::CopyLineWithGain(int line) const {
     const auto recorded = GetLineSamples(line);
     std::vector<int16_t> samples(recorded.begin(), recorded.end());

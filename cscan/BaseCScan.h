@@ -49,6 +49,8 @@ class CBaseCScan {
     // As recorded; of a filled line the nearest earlier ones. Empty: none.
     std::span<const int16_t> GetLineSamples(int line) const { return GetShownSamples(m_records, line); }
     std::vector<int16_t> CopyLineWithGain(int line) const;  // the same with the gain change: for A-scans and B-scans
+    bool HasLine(int line) const;                           // present or filled; overlaps: none
+    int CountPassedLines() const;                           // up to the last one that it has
 
     // --- Pictures
     // Lines first to end - 1 into the rows from 0 on of a picture of any width; rows without a line become Background.
@@ -71,7 +73,6 @@ class CBaseCScan {
     explicit CBaseCScan(const Source& source) : m_source(source) {}
 
     void SetSampleCount(int count) { m_sampleCount = count; }
-    bool HasLine(int line) const;  // present or filled
     void MarkStale(int first, int end);
     void MarkAllStale() { MarkStale(0, m_grid.positionCount); }
 

@@ -130,6 +130,9 @@ void CCTLT_CScan::DrawPanes(Surface& to, const MapAxes& axes) {
     const MapImages& images = GetImages();
     DrawCouplingTrack(to, axes, images.columns, m_levels.GetCoupling());
     DrawScanScale(to, axes, axes.GetTicks(inch));
+    for (int position = 0; position < m_volume->positionCount; ++position)
+        if (m_levels.GetDistances(position).empty())
+            DrawMissedColumns(to, axes, images.columns.GetFirst(position), images.columns.GetEnd(position));
     const auto draw = [&](const QRect& pane, const ByteImage& image, const Palette& colors) {
         if (m_smooth) SmoothImage(image, m_smoothed);
         DrawMapImage(to, axes, pane, m_smooth ? m_smoothed : image, colors);

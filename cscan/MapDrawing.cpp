@@ -2,15 +2,22 @@
 
 #include "base/LDBReader.h"
 #include "base/Numbers.h"
+#include "cscan/MissedLine.h"
 #include "ui/DialogFonts.h"
 
 namespace {
 
 constexpr ColorRef Black = Rgb(0, 0, 0), White = Rgb(255, 255, 255), Blue = Rgb(0, 0, 255);
+constexpr int MissedHeight = 8;  // of the blocks between the scale's numbers and the frame below them
 constexpr ColorRef CoupledColor = Rgb(142, 255, 170), LostColor = Rgb(255, 119, 80);
 
 int Below(const QRect& pane) {
     return pane.y() + pane.height();
+}
+
+// What is in sight of these columns along a band beside the panes.
+QRect PlaceInBand(const QRect& band, const MapAxes& axes, int first, int end) {
+    return band & QRect(axes.XOfColumn(axes.flipped ? end - 1 : first), band.y(), end - first, band.height());
 }
 
 }  // namespace
@@ -88,9 +95,8 @@ void DrawCouplingTrack(Surface& to, const MapAxes& axes, const MapColumns& colum
     for (const CouplingState state : {Coupled, CouplingLost}) {
         for (int position = 0; position < std::ssize(coupling); ++position) {
             if (coupling[size_t(position)] != state) continue;
-            const int first = columns.GetFirst(position), end = columns.GetEnd(position);
-            const QRect place(axes.XOfColumn(axes.flipped ? end - 1 : first), track.y(), end - first, track.height());
-            if (place.intersects(track)) to.FillRect(place & track, state == Coupled ? CoupledColor : LostColor);
+            const QRect place = PlaceInBand(track, axes, columns.GetFirst(position), columns.GetEnd(position));
+            if (!place.isEmpty()) to.FillRect(place, state == Coupled ? CoupledColor : LostColor);
         }
     }
 }
@@ -103,9 +109,15 @@ void DrawScanScale(Surface& to, const MapAxes& axes, std::span<const MapTick> ti
         to.Line({tick.x, axes.side.y() - 1 - length}, {tick.x, axes.side.y()}, {Blue});
         if (between) to.Line({tick.x, Below(axes.top) + length}, {tick.x, Below(axes.top)}, {Blue});
         if (tick.label)
-            to.Text({tick.x + 2, between ? Below(axes.top) + 7 : axes.top.y() - 6},
+            to.Text({tick.x + 2, between ? Below(axes.top) + 7 : axes.top.y() - 1 - MissedHeight},
                     TrimEndZeros(FormatNumber(*tick.label, 2)), style);
     }
+}
+
+void DrawMissedColumns(Surface& to, const MapAxes& axes, int first, int end) {
+    const QRect band(axes.side.x(), axes.side.y() - 1 - MissedHeight, axes.side.width(), MissedHeight);
+    const QRect place = PlaceInBand(band, axes, first, end);
+    if (!place.isEmpty()) DrawMissedLine(to, band, place);
 }
 
 void DrawMapImage(Surface& to, const MapAxes& axes, const QRect& pane, const ByteImage& image, const Palette& colors) {

@@ -29,6 +29,7 @@ void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch);  // without a vo
 void DrawCouplingTrack(Surface& to, const MapAxes& axes, const MapColumns& columns,
                        std::span<const CouplingState> coupling);
 void DrawScanScale(Surface& to, const MapAxes& axes, std::span<const MapTick> ticks);
+void DrawMissedColumns(Surface& to, const MapAxes& axes, int first, int end);  // of a position; over the scale
 void DrawMapImage(Surface& to, const MapAxes& axes, const QRect& pane, const ByteImage& image, const Palette& colors);
 
 void DrawMapCursor(Surface& to, const MapAxes& axes, int column);

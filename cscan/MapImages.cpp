@@ -107,6 +107,7 @@ void ProjectEndImage(const CScanVolume& volume, const ProfileSettings& profile, 
     image.Clear(Background);
     if (volume.cells.empty()) return;
     const int slice = volume.PositionAt(profile.scanPosition);
+    if (profile.mode == ProfileIndex && GetShownSamples(volume.positions, slice).empty()) return;  // not scanned
     const Run positions = profile.mode == ProfileIndex ? Run{slice, slice + 1} : Run{0, volume.positionCount};
     const size_t size = volume.PlaceOf(1, 0, 0);
     std::vector<uint8_t> section(size, NoData);

@@ -1,6 +1,7 @@
 #include "cscan/PEStrip.h"
 
 #include "base/Numbers.h"
+#include "cscan/MissedLine.h"
 #include "cscan/ScanRecord.h"
 #include "cscan/StripList.h"
 #include "ui/DialogFonts.h"
@@ -8,6 +9,7 @@
 namespace {
 
 constexpr int Left = 25, Top = 25, Margin = 5;
+constexpr int MissedHeight = 8;  // of the blocks between the scale and the strip's frame
 constexpr int DragTimer = 1;
 constexpr ColorRef Blue = Rgb(0, 0, 255), White = Rgb(255, 255, 255);
 
@@ -215,6 +217,7 @@ void CCTL_PEStrip::DrawStrip(Surface& to, int firstLine, ColorRef background) co
     if (!m_strip) return;
     DrawScale(to, firstLine);
     DrawLines(to, firstLine);
+    DrawMissedLines(to, firstLine);
 }
 
 void CCTL_PEStrip::DrawScale(Surface& to, int firstLine) const {
@@ -226,7 +229,7 @@ void CCTL_PEStrip::DrawScale(Surface& to, int firstLine) const {
         const int x = lines.PixelAt(tick * step - m_strip->GetScanOffset());
         if (x > end) return;
         to.FillRect({x, Top - 5, 1, 4}, Blue);
-        to.Text({x, Top - 5}, QString::number(tick * label),
+        to.Text({x, Top - 1 - MissedHeight}, QString::number(tick * label),
                 {.font = DialogFont(), .color = Blue, .x = TextX::Center, .y = TextY::Bottom});
     }
 }
@@ -249,6 +252,15 @@ void CCTL_PEStrip::DrawLines(Surface& to, int firstLine) const {
     const int y = rect.bottom() - threshold->column;
     to.Line({Left, y}, {std::clamp(lines.EdgeOf(threshold->endLine), Left, Left + rect.width()), y},
             {.color = CPulseEchoStrip::ThresholdColor, .style = PenStyle::Dash});
+}
+
+void CCTL_PEStrip::DrawMissedLines(Surface& to, int firstLine) const {
+    const QRect band(Left, Top - 1 - MissedHeight, GetStripRect().width(), MissedHeight);
+    const PositionAxis lines = GetLines(firstLine);
+    const int end = std::min(GetLineCount(), lines.PositionAt(band.right()) + 1);
+    for (int line = firstLine; line < end; ++line)
+        if (!m_strip->HasLine(line))
+            DrawMissedLine(to, band, {lines.EdgeOf(line), band.top(), lines.pixels, MissedHeight});
 }
 
 PlacedMark CCTL_PEStrip::PlaceRange(double from, double to, int firstLine) const {

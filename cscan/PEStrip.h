@@ -66,6 +66,7 @@ class CCTL_PEStrip : public CWnd {
     void DrawStrip(Surface& to, int firstLine, ColorRef background) const;
     void DrawScale(Surface& to, int firstLine) const;
     void DrawLines(Surface& to, int firstLine) const;
+    void DrawMissedLines(Surface& to, int firstLine) const;
     void DrawOverlays(Surface& to, int firstLine) const;
     PlacedMark PlaceRange(double from, double to, int firstLine) const;
 

@@ -31,8 +31,7 @@ const Palette& CPulseEchoStrip::GetPaletteWithoutJoints() {
 }
 
 std::optional<CPulseEchoStrip::ThresholdLine> CPulseEchoStrip::GetThresholdLine(int width) const {
-    int end = GetGrid().positionCount;
-    while (end > 0 && !HasLine(end - 1)) --end;
+    const int end = CountPassedLines();
     if (end < 2 || width < 1) return std::nullopt;
     const int percent = std::abs(GetChannel()->GetIntValue(CConvPulrec::aThreshold));
     return ThresholdLine{std::min(RoundHalfAway(width * percent / 100.0), width - 1), end};

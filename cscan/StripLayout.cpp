@@ -7,7 +7,7 @@
 namespace {
 
 constexpr int Margin = 6, ScaleWidth = 20, TrackWidth = 10, EastTrackGap = 5, StripGap = 3, GroupGap = 10;
-constexpr int MinorTick = 5, MissedWidth = 14, NarrowMissedWidth = 8;
+constexpr int MinorTick = 5, MissedWidth = 14, ChannelMissedWidth = 8, Frame = 1;
 constexpr int LeastWidth = 4;
 constexpr int LeastTofdWidth = 20;  // holds a caption
 
@@ -77,19 +77,22 @@ StripLayout LayOutStrips(const StripList& list, int width, int band, int height,
     };
     const auto placeAll = [&](StripKind kind, int wide) {
         if (list.Count(kind) > 0) x += GroupGap - StripGap;
-        for (int i = 0; i < list.Count(kind); ++i) layout.strips.push_back(place(wide, StripGap));
+        for (const ListedStrip& each : list) {
+            if (each.Kind() != kind) continue;
+            if (each.strip->GetChannel()) layout.missed.push_back(place(ChannelMissedWidth, Frame));
+            layout.strips.push_back(place(wide, StripGap));
+        }
     };
 
     const auto& tracks = list.GetScan().coupling;
     layout.scale = place(ScaleWidth, 0);
     const int channels = int(std::ranges::count_if(list, [](const auto& each) { return each.strip->GetChannel(); }));
     x -= MinorTick;
-    for (int i = 0; i <= channels; ++i)
-        layout.missed.push_back(place(channels > 0 ? NarrowMissedWidth : MissedWidth, 0));
-    ++x;  // the frame of what stands beside them
+    layout.missed = {place(MissedWidth, Frame)};
     if (!tracks[0].empty()) layout.tracks[0] = place(TrackWidth, StripGap);
     const int eastTrack = tracks[1].empty() ? 0 : TrackWidth + EastTrackGap;
-    const Widths widths = ShareRoom(list, width, width - Margin - x - eastTrack);
+    const int missed = channels * (ChannelMissedWidth + Frame);
+    const Widths widths = ShareRoom(list, width, width - Margin - x - eastTrack - missed);
     for (const ListedStrip& each : list)
         if (each.HasLevels()) layout.strips.push_back(place(widths.levels, StripGap));
     if (eastTrack > 0) layout.tracks[1] = place(TrackWidth, 0);

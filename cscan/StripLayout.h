@@ -16,8 +16,8 @@ struct StripLayout {
     int height = 0;  // of all the rest
     int rowHeight = 1;
     QRect scale;
-    // Beside the scale: where lines are missing of the strips that a frame feeds, then of each channel's, in their
-    // order.
+    // Where it is shown which lines are missing: beside the scale of the strips that a frame feeds, then beside each
+    // channel's strip, in their order.
     std::vector<QRect> missed;
     std::array<QRect, 2> tracks;  // West, East; empty: none
     std::vector<QRect> strips;    // in the order of the list

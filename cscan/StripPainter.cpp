@@ -3,6 +3,7 @@
 #include "base/LDBReader.h"
 #include "base/Numbers.h"
 #include "cscan/LevelImage.h"
+#include "cscan/MissedLine.h"
 #include "cscan/ScanRecord.h"
 #include "cscan/StripCaption.h"
 #include "ui/TouchStyle.h"
@@ -21,15 +22,6 @@ QPoint CutToRows(QPoint end, QPoint other, const QRect& rect) {
     const int y = std::clamp(end.y(), rect.top(), rect.bottom());
     if (y == end.y()) return end;
     return {end.x() + int(int64_t{y - end.y()} * (other.x() - end.x()) / (other.y() - end.y())), y};
-}
-
-bool IsHeard(const PositionRecord& line) {
-    return line.present || line.filled;
-}
-
-int CountPassedLines(const CBaseCScan& strip) {
-    const auto lines = strip.GetPositionRecords();
-    return int(lines.rend() - std::ranges::find_if(lines.rbegin(), lines.rend(), IsHeard));
 }
 
 }  // namespace
@@ -138,29 +130,23 @@ void StripPainter::DrawTracks(Surface& to, int first, int end) const {
     }
 }
 
-// White lines can't be told from grey ones in the sun: the probe has to go back to each of these blocks. There is none
-// where it may still be coming, or where a channel's block may still be under way.
+// There is none where the probe may still be coming, or where a channel's block may still be under way.
 void StripPainter::DrawMissedLines(Surface& to, int first, int end) const {
     constexpr int LatestBlock = 5;  // lines
     int passed = m_isGrowing ? 0 : m_list.GetScan().grid.positionCount;
-    for (const ListedStrip& each : m_list) passed = std::max(passed, CountPassedLines(*each.strip));
+    for (const ListedStrip& each : m_list) passed = std::max(passed, each.strip->CountPassedLines());
 
-    const int height = std::max(m_rows.pixels, 9);
     auto column = m_layout.missed.begin();
     for (const ListedStrip& each : m_list) {
         const CBaseCScan& strip = *each.strip;
         if (strip.GetChannel()) ++column;
-        const auto records = strip.GetPositionRecords();
         const int shownEnd = m_layout.rows.LineAt(strip, m_rows.first + m_layout.CountShownRows());
-        const int latest = strip.GetChannel() ? LatestBlock : 0;
-        const int until =
-            std::min({std::max(CountPassedLines(strip), passed - latest), int(records.size()), end, shownEnd});
-        for (int line = std::max(first, m_layout.rows.LineAt(strip, m_rows.first)); line < until; ++line) {
-            if (IsHeard(records[size_t(line)])) continue;
-            const int middle = TopOf(strip, line) + (m_rows.pixels - height) / 2;
-            const int top = std::max(std::min(middle, column->bottom() + 1 - height), column->top());
-            to.FillRect({column->left(), top, column->width(), height}, Rgb(200, 0, 0));
-        }
+        const int latest = strip.GetChannel() && m_isGrowing ? LatestBlock : 0;
+        const int until = std::min({std::max(strip.CountPassedLines(), passed - latest),
+                                    int(strip.GetPositionRecords().size()), end, shownEnd});
+        for (int line = std::max(first, m_layout.rows.LineAt(strip, m_rows.first)); line < until; ++line)
+            if (!strip.HasLine(line))
+                DrawMissedLine(to, *column, {column->left(), TopOf(strip, line), column->width(), m_rows.pixels});
     }
 }
 

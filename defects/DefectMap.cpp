@@ -2,6 +2,7 @@
 #include "defects/DefectMap.h"
 
 #include "base/Numbers.h"
+#include "cscan/LevelImage.h"
 #include "cscan/MapDrawing.h"
 #include "defects/DefectValues.h"
 #include "setup/ScanSetup.h"
@@ -144,11 +145,25 @@ void CDefectMap::DrawBands(Surface& to, const MapAxes& axes, double rulerStep, c
                            const ByteImage& side, int firstColumn) const {
     DrawMapFrame(to, axes, m_scan->setup->IsInch());
     DrawScanScale(to, axes, axes.GetTicksEvery(std::min(rulerStep, double(axes.volume->scanLength))));
+    DrawMissedLines(to, axes);
     const auto draw = [&](const QRect& band, const ByteImage& image, const Palette& colors) {
         to.BlitIndexed(band.topLeft(), image, QRect(QPoint(firstColumn, 0), band.size()), colors, axes.flipped);
     };
     if (axes.ShowsTop()) draw(axes.top, top, m_distanceShown ? m_scan->colors : m_scan->filtered);
     if (axes.ShowsSide()) draw(axes.side, side, m_scan->filtered);
+}
+
+// There may be no A-scans: the picture tells where nothing was scanned.
+void CDefectMap::DrawMissedLines(Surface& to, const MapAxes& axes) const {
+    const int width = m_scan->side.Width();
+    const auto isMissed = [&](int column) { return column < width && m_scan->side.Row(0)[column] == Background; };
+    for (int column = 0; column < width; ++column) {
+        if (!isMissed(column)) continue;
+        const int first = column;
+        while (isMissed(column + 1)) ++column;
+        DrawMissedColumns(to, axes, GetShareEnd(axes.imageWidth, width, first - 1),
+                          GetShareEnd(axes.imageWidth, width, column));
+    }
 }
 
 void CDefectMap::DrawBands(Surface& to, const MapAxes& axes) const {

@@ -70,6 +70,7 @@ class CDefectMap : public CWnd {
     void DrawBands(Surface& to, const MapAxes& axes, double rulerStep, const ByteImage& top, const ByteImage& side,
                    int firstColumn) const;
     void DrawBands(Surface& to, const MapAxes& axes) const;
+    void DrawMissedLines(Surface& to, const MapAxes& axes) const;
     void DrawBoxes();
     std::pair<Surface, MapAxes> StartReportPicture() const;
 

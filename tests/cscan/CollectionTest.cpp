@@ -105,6 +105,8 @@ TEST(StripLayout, NothingOverlapsOrLeavesTheWindow) {
                     for (size_t j = 0; j < i; ++j) EXPECT_FALSE(all[i].intersects(all[j])) << i << " and " << j;
                 }
                 for (const QRect& strip : layout.strips) EXPECT_GE(strip.width(), 20);
+                for (auto missed = layout.missed.begin() + 1; missed != layout.missed.end(); ++missed)
+                    EXPECT_TRUE(std::ranges::count(layout.strips, missed->right() + 2, &QRect::left)) << "whose is it?";
                 bench.strips.Render().save(
                     TestHome::KeptFolder() +
                     QString("/strips-%1-%2-%3.png").arg(small ? 640 : 800).arg(setups).arg(channels));

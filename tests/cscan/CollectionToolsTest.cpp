@@ -361,6 +361,26 @@ TEST(PulseEchoWindow, TwoTapsOrOneDragAddAMark) {
     }
 }
 
+TEST(PulseEchoWindow, MissedLinesAreMarkedAboveItAlsoOnPaper) {
+    LyingStrip window(600);
+    CPulseEchoStrip& strip = *window.scan.GetPulseEchoStrip(1);
+    const auto lines = strip.GetPositionRecords();
+    std::vector<PositionRecord> records(lines.begin(), lines.end());
+    records[100] = records[450] = {};
+    strip.SetPositionRecords(std::move(records));
+    for (const int first : {0, 200}) {
+        window.strip.SendScroll(false, ScrollThumbReleased, first, nullptr);
+        for (const QImage& picture : {window.strip.Render(), window.strip.RenderPage(first)}) {
+            std::vector<int> marked;
+            for (int x = 0; x < picture.width(); ++x)
+                if (picture.pixel(x, window.strip.GetStripRect().top() - 5) == qRgb(200, 0, 0))
+                    marked.push_back(window.strip.GetLines().PositionAt(x));
+            ASSERT_EQ(marked.size(), 9u);
+            EXPECT_EQ(marked[4], first ? 450 : 100);
+        }
+    }
+}
+
 TEST(PulseEchoWindow, PagesLeaveWindowAndStripAlone) {
     LyingStrip window(600);
     const uint64_t revision = window.scan.GetPulseEchoStrip(1)->GetRevision();

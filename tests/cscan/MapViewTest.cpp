@@ -46,6 +46,16 @@ struct SampleMap : MapScreen {
         return endView.Render().pixel(172 - int((place.y() - volume.depthStart) / volume.depthExtent * 148) - 1,
                                       174 - int((place.x() - volume.indexStart) / volume.indexExtent * 155) - 1);
     }
+    // The positions with a red block above them.
+    std::vector<int> ListMissed() {
+        const QImage picture = map.Render();
+        const MapAxes& axes = map.GetAxes();
+        std::vector<int> missed;
+        for (int position = 0; position < volume.positionCount; ++position)
+            if (picture.pixel(axes.XOfLength(position + 0.5), axes.side.y() - 5) == qRgb(200, 0, 0))
+                missed.push_back(position);
+        return missed;
+    }
     Notice Last(int kind) const {
         const auto found = std::find_if(notices.rbegin(), notices.rend(), [=](auto& n) { return n.kind == kind; });
         return found == notices.rend() ? Notice{-1} : *found;
@@ -194,7 +204,7 @@ TEST(MapView, SmoothingMakesFinerCellsAndPaintFillsTheGapsBetweenBeams) {
     EXPECT_EQ(screen.volume.depthCellCount, 30);
 }
 
-TEST(MapView, FilledPositionsRepeatLevelsAndCouplingAndOthersStayWhite) {
+TEST(MapView, FilledPositionsRepeatLevelsAndCouplingAndOthersAreWhiteBelowARedBlock) {
     for (const bool small : {false, true}) {
         SampleMap screen({.small = small});
         AddCouplingCheck(*screen.setup);
@@ -219,6 +229,16 @@ TEST(MapView, FilledPositionsRepeatLevelsAndCouplingAndOthersStayWhite) {
         EXPECT_EQ(track(31), qRgb(142, 255, 170));
         EXPECT_EQ(track(32), qRgb(255, 119, 80));
         EXPECT_EQ(track(40), qRgb(215, 233, 255));
+        EXPECT_EQ(screen.ListMissed(), (std::vector{0, 40}));
+        screen.map.SetFlip(true);
+        EXPECT_EQ(screen.ListMissed(), (std::vector{0, 40}));
+
+        screen.profile.mode = ProfileIndex;
+        for (const int position : {39, 40}) {
+            screen.profile.scanPosition = float(position) + 0.5f;
+            screen.map.ReprojectImages();
+            EXPECT_EQ(screen.EndColorAt({40, 1}), position == 40 ? White : Grey);
+        }
     }
 }
 
@@ -227,7 +247,9 @@ TEST(MapView, ALongScanScrollsToItsLastPositionEitherWayRound) {
     CCTLT_CScan& map = screen.map;
     const MapAxes& axes = map.GetAxes();
     screen.volume.positions.back() = screen.volume.positions[25];
+    screen.volume.positions[300] = {};
     map.RebuildMap();
+    EXPECT_EQ(screen.ListMissed().size(), 9u) << "one line is a single column, which no eye finds";
     const int y = axes.YOfIndex(float(screen.FindStrongest(25).x()));
     for (const bool flipped : {false, true}) {
         map.SetFlip(flipped);

@@ -72,6 +72,24 @@ TEST(DefectMap, BoxesEncloseTheirEchoesInEveryViewAndInPrint) {
     }
 }
 
+TEST(DefectMap, ALineThatWasNotScannedIsMarkedAboveTheViewAndInPrint) {
+    constexpr int Missed = 850;
+    for (int view = 0; view < 4; ++view) {
+        SCOPED_TRACE(view);
+        SampleDefects sample(900);
+        sample.volume.scrollOffset = 800;
+        sample.scan.mirrored = view & 1;
+        for (int y = 0; y < sample.scan.side.Height(); ++y) sample.scan.side.Row(y)[Missed] = Background;
+        MapHost host(sample.scan, view & 2 ? Small : Large);
+        int column = host.map.GetAxes().scroll;
+        for (const QImage& picture : {host.map.Render(), host.map.CreatePageBitmap(column)}) {
+            const QRect block = FindColor(picture, qRgb(200, 0, 0), picture.rect());
+            EXPECT_EQ(block.size(), QSize(9, 8));
+            EXPECT_NEAR(block.center().x(), host.map.GetAxes().XOfLength(Missed + 0.5), 1);
+        }
+    }
+}
+
 TEST(DefectMap, MarkingGivesTheSameBoxWhicheverWayItIsDragged) {
     constexpr CellBox Wanted{400, 450, 20, 32, 6, 15};
     for (int way = 0; way < 16; ++way) {

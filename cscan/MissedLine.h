@@ -1,0 +1,15 @@
+// A white line can't be told from a grey one in the sun: beside strips and maps stands a red block for each line to
+// which the probe has to go back.
+#pragma once
+
+#include "platform/Surface.h"
+
+// `line`: its pixels within the `band` of all blocks. The block is larger where an eye would miss it.
+inline void DrawMissedLine(Surface& to, const QRect& band, const QRect& line) {
+    constexpr int Least = 9;
+    QRect block({}, line.size().expandedTo({Least, Least}).boundedTo(band.size()));
+    block.moveCenter(line.center());
+    block.moveLeft(std::clamp(block.left(), band.left(), band.right() + 1 - block.width()));
+    block.moveTop(std::clamp(block.top(), band.top(), band.bottom() + 1 - block.height()));
+    to.FillRect(block, Rgb(200, 0, 0));
+}
