@@ -113,6 +113,8 @@ void PrintAllDefects(CPrinter& printer, const DefectScan& scan, const CDefectMap
     PrintMapPages(printer, scan, map);
     PrintTablePages(printer, {*scan.volume, scan.setup->IsInch()}, defects, DescribeOrigin(*scan.setup));
     PrintScale(printer, scan);
+    printer.NewParagraph();
+    printer.AddText(LangText(Text::StripColors));
 }
 
 void PrintOneDefect(CPrinter& printer, const DefectScan& scan, const CDefectMap& map, const DEFECT_RECORD& defect,

@@ -138,4 +138,6 @@ void PrintMapReport(CPrinter& printer, const MapReportSource& source, bool whole
     QStringList others{LangText(Text::SideView), LangText(Text::EndView)};
     if (source.map.GetCursorColumn()) others << LangText(Text::BScan);
     PrintScaleUse(printer, source.setup.IsMetric(), !source.map.IsAmplitudeMapping(), others);
+    printer.NewParagraph();
+    printer.AddText(LangText(Text::StripColors));
 }

@@ -1,6 +1,7 @@
 #include "../cscan/CollectionBench.h"
 #include "../report/ReadReport.h"
 #include "SampleDefects.h"
+#include "base/LDBReader.h"
 #include "defects/DefectReport.h"
 #include "report/PageLayout.h"
 
@@ -180,7 +181,8 @@ TEST(DefectReport, MapPagesThenTenDefectsOnEachPage) {
     EXPECT_EQ(PageBreaksOf(all).size(), 4u);
     EXPECT_EQ(BodyLines(all).filter("Width counts from").size(), 2) << "above each table";
     EXPECT_EQ(BodyLines(all).filter("West.asb (").size(), 1);
-    EXPECT_EQ(BodyLines(all).mid(BodyLines(all).size() - 2), (QStringList{"Top View: dB", "Side View: dB"}));
+    EXPECT_EQ(BodyLines(all).mid(BodyLines(all).size() - 3),
+              (QStringList{"Top View: dB", "Side View: dB", LangText(Text::StripColors)}));
 
     sample.scan.distanceShown = true;
     PrintOneDefect(one, sample.scan, host.map, *table.Find(4), 11);

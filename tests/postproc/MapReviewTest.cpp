@@ -362,8 +362,8 @@ TEST(MapReview, ReportHoldsWhatIsShown) {
     EXPECT_TRUE(BodyLines(graphics).at(0).startsWith("C:"));
     EXPECT_EQ(PicturesOf(whole).size(), PicturesOf(bare).size() + 2);
     EXPECT_EQ(PageBreaksOf(graphics).size() + 1, PageBreaksOf(whole).size());
-    EXPECT_EQ(BodyLines(graphics).mid(BodyLines(graphics).size() - 2),
-              (QStringList{"Top View: dB", "Side View, End View, B-Scan: dB"}));
+    EXPECT_EQ(BodyLines(graphics).mid(BodyLines(graphics).size() - 3),
+              (QStringList{"Top View: dB", "Side View, End View, B-Scan: dB", LangText(Text::StripColors)}));
     const report::Table readouts = TablesOf(graphics).at(1);
     EXPECT_THAT(CellLines(readouts, 0, 0), Contains("Selected Skip=0.5"));
     EXPECT_EQ(CellLines(readouts, 1, 0), (QStringList{"Width", bench.TextOf(IdFirstPoint), bench.TextOf(IdSecondPoint),
