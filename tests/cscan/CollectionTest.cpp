@@ -259,6 +259,7 @@ TEST(Collection, MissedLinesAreMarkedBesideTheScaleUntilTheProbeHasGoneBack) {
     std::vector<int> rest(50 - 12);
     std::iota(rest.begin(), rest.end(), 12);
     EXPECT_EQ(marked(Frames), rest) << "the probe no longer comes to them";
+    EXPECT_EQ(marked(Silent).size(), 50u) << "nor does a late block";
 }
 
 TEST(Collection, TheViewFollowsTheProbeAndNothingElse) {
