@@ -80,7 +80,7 @@ class GainChart {
                            {font, Blue, TextX::Center, TextY::Top, 0, true});
         }
         for (int dB = -MostDb; dB <= MostDb; dB += dBStep) {
-            m_surface.Text({m_plot.left() - 5, RowOf(dB) - 7}, QString::number(dB) + LangText(Text::Decibel),
+            m_surface.Text({m_plot.left() - 5, RowOf(dB) - 7}, QString::number(dB) + u' ' + LangText(Text::Decibel),
                            {font, Red, TextX::Right, TextY::Top, 0, true});
         }
     }

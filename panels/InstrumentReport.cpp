@@ -156,24 +156,25 @@ InstrumentReport DescribeChannel(const CConvPulrec& channel, const QString& capt
              {LangText(Text::MeasurePage), AtIndexes(channel, {C::ProbeDelay, C::MeasMode})}}};
 }
 
-std::vector<ReportSection> ListTofdSettings(const CTofd& tofd, const ScanSetup& first) {
+std::vector<ReportSection> ListTofdSettings(const CTofd& tofd, const ScanSetup& first, bool spaced) {
     using T = CTofd;
     // Without a filter there is no band, and sets don't keep Reject.
-    const auto stored = [&tofd](std::initializer_list<size_t> which) {
+    const auto stored = [&](std::initializer_list<size_t> which) {
         QStringList lines;
         for (const size_t text : which)
-            if (!tofd.texts[text].isEmpty()) lines << tofd.texts[text];
+            if (!tofd.texts[text].isEmpty()) lines << tofd.GetShownText(text, spaced);
         return lines;
     };
-    QStringList pulser(LangText(Text::PulserMode) + u'=' + LangText(Text::Dual));
-    pulser << AtIndexes(*first.GetPulrec(), {CPulrec::Prf}) << stored({T::PulseWidthText})
-           << AtIndexes(*first.GetPulrec(), {CPulrec::FiringLevel});
+    const QString equals = spaced ? " = " : "=";
+    const auto live = [&](int item) { return first.GetPulrec()->GetItem(item)->GetCaptionText(spaced); };
+    QStringList pulser(LangText(Text::PulserMode) + equals + LangText(Text::Dual));
+    pulser << live(CPulrec::Prf) << stored({T::PulseWidthText}) << live(CPulrec::FiringLevel);
     return {
         {LangText(Text::BasicsPage),
          stored({T::GainText, T::RejectText, T::USVelocityText, T::RangeText, T::DisplayDelayText})},
         {LangText(Text::PulserPage), pulser},
         {LangText(Text::ReceiverPage), stored({T::FilterText, T::FrequencyMinText, T::FrequencyMaxText})
-                                           << LangText(Text::Display) + u'=' + LangText(Text::Rf)},
+                                           << LangText(Text::Display) + equals + LangText(Text::Rf)},
         {LangText(Text::MeasurePage), stored({T::ProbeDelayText})},
         {LangText(Text::EmitPage), stored({T::EmitStartText, T::EmitApertureText, T::EmitIncidenceText})},
         {LangText(Text::ReceivePage), stored({T::RcvStartText, T::RcvApertureText, T::RcvIncidenceText})},
@@ -183,7 +184,7 @@ std::vector<ReportSection> ListTofdSettings(const CTofd& tofd, const ScanSetup& 
 InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const QString& caption,
                               const ScanFacts& facts) {
     const bool hasFirst = facts.hub && facts.hub->GetSetupCount() > 0;
-    Sections sections = ListTofdSettings(tofd, hasFirst ? *facts.hub->GetSetup(0) : setup);
+    Sections sections = ListTofdSettings(tofd, hasFirst ? *facts.hub->GetSetup(0) : setup, true);
     AddGeometry(sections, setup, &facts);
     AddScanFacts(sections, setup, &facts);
     return {caption, std::move(sections)};

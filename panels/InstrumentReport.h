@@ -41,7 +41,7 @@ InstrumentReport DescribeChannel(const CConvPulrec& channel, const QString& capt
 InstrumentReport DescribeTofd(const CTofd& tofd, const ScanSetup& setup, const QString& caption,
                               const ScanFacts& facts);
 // Its own part. PRF and firing level are the instrument's, so those of the first set-up.
-std::vector<ReportSection> ListTofdSettings(const CTofd& tofd, const ScanSetup& first);
+std::vector<ReportSection> ListTofdSettings(const CTofd& tofd, const ScanSetup& first, bool spaced);
 
 QString DescribeProbe(const CProbeInc& probe);  // its name, or "16 elements, pitch 0.8 mm" without one
 std::optional<QString> DescribeExtender(const ScanSetup& setup);  // "Use Extender - QP032"; none without one

@@ -151,8 +151,9 @@ ControlColors CDLG_FilterSet::OnCtlColor(const CWnd& control) {
 
 void CDLG_FilterSet::ShowMarkers() {
     const MapFilter filter = GetFilter();
-    const QString texts[] = {FormatNumber(DecibelAt(double(filter.level) / FilterOff), 1) + LangText(Text::Decibel),
-                             FormatDepth(filter.top) + GetDepthUnit(), FormatDepth(filter.bottom) + GetDepthUnit()};
+    const QString texts[] = {
+        FormatNumber(DecibelAt(double(filter.level) / FilterOff), 1) + u' ' + LangText(Text::Decibel),
+        FormatDepth(filter.top) + u' ' + GetDepthUnit(), FormatDepth(filter.bottom) + u' ' + GetDepthUnit()};
     for (const Marker marker : FilterMarkers::All)
         if (m_values[marker].GetText() != texts[marker]) m_values[marker].SetText(texts[marker]);
     Invalidate((UpperGrips | LowerGrips).translated(Origin));

@@ -23,6 +23,7 @@ std::vector<QString> GetMeasureModeNames() {
 std::vector<QString> GetDacCurveNames() {
     std::vector<QString> texts = LangTexts({Text::CurveOff, Text::CurveOn});
     for (int dB = 1; dB <= 14; ++dB)
-        texts.push_back(LangText(Text::Curve) + QChar(0xb1) + QString::number(dB) + LangText(Text::Decibel));
+        texts.push_back(LangText(Text::Curve) + u' ' + QChar(0xb1) + QString::number(dB) + u' ' +
+                        LangText(Text::Decibel));
     return texts;
 }

@@ -58,7 +58,7 @@ void CPulrecParam::DefineRow(const ParamRow& row, bool inch) {
 
     const std::optional<Text> unit = inch ? row.unit.inch : row.unit.metric;
     m_unitText = unit ? LangText(*unit) : QString();
-    if (!m_unitText.isEmpty() && unit != Text::Percent) m_unitText.prepend(QLatin1Char(' '));
+    if (unit && unit != Text::Percent && unit != Text::Degrees) m_unitText.prepend(QLatin1Char(' '));
 
     m_min = m_definedMin = scale.minimum;
     m_max = m_definedMax = scale.maximum;

@@ -65,7 +65,7 @@ TEST(InstrumentReport, ValuesOfOneBeamNeedAMarkedOne) {
     EXPECT_EQ(Labels(LinesOf(whole, "MEASURE")), "Meas Mode");
     EXPECT_EQ(LinesOf(beam, "MEASURE").value(0), "Probe Delay = 12.49 µs");
     EXPECT_EQ(LinesOf(whole, "RECEIVE").size(), 3);
-    EXPECT_EQ(LinesOf(beam, "RECEIVE").value(2), "Incidence Angle = 57 °");
+    EXPECT_EQ(LinesOf(beam, "RECEIVE").value(2), "Incidence Angle = 57°");
 }
 
 TEST(InstrumentReport, CountsElementsBehindAnExtender) {
@@ -94,10 +94,15 @@ TEST(InstrumentReport, TellsHowARecordedScanWasLed) {
 
     CTofd tofd;
     tofd.texts[CTofd::PulseWidthText] = "Pulse Width=100 ns";
+    tofd.texts[CTofd::EmitIncidenceText] = "Incidence Angle=74.4 °";
     const InstrumentReport report = DescribeTofd(tofd, *east, "", timed);
     EXPECT_EQ(Joined(LinesOf(report, "C-SCAN SETTINGS")), "Scan Type = Time|Scan Time = 30 s");
     EXPECT_EQ(Joined(LinesOf(report, "GEOMETRY").mid(0, 2)), "West |East Probe Position = 12 mm");
     EXPECT_EQ(Labels(LinesOf(report, "PULSER")), "Pulser Mode|PRF|Pulse Width|Firing Level");
+    EXPECT_EQ(LinesOf(report, "PULSER").filter(" = ").size(), 4);
+    EXPECT_EQ(LinesOf(report, "EMIT"), QStringList("Incidence Angle = 74.4°"));
+    for (const ReportSection& section : ListTofdSettings(tofd, *east, false))
+        EXPECT_EQ(section.lines.filter(" = "), QStringList()) << section.title.toStdString();
 }
 
 TEST(WeldSection, EachPlateOfAJointHasItsOwnOrigin) {

@@ -395,6 +395,7 @@ TEST_P(ChannelOnPreview, TofdIsTunedSavedAndRestored) {
     const auto& records = ExtraBeams::Get().tofd;
     EXPECT_EQ(records[Slot]->gain, 18);
     EXPECT_EQ(records[Slot]->base, base);
+    EXPECT_TRUE(records[Slot]->texts[CTofd::EmitIncidenceText].endsWith(" °")) << "as other programs know it";
     TuneTofd(Slot, {Cancel});
     EXPECT_TRUE(HasTofd(Slot));
 

@@ -65,25 +65,25 @@ TEST_F(MapDialogs, AFingerPlacesTheMarkers) {
     Filter dialog(*setup, {colors, false, 0, 50}, {0, 0, 40});
     dialog.CreateModeless(&host);
     ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
-    EXPECT_EQ(dialog.GetItemText(Filter::IdAmplitudeValue), "42.0dB");
+    EXPECT_EQ(dialog.GetItemText(Filter::IdAmplitudeValue), "42.0 dB");
     Finger(dialog, At(300));
     FingerOn(dialog, Filter::IdTopCut);
     dialog.Send(WMU_KEY, KeyCodeEnter);
     ASSERT_TRUE(dialog.IsWindow());
     EXPECT_EQ(dialog.GetFilter().top, 0);
     Finger(dialog, At(123));
-    EXPECT_EQ(dialog.GetItemText(Filter::IdTopCutValue), "10.0mm");
+    EXPECT_EQ(dialog.GetItemText(Filter::IdTopCutValue), "10.0 mm");
     EXPECT_EQ(dialog.Render().pixel(InWindow(dialog, At(123))), qRgb(0, 240, 0));
     EXPECT_FALSE(dialog.IsConfined());
 
     FingerOn(dialog, Filter::IdTopCut);
     Finger(dialog, {30, 280});  // beside everything
-    EXPECT_EQ(dialog.GetItemText(Filter::IdTopCutValue), "10.0mm");
+    EXPECT_EQ(dialog.GetItemText(Filter::IdTopCutValue), "10.0 mm");
     FingerOn(dialog, Filter::IdTopCut);
     FingerOn(dialog, Filter::IdBottomCut);  // second thoughts
     Finger(dialog, At(40));                 // beyond the other cut
-    EXPECT_EQ(dialog.GetItemText(Filter::IdTopCutValue), "10.0mm");
-    EXPECT_EQ(dialog.GetItemText(Filter::IdBottomCutValue), "10.4mm");
+    EXPECT_EQ(dialog.GetItemText(Filter::IdTopCutValue), "10.0 mm");
+    EXPECT_EQ(dialog.GetItemText(Filter::IdBottomCutValue), "10.4 mm");
     FingerOn(dialog, Filter::IdAmplitude);
     FingerOn(dialog, Filter::IdApply);
     EXPECT_EQ(dialog.GetResult(), DialogOk);
