@@ -135,6 +135,7 @@ class CDLG_CScan : public CLiveScreen {
     int64_t m_newSince = 0;     // and those received before this, on the clock of INCOMING_DATA
     int64_t m_resetAt = 0;      // likewise: the encoder's, for this recording
     bool m_followsBacklog = false;
+    bool m_blockIsOld = false;  // the next one was under way when the program stood still
     bool m_layoutDue = false;
 
     CMyMenuBar m_menu;

@@ -19,6 +19,7 @@ constexpr int BusyLoad = 90;                           // percent
 constexpr int BusyDelayMs = 5;
 constexpr int64_t Backlog = 1'000'000;                      // microseconds after a gap; frames may be from before it
 constexpr std::chrono::duration<double> LongestPause(0.5);  // between two recorded frames, unless each takes long
+constexpr double MostDrift = 4;  // mm that the probe of a time scan may pass meanwhile: steps up to 5 are filled
 
 // By the recorder's state.
 constexpr CCTL_CScanCollection::State StripStates[] = {CCTL_CScanCollection::Idle, CCTL_CScanCollection::Started,
@@ -146,15 +147,14 @@ void CDLG_CScan::ShowFrame(INCOMING_DATA& frame) {
     m_views->ComposeOverlaps();
 }
 
-// False: the frame has waited for the program, and in a time scan nobody knows where it belongs.
+// False: the frame may have waited, and in a time scan nobody knows where it belongs.
 bool CDLG_CScan::Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step) {
     const bool isOld = IsInBacklog(frame);
     const bool followsOld = std::exchange(m_followsBacklog, isOld) && m_plan.IsEncoderScan();
     const bool followsGap = TakeGap() || isOld || followsOld;
     ShowPosition('L', step.positionMm);
     if (m_strips.GetState() != CCTL_CScanCollection::Recording) m_strips.SetState(CCTL_CScanCollection::Recording);
-    const bool hasNoPlace = m_frameWaited && !m_plan.IsEncoderScan();
-    if (followsGap || hasNoPlace) {  // what the probe has passed unheard must not look scanned and sound
+    if (followsGap) {  // what the probe has passed unheard must not look scanned and sound
         m_strips.SkipTo(step.before ? step.before->encoderPosition : step.positionMm);
         if (!m_plan.IsEncoderScan()) return false;
     }
@@ -171,6 +171,7 @@ bool CDLG_CScan::TakeGap() {
     const bool wasLate = IsLate(std::chrono::microseconds(now - std::exchange(m_lastFrameAt, now)));
     if (!wasSilent && !wasLate) return false;
     if (m_plan.IsEncoderScan() || IsQueuedDelivery()) m_backlogEnd = now + Backlog;  // else one was under way at most
+    m_blockIsOld = true;
     if (m_recorder.IsRunning()) AskForAnswer();  // the gap must not grow by more than it needs
     return true;
 }
@@ -202,7 +203,10 @@ bool CDLG_CScan::IsInBacklog(const INCOMING_DATA& record) const {
 // with their encoder's positions.
 bool CDLG_CScan::IsLate(std::chrono::duration<double> pause) const {
     if (IsQueuedDelivery() && m_plan.IsEncoderScan()) return false;
-    return pause >= std::max(LongestPause, 2 * InstrumentSession::Get()->GetFrameTime());
+    std::chrono::duration<double> longest = LongestPause;
+    if (const ScanPlan plan = m_plan.GetPlan(); !plan.encoder)
+        longest = std::min(longest, std::chrono::duration<double>(plan.seconds * MostDrift / plan.lengthMm));
+    return pause >= std::max(longest, 2 * InstrumentSession::Get()->GetFrameTime());
 }
 
 bool CDLG_CScan::TakeChannelGap() {
@@ -231,10 +235,11 @@ std::optional<float> CDLG_CScan::PlaceBlock() {
     const INCOMING_DATA& block = Hub().GetConvBlock();
     const std::optional<float> place = m_recorder.PlaceBlock(block);
     if (!place && m_recorder.GetState() == CScanRecorder::Recording) return {};  // the next one follows the same gap
-    const bool waited = m_frameWaited || InstrumentSession::Get()->HasWaited(block);
+    const bool waited = m_plan.IsEncoderScan() && (m_frameWaited || InstrumentSession::Get()->HasWaited(block));
     const bool followsWait = std::exchange(m_blockWaited, waited);
     const bool followsGap = TakeChannelGap();
-    const bool isOld = CountsFromOldZero(block) || (!m_plan.IsEncoderScan() && (followsGap || IsInBacklog(block)));
+    const bool mayBeOld = std::exchange(m_blockIsOld, false) || followsGap || IsInBacklog(block);
+    const bool isOld = CountsFromOldZero(block) || (!m_plan.IsEncoderScan() && mayBeOld);
     if (place && (waited || followsWait || followsGap || isOld)) m_strips.SkipChannelsTo(*place);
     return waited || isOld ? std::nullopt : place;
 }

@@ -299,7 +299,7 @@ TEST_P(RecordingInBothModes, WhatWasPassedWhileTheProgramStoodStillIsWhiteUnless
     QThread::msleep(600);
     now += 2'000'000;
     ASSERT_TRUE(Reads("L = 35 mm") && Grows(Live().frames));
-    EXPECT_EQ(CountLines(), 26 + !framesWait) << "by time, a frame that has waited has no place";
+    EXPECT_TRUE(Await([&] { return CountLines() == 27; }));
     Press(Screen::IdStart);
     {
         const BoxAnswers givingUp({"No"});
@@ -316,6 +316,18 @@ TEST_P(RecordingInBothModes, WhatWasPassedWhileTheProgramStoodStillIsWhiteUnless
     PassTime(2);
     ASSERT_TRUE(MoveTo(0));
     EXPECT_EQ(CountLines(), 30) << "it can be gone over again";
+}
+
+TEST_P(RecordingInBothModes, ByTimeAFrameFromBeforeAShortStandstillIsNotStoredBehindIt) {
+    OpenPlain({"--model", GetParam().c_str()});
+    SetLength(90);
+    Press(Screen::IdStart);
+    ASSERT_TRUE(After(3, "L = 0 mm") && After(5, "L = 45 mm"));
+    const int lines = CountLines();
+    now += 480'000;
+    ASSERT_TRUE(Reads("L = 49 mm"));
+    EXPECT_TRUE(Await([&] { return CountLines() > lines; }));
+    EXPECT_EQ(CountLines(), lines + 1);
 }
 
 // Lost pieces are sent again whenever the network likes: only an answer tells that all of them have come.
