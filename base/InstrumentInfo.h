@@ -2,6 +2,7 @@
 // with it writes it, every room reads it; the link itself is not needed for that. GUI thread, except IsQueuedDelivery.
 #pragma once
 
+#include <QString>
 #include <atomic>
 #include <cstdint>
 
@@ -13,6 +14,7 @@ struct InstrumentInfo {
     uint16_t convLinkPort = 0;   // TCP port of the conventional link
     bool convLinkUp = false;     // the instrument's conventional channels can be used
     int convChannelCount = 0;    // 0..8
+    QString nameAndAddress;      // tell it from others
 
     static InstrumentInfo& Get() {
         static InstrumentInfo info;

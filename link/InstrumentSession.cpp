@@ -89,6 +89,7 @@ void InstrumentSession::ChooseInstrument(const InstrumentEntry& entry) {
     info.optionByte = entry.optionByte;
     info.convLinkPort = model.convPort;
     info.convChannelCount = 0;
+    info.nameAndAddress = entry.name + u' ' + entry.address;
     SetQueuedDelivery(model.queued);
     m_from = entry.from;
 }

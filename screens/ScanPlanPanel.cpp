@@ -1,6 +1,7 @@
 #include "screens/ScanPlanPanel.h"
 
 #include "base/AppState.h"
+#include "base/InstrumentInfo.h"
 #include "base/LDBReader.h"
 #include "base/Messages.h"
 #include "base/Numbers.h"
@@ -123,11 +124,13 @@ void CScanPlanPanel::SelectEncoder() {
 
 // Another wheel gives other lengths.
 bool CScanPlanPanel::TellMissingEncoder() {
-    static QString told;  // the operator comes back to this screen again and again
+    // The operator comes back to this screen again and again, perhaps with another instrument.
+    static std::pair<QString, QString> told;
+    const std::pair now(m_pickedEncoder, InstrumentInfo::Get().nameAndAddress);
     const bool isMissing = HasEncoders() && !m_encoders.FindText(m_pickedEncoder);
-    if (!isMissing || !IsEncoderScan() || m_state != CScanRecorder::Idle || told == m_pickedEncoder) return false;
-    told = m_pickedEncoder;
-    ShowMessage(&m_screen, LangText(Text::EncoderMissing).arg(told, m_encoderName), BoxIcon::Warning);
+    if (!isMissing || !IsEncoderScan() || m_state != CScanRecorder::Idle || told == now) return false;
+    told = now;
+    ShowMessage(&m_screen, LangText(Text::EncoderMissing).arg(m_pickedEncoder, m_encoderName), BoxIcon::Warning);
     return true;
 }
 

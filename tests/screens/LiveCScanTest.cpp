@@ -737,7 +737,7 @@ TEST_F(LiveCScan, AHurriedStartTellsTheMissingEncoderFirst) {
     OpenPlain();
     Live().StopWatching();
     ChooseEncoder();
-    const BoxAnswers missing({"OK"});
+    const BoxAnswers missing({"OK", "OK"});
     Press(Screen::IdStart);
     ASSERT_EQ(missing.texts.size(), 1);
     EXPECT_TRUE(missing.texts[0].contains("Wheel 8 and uses Default")) << missing.texts[0].toStdString();
@@ -745,6 +745,11 @@ TEST_F(LiveCScan, AHurriedStartTellsTheMissingEncoderFirst) {
     Press(Screen::IdStart);
     EXPECT_EQ(State(), Strips::Started);
     Press(Screen::IdStart);
+
+    InstrumentInfo::Get().nameAndAddress = "Another one 10.0.0.2";
+    Press(Screen::IdStart);
+    EXPECT_EQ(State(), Strips::Idle);
+    EXPECT_EQ(missing.texts.size(), 2);
 }
 
 TEST_F(LiveCScan, ALengthIsKeptOnlyForItsOwnUnit) {
