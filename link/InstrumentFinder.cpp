@@ -118,9 +118,17 @@ void InstrumentFinder::OnMessage(const CUDPSocket::Sender& from, int32_t type, s
 }
 
 InstrumentEntry* InstrumentFinder::Find(const InstrumentEntry& reply) {
-    const auto found = std::find_if(m_entries.begin(), m_entries.end(), [&](const InstrumentEntry& entry) {
-        const bool hasItsName = !reply.name.isEmpty() && entry.name == reply.name;
-        return entry.address == reply.address || (m_options.onInstrument && hasItsName);
+    const auto find = [this](const auto& isIt) {
+        const auto found = std::ranges::find_if(m_entries, isIt);
+        return found == m_entries.end() ? nullptr : &*found;
+    };
+    // Two network cards may lead to two instruments with the same address, or both to the same one.
+    InstrumentEntry* same = find([&](const InstrumentEntry& entry) {
+        return entry.address == reply.address && entry.name == reply.name && entry.model == reply.model;
     });
-    return found == m_entries.end() ? nullptr : &*found;
+    if (same) return same;
+    return find([&](const InstrumentEntry& entry) {
+        const bool hasItsName = !reply.name.isEmpty() && entry.name == reply.name;
+        return (entry.address == reply.address && entry.from == reply.from) || (m_options.onInstrument && hasItsName);
+    });
 }

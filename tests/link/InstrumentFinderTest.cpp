@@ -85,6 +85,25 @@ TEST(InstrumentFinder, KnowsTheInstrumentThatItRunsOn) {
     EXPECT_EQ(finder.GetEntries().front().id, id);
 }
 
+TEST(InstrumentFinder, TellsInstrumentsWithTheSameAddressByTheNetworkCard) {
+    const QHostAddress first("10.0.0.8"), second("10.0.0.9");  // the computer's
+    int changes = 0;
+    InstrumentFinder finder({}, [&] { ++changes; });
+    for (int cycle = 0; cycle < 6; ++cycle) {
+        finder.OnMessage({"10.0.0.1", 11026, first}, 0x2000, Reply(u"A", 0));
+        finder.OnMessage({"10.0.0.1", 11026, second}, 0x2000, Reply(u"B", 0));
+        finder.OnMessage({"10.0.0.2", 11026, first}, 0x2000, Reply(u"on both", 0));
+        finder.OnMessage({"10.0.0.2", 11026, second}, 0x2000, Reply(u"on both", 0));
+        finder.Cycle();
+    }
+    EXPECT_EQ(List(finder), "A 10.0.0.1 M900 idle;B 10.0.0.1 M900 idle;on both 10.0.0.2 M900 idle;");
+    EXPECT_EQ(changes, 3);
+    EXPECT_EQ(finder.GetEntries()[0].from, first);
+    EXPECT_EQ(finder.GetEntries()[1].from, second);
+    finder.OnMessage({"10.0.0.1", 11026, second}, 0x2000, Reply(u"C", 0));
+    EXPECT_EQ(finder.GetEntries()[1].name, "C") << "it has taken the place of B";
+}
+
 // Driven as the model before, it would fire other elements.
 TEST(InstrumentFinder, ListsAnotherModelAtTheSameAddressAsThatModel) {
     struct Case {
