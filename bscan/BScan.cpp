@@ -53,7 +53,7 @@ void CCTLT_BScan::EnableDrawing(bool on) {
 
 void CCTLT_BScan::SetLines(std::vector<BScanLine> lines) {
     m_lines = std::move(lines);
-    m_isHeard = true;
+    m_shown = Shown::Lines;
     SetSelectedLine(m_selectedLine);
     MarkStale(Stale::Image);
 }
@@ -66,10 +66,15 @@ void CCTLT_BScan::TakeDataBlock(std::span<const int16_t> block, bool keepBuffers
     if (!m_autoRender) RefreshSelectedLine();
     if (!keepBuffers) {
         TakeSamples(m_lines, block);
-        m_isHeard = !block.empty();
+        m_shown = block.empty() ? Shown::NotScanned : Shown::Lines;
     }
     MarkStale(Stale::Echoes);
     if (!noRender) Rerender();
+}
+
+void CCTLT_BScan::ClearBeams() {
+    TakeDataBlock({}, false, false);
+    m_shown = Shown::NoPlace;
 }
 
 void CCTLT_BScan::ApplySoftwareGain(float referenceGain) {

@@ -61,9 +61,11 @@ class CCTLT_BScan : public CWnd {
     // --- Samples
     void AllocateLines(int count);  // zeros, as many as the set-up's shots have now
     const std::vector<BScanLine>& GetSampleBuffers() const { return m_lines; }
-    // The set-up's part of a frame. Empty: not scanned there, no beam is drawn; too short: ignored. `keepBuffers`:
-    // frozen. `noRender`: hidden.
+    // The set-up's part of a frame. Empty: not scanned there, no beam is drawn, and the picture says so; too short:
+    // ignored. `keepBuffers`: frozen. `noRender`: hidden.
     void TakeDataBlock(std::span<const int16_t> block, bool keepBuffers, bool noRender);
+    void ClearBeams();  // no place is chosen
+    bool IsNotScanned() const { return m_shown == Shown::NotScanned; }
     void ApplySoftwareGain(float referenceGain);  // from that gain to the set-up's present one
     void SetReferenceGain(float dB) { m_referenceGain = dB; }
     float GetReferenceGain() const { return m_referenceGain; }  // of the recorded samples; a file brings its own
@@ -169,6 +171,7 @@ class CCTLT_BScan : public CWnd {
  private:
     // Each one includes those before it.
     enum class Stale { Nothing, Display, Echoes, Image };
+    enum class Shown { Lines, NotScanned, NoPlace };
 
     // BScan.cpp
     void SetLines(std::vector<BScanLine> lines);
@@ -214,7 +217,7 @@ class CCTLT_BScan : public CWnd {
     bool m_detailDialogOpen = false;
 
     std::vector<BScanLine> m_lines;
-    bool m_isHeard = true;  // false: they stand for a place that was not scanned
+    Shown m_shown = Shown::Lines;
     float m_referenceGain = 30;
     std::optional<float> m_couplingValue;
     std::optional<ScanSnapshotRecord> m_savedView;

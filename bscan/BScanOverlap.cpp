@@ -101,6 +101,10 @@ void CCTLT_BScanOverlap::UpdateDisplay() {
             if (source.enabled && SetupOf(source)) m_echoes.Add(source.view->GetOverlapSource());
     }
     m_layers.Paint(m_display, {{0, 0}, m_size}, m_echoes.Image(), content.topLeft(), m_palette);
+    const auto isNotScanned = [this](const Source& source) {
+        return source.enabled && SetupOf(source) && source.view->IsNotScanned();
+    };
+    if (m_frame && std::ranges::any_of(m_sources, isNotScanned)) DrawNotScanned(m_display);
 }
 
 QImage CCTLT_BScanOverlap::GetImageBitmap() {

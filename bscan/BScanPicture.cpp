@@ -67,7 +67,8 @@ bool CCTLT_BScan::UpdateEchoes() {
     const LevelScale scale = ScaleOf(*m_setup.Get(), m_dacMode);
     for (int line = 0; line < m_image.GetLineCount(); ++line) {
         const int16_t* curve = m_setup->GetRaysManager()->GetRaySamples(line);
-        const std::span<const int16_t> samples = m_isHeard ? m_lines[line].samples : std::span<const int16_t>();
+        const std::span<const int16_t> samples =
+            m_shown == Shown::Lines ? m_lines[line].samples : std::span<const int16_t>();
         m_image.SetLine(line, samples, scale, curve ? curve : m_setup->GetPulrec()->GetDacCurve());
     }
     m_image.Compose(m_viewport.Window().translated(-m_frame->Grid().topLeft()), m_rule);
@@ -100,6 +101,7 @@ void CCTLT_BScan::UpdateDisplay() {
     DrawCouplingPoint(seen);
     DrawMarkers(seen);
     DrawTools(seen);
+    if (IsNotScanned()) DrawNotScanned(m_display);
 }
 
 void CCTLT_BScan::DrawCouplingPoint(const SectionFrame& frame) {

@@ -59,6 +59,17 @@ void SectionLayers::Paint(Surface& view, const QRect& window, const ByteImage& e
     view.CombineAnd({0, 0}, outline, window);
 }
 
+void DrawNotScanned(Surface& view) {
+    const QString text = LangText(Text::NotScanned);
+    TextStyle style{DialogFont(), SectionWhite, TextX::Center, TextY::Middle};
+    style.font.setBold(true);
+    style.font.setPixelSize(std::clamp(view.Width() / 12, 11, 40));
+    QRect label = MeasureText(text, style.font).toRect().marginsAdded({8, 4, 8, 4});
+    label.moveCenter(view.Rect().center());
+    view.FillRect(label, NotScannedRed);
+    view.Text(label.center(), text, style);
+}
+
 void PaintSectionBorder(QPainter& painter, const QRect& window) {
     painter.setPen(ToQColor(HouseColor::Label));
     painter.drawRect(window.adjusted(0, 0, -1, -1));

@@ -14,6 +14,7 @@ SectionKind SectionKindOf(int scanKind);                    // of a SCAN_KIND; u
 bool HasSection(const ScanSetup* setup, SectionKind kind);  // there is a set-up, and its weld is of that kind
 
 inline constexpr ColorRef SectionBlack = Rgb(0, 0, 0), SectionWhite = Rgb(255, 255, 255), SectionBlue = Rgb(0, 0, 255);
+inline constexpr ColorRef NotScannedRed = Rgb(200, 0, 0);
 inline constexpr Pen OutlinePen{SectionBlack, 2};
 
 // What lies over the echoes, as large as the image: lines and lettering, and white wherever the part is not.
@@ -31,6 +32,9 @@ class SectionLayers {
  private:
     ByteImage m_mask;  // greys: black in the part, else white
 };
+
+// Over a picture without echoes: in pale colours, and in the sun, it looks like that of a sound weld.
+void DrawNotScanned(Surface& view);
 
 // The thin line around the window of a view or an overlap.
 inline constexpr QMargins SectionBorder{1, 1, 1, 1};

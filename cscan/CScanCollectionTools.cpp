@@ -38,9 +38,13 @@ void CCTL_CScanCollection::SendChannelAScan(int row) const {
 void CCTL_CScanCollection::ShowAScansAt(int row) {
     if (!m_list || !m_views) return;
     if (row == NoMarker) row = GetMarkerPosition();  // which lies before every line when there is none
-    for (const ListedStrip& each : *m_list)
-        if (ScanSetup* setup = each.strip->GetScanSetup())
+    for (const ListedStrip& each : *m_list) {
+        ScanSetup* setup = each.strip->GetScanSetup();
+        if (setup && row == NoMarker)
+            m_views->ClearBeams(*setup);
+        else if (setup)
             m_views->ShowBeams(*setup, each.strip->CopyLineWithGain(m_layout.rows.LineAt(*each.strip, row)));
+    }
     m_views->ComposeOverlaps();
     SendChannelAScan(row);
 }

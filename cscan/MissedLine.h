@@ -2,7 +2,7 @@
 // which the probe has to go back.
 #pragma once
 
-#include "platform/Surface.h"
+#include "bscan/SectionDrawing.h"
 
 // `line`: its pixels within the `band` of all blocks. The block is larger where an eye would miss it.
 inline void DrawMissedLine(Surface& to, const QRect& band, const QRect& line) {
@@ -11,5 +11,5 @@ inline void DrawMissedLine(Surface& to, const QRect& band, const QRect& line) {
     block.moveCenter(line.center());
     block.moveLeft(std::clamp(block.left(), band.left(), band.right() + 1 - block.width()));
     block.moveTop(std::clamp(block.top(), band.top(), band.bottom() + 1 - block.height()));
-    to.FillRect(block, Rgb(200, 0, 0));
+    to.FillRect(block, NotScannedRed);
 }

@@ -14,7 +14,8 @@ class StripViews {
     virtual ~StripViews() = default;
 
     virtual CWnd* GetView(const CBaseCScan& strip) = 0;                              // goes out with WMU_STRIP_SELECTED
-    virtual void ShowBeams(ScanSetup& setup, std::span<const int16_t> samples) = 0;  // empty: clears
+    virtual void ShowBeams(ScanSetup& setup, std::span<const int16_t> samples) = 0;  // empty: not scanned there
+    virtual void ClearBeams(ScanSetup& setup) = 0;                                   // no place is chosen
     virtual void ComposeOverlaps() = 0;
     virtual void WriteViewState(ScanSetup& setup, FileWriter& file) = 0;  // the end of technique files
 };

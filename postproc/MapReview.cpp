@@ -229,14 +229,15 @@ void CDLGT_CScanPP::FollowGain() {
 }
 
 void CDLGT_CScanPP::ShowPosition() {
-    std::span<const int16_t> frame = GetShownSamples(m_volume.positions, m_map.GetCursorPositionIndex().value_or(-1));
+    const std::optional<int> position = m_map.GetCursorPositionIndex();
+    std::span<const int16_t> frame = GetShownSamples(m_volume.positions, position.value_or(-1));
     CheckCoupling(frame);
     if (const CPulrec& pulrec = *m_setup->GetPulrec(); pulrec.IsGainChangeOn()) {
         m_amplified.resize(frame.size());
         pulrec.ProcessAScan(m_amplified.data(), frame.data(), static_cast<int>(frame.size()), 0);
         frame = m_amplified;
     }
-    m_bScan->TakeDataBlock(frame, false, false);
+    position ? m_bScan->TakeDataBlock(frame, false, false) : m_bScan->ClearBeams();
 }
 
 // The coupling beam is the last shot of a frame.

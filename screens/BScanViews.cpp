@@ -72,6 +72,10 @@ void BScanViews::ShowBeams(ScanSetup& setup, std::span<const int16_t> samples) {
     if (CCTLT_BScan* view = FindView(&setup)) view->TakeDataBlock(samples, false, view != m_shown);
 }
 
+void BScanViews::ClearBeams(ScanSetup& setup) {
+    if (CCTLT_BScan* view = FindView(&setup)) view->ClearBeams();
+}
+
 void BScanViews::ComposeOverlaps() {
     for (const auto& overlap : m_overlaps)
         if (overlap) overlap->Compose();

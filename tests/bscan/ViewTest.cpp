@@ -152,6 +152,9 @@ TEST(BScanView, FrozenHiddenAndBrokenFrames) {
     bench.view->ApplySoftwareGain(bench.setup->GetPulrec()->GetValue(CPulrec::Gain) - 6.0206f);
     EXPECT_EQ(bench.view->GetSampleBuffers()[3].samples[5], 600);
     bench.Feed({});
+    EXPECT_GT(CountOf(bench, qRgb(200, 0, 0)), 500) << "blank, it would look sound in pale colors";
+    bench.view->ClearBeams();
+    EXPECT_EQ(CountOf(bench, qRgb(200, 0, 0)), 0);
     EXPECT_EQ(bench.ColorAt(reflector), bench.view->GetColorTable()[BlankByte]) << "not scanned isn't sound";
 }
 

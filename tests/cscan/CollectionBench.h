@@ -74,6 +74,7 @@ class CollectionBench : public CWnd, public StripViews {
     void ShowBeams(ScanSetup& setup, std::span<const int16_t> samples) override {
         beams[&setup].assign(samples.begin(), samples.end());
     }
+    void ClearBeams(ScanSetup& setup) override { beams.erase(&setup); }
     void ComposeOverlaps() override { ++composed; }
     void WriteViewState(ScanSetup&, FileWriter&) override {}
 

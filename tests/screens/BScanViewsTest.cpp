@@ -10,6 +10,7 @@
 #include "screens/BScanViews.h"
 #include "screens/ScanSaver.h"
 #include "setup/OpenedSet.h"
+#include "tests/bscan/ViewBench.h"
 #include "tests/cscan/SampleRecord.h"
 
 namespace {
@@ -94,6 +95,27 @@ TEST(ScanViews, TheAScanWindowAndTheReadoutsFollowMarkerAndStrip) {
 
     EXPECT_EQ(FormatScanPosition('M', -20, true), "M = -0.79 in");
     EXPECT_EQ(FormatScanPosition('L', -0.3f, false), "L = 0 mm");
+}
+
+TEST(ScanViews, APlaceThatWasNotScannedSaysSo) {
+    Host host({.recorded = false});
+    RecordSampleLines(host.scan, 0, 25);
+    const auto saysSo = [&](int strip) {
+        host.strips.SelectStrip(strip, true);
+        for (CWnd* child : host.GetChildren())
+            if (child->IsShownSelf() && child->GetId() >= BScanViews::FirstViewId)
+                return CountPixels(child->grab().toImage(), qRgb(200, 0, 0)) > 500;
+        return false;
+    };
+    for (const int strip : {0, 1, 2}) {
+        host.Mark(25);
+        EXPECT_FALSE(saysSo(strip));
+        host.Mark(26);
+        EXPECT_TRUE(saysSo(strip));
+        host.strips.ClearMarker();
+        host.strips.ShowAScansAt();
+        EXPECT_FALSE(saysSo(strip)) << "no place is chosen";
+    }
 }
 
 TEST(ScanViews, AnRfChannelIsDrawnAboutTheMiddle) {
