@@ -7,5 +7,6 @@
 
 class CWnd;
 
-// The message that the connection failed, and below it the reason: without one the session's, when it has one.
-void TellLinkLoss(CWnd* owner, std::optional<LinkLoss> reason = {});
+// The message that the connection failed, and below it the reason: without one the session's, when it has one. It names
+// the instrument where there are several.
+void TellLinkLoss(CWnd* owner, std::optional<LinkLoss> reason = {}, const QString& instrument = {});

@@ -264,7 +264,7 @@ void CDLG_Connect::ShowInstruments() {
     if (lastArrived && !m_operatorHasChosen)
         Choose(last);
     else if (m_chosen)
-        Choose(FindChosen(m_shown));
+        Choose(m_operatorHasChosen ? FindChosen(m_shown) : FindInRowOfChosen());
     else if (m_lastInstrument.isEmpty())
         ChooseFirst();
 }
@@ -329,6 +329,11 @@ const InstrumentEntry* CDLG_Connect::FindChosen(const std::vector<InstrumentEntr
     return found == entries.end() ? nullptr : &*found;
 }
 
+const InstrumentEntry* CDLG_Connect::FindInRowOfChosen() const {
+    const auto found = std::ranges::find(m_shown, m_chosen->id, &InstrumentEntry::id);
+    return found == m_shown.end() ? nullptr : &*found;
+}
+
 const InstrumentEntry* CDLG_Connect::GetChosenEntry() const {
     return m_finder ? FindChosen(m_finder->GetEntries()) : nullptr;
 }
@@ -347,6 +352,8 @@ void CDLG_Connect::Connect() {
     InstrumentSession* session = InstrumentSession::Get();
     session->ChooseInstrument(entry);
     m_connecting = true;
+    m_connectingTo = GetUniqueName(entry, m_shown);
+    SetItemText(IdConnect, LangText(Text::ConnectingTo).arg(m_connectingTo));  // a finger sees no wait cursor
     m_wait.emplace();
     EnableWindow(false);
     StoreSettings(&entry);
@@ -359,6 +366,7 @@ void CDLG_Connect::ConnectionEnded() {
     m_connecting = false;
     m_waitsForInstrument = false;
     m_wait.reset();
+    SetItemText(IdConnect, LangText(Text::Connect));
     EnableWindow(true);
 }
 
@@ -370,7 +378,7 @@ void CDLG_Connect::OnLinkState(bool up) {
         return;
     }
     ConnectionEnded();
-    TellLinkLoss(this);
+    TellLinkLoss(this, {}, m_connectingTo);
 }
 
 void CDLG_Connect::OnAcknowledged() {
@@ -389,7 +397,7 @@ void CDLG_Connect::OnTimeOut() {
     const bool wasUp = m_waitsForInstrument;
     InstrumentSession::Get()->CloseLinks();
     ConnectionEnded();
-    if (!wasUp) return TellLinkLoss(this, LinkLoss::NotAccepted);
+    if (!wasUp) return TellLinkLoss(this, LinkLoss::NotAccepted, m_connectingTo);
     ShowUpdateMessage(this, Text::InstrumentSoftwareTooOld, BoxIcon::Warning);
 }
 

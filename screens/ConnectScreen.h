@@ -53,7 +53,8 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     void OperatorChooses(int row);
     const InstrumentEntry* FindLast() const;
     const InstrumentEntry* FindChosen(const std::vector<InstrumentEntry>& entries) const;
-    const InstrumentEntry* GetChosenEntry() const;  // as it is now; none: it has vanished
+    const InstrumentEntry* FindInRowOfChosen() const;  // perhaps another one, which has taken over its address
+    const InstrumentEntry* GetChosenEntry() const;     // as it is now; none: it has vanished
     void TellPortTaken();
     void SearchAgain();
     void UpdateConnectButton();
@@ -81,6 +82,7 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     bool m_operatorHasChosen = false;  // from then on nobody else does
     bool m_filling = false;            // the list is changed by the screen
     bool m_connecting = false;
+    QString m_connectingTo;  // the instrument's name in the list; also when it has failed
     bool m_waitsForInstrument = false;
     std::optional<WaitCursor> m_wait;
 };

@@ -235,19 +235,30 @@ TEST_F(ConnectScreen, NoInstrumentTakesThePlaceOfTheChosenOne) {
     }
 }
 
-TEST_F(ConnectScreen, DropsTheChoiceWhenAnotherInstrumentHasItsAddress) {
+TEST_F(ConnectScreen, AnotherInstrumentAtTheSameAddressIsChosenUnlessTheOperatorChoseTheFirst) {
     for (const auto& [name, model] : {std::pair(u"B", 0), {u"A", 1}}) {
-        Open();
-        {
-            Answerer a("127.0.0.2", u"A");
-            a.Answer();
-            ASSERT_TRUE(WaitForRows(1));
+        for (const bool chosen : {false, true}) {
+            Open();
+            auto& list = Get<CTouchList>(Instruments);
+            {
+                Answerer a("127.0.0.2", u"A");
+                a.Answer();
+                ASSERT_TRUE(WaitForRows(1));
+            }
+            EXPECT_TRUE(CanConnect());
+            if (chosen) {
+                list.Select(std::nullopt);
+                list.Select(0);
+            }
+            Answerer b("127.0.0.2", name, InstrumentModels[model]);
+            b.Answer();
+            const QString newName = QStringView(name).toString();
+            EXPECT_TRUE(QTest::qWaitFor([&] {
+                return list.GetItemText(0, 0) == newName && list.GetItemText(0, 1) == InstrumentModels[model].name;
+            }));
+            EXPECT_EQ(CanConnect(), !chosen);
+            EXPECT_EQ(GetSelected(), chosen ? "" : newName);
         }
-        EXPECT_TRUE(CanConnect());
-        Answerer b("127.0.0.2", name, InstrumentModels[model]);
-        b.Answer();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !CanConnect(); }));
-        EXPECT_EQ(GetSelected(), "");
     }
 }
 
@@ -330,17 +341,19 @@ TEST_F(ConnectScreen, ConnectsAfterAnInstrumentThatDidNotAnswer) {
     instrument.Ask("fault no-ack");
     Connect();
     EXPECT_FALSE(m_screen->IsEnabledSelf());
+    EXPECT_EQ(m_screen->GetItemText(ConnectButton), "Connecting to SIM1");
     ASSERT_TRUE(QTest::qWaitFor([&] { return instrument.CountReceived(CmdInstrumentMode) == 1; }));
     m_screen->PassTimeLimit();
     ASSERT_EQ(reader.texts.size(), 1);
     EXPECT_TRUE(reader.texts[0].startsWith(LangText(Text::InstrumentSoftwareTooOld).section('\n', 0, 0)));
     EXPECT_TRUE(m_screen->IsEnabledSelf());
+    EXPECT_EQ(m_screen->GetItemText(ConnectButton), LangText(Text::Connect));
     instrument.Ask("expect-idle");
 
     Connect();
     m_screen->PassTimeLimit();  // before anybody could answer
     ASSERT_EQ(reader.texts.size(), 2);
-    EXPECT_EQ(reader.texts[1], LangText(Text::ConnectionFailed) + u'\n' + LangText(Text::LinkNotAccepted));
+    EXPECT_EQ(reader.texts[1], "SIM1: " + LangText(Text::ConnectionFailed) + u'\n' + LangText(Text::LinkNotAccepted));
 
     instrument.Ask("fault refuse");
     Connect();
