@@ -90,25 +90,35 @@ void PrintSection(CPrinter& printer, const Section& section, const SetupReportOp
 
 // --- Places
 
-// "61 - 71, 118 - 150 mm", as the scale beside the strips has them. What is missing up to the last line is missing to
-// the end of the scan. Empty: none.
-QString ListMissedPlaces(const CBaseCScan& strip, bool metric) {
-    const int lines = strip.GetGrid().positionCount;
+// "61 - 71, 118 - 150 mm", as the scale beside the strips has them. What is wrong up to the last line is wrong to the
+// end of the scan. Empty: none. `offset`: mm.
+template <class IsWrong>
+QString ListPlaces(const CScanGrid& grid, int offset, bool metric, const IsWrong& isWrong) {
+    const int lines = grid.positionCount;
     const double unit = metric ? 1 : MillimetresPerInch;
     const auto placeOf = [&](int line) {
-        const double place = std::min(line / unit, double(strip.GetGrid().scanLength));
-        return FormatNumber(place + strip.GetScanOffset() / unit, metric ? 0 : 2);
+        return FormatNumber(std::min(line / unit, double(grid.scanLength)) + offset / unit, metric ? 0 : 2);
     };
-    const auto isMissed = [&](int line) { return strip.GetLineSamples(line).empty(); };
     QStringList runs;
     for (int line = 0; line < lines; ++line) {
-        if (!isMissed(line)) continue;
+        if (!isWrong(line)) continue;
         const int first = line;
-        while (line + 1 < lines && isMissed(line + 1)) ++line;
+        while (line + 1 < lines && isWrong(line + 1)) ++line;
         if (line + 1 == lines) ++line;
         runs << (first == line ? placeOf(line) : placeOf(first) + " - " + placeOf(line));
     }
     return runs.isEmpty() ? QString() : runs.join(", ") + u' ' + LangText(metric ? Text::Millimetres : Text::Inches);
+}
+
+QString ListMissedPlaces(const CBaseCScan& strip, bool metric) {
+    const auto isMissed = [&](int line) { return strip.GetLineSamples(line).empty(); };
+    return ListPlaces(strip.GetGrid(), strip.GetScanOffset(), metric, isMissed);
+}
+
+QString ListUncoupledPlaces(const CScanRecord& scan, WeldSide side, bool metric) {
+    const std::vector<int16_t>& states = scan.coupling[PlaceOf(side)];
+    const auto isLost = [&](int line) { return line < int(states.size()) && states[size_t(line)] == CouplingLost; };
+    return ListPlaces(scan.grid, 0, metric, isLost);
 }
 
 // --- Marks
@@ -190,6 +200,9 @@ void PrintWhatWasScanned(CPrinter& printer, const CScanRecord& scan) {
         if (!places.isEmpty()) lines << LangText(Text::NotScannedAt).arg(places + which);
     }
     if (lines.isEmpty()) lines << LangText(Text::AllWasScanned);
+    for (const WeldSide side : BothSides)
+        if (const QString places = ListUncoupledPlaces(scan, side, strips.IsMetric()); !places.isEmpty())
+            lines << LangText(Text::NotCoupledAt).arg(places, LangText(side == SideWest ? Text::West : Text::East));
     lines << LangText(Text::StripColors);
     if (!scan.coupling[0].empty() || !scan.coupling[1].empty()) lines << LangText(Text::CouplingColors);
     printer.SetFontSize(4);

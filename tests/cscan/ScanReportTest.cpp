@@ -115,6 +115,16 @@ TEST(ScanReport, NamesThePlacesThatWereNotScanned) {
     }
 }
 
+TEST(ScanReport, NamesThePlacesWhereTheProbeWasNotCoupled) {
+    CScanRecord scan = MakeSampleRecord({.recorded = false});
+    RecordSampleLines(scan, 0, 49);
+    scan.coupling[PlaceOf(SideEast)].assign(50, Coupled);
+    std::fill_n(scan.coupling[PlaceOf(SideEast)].begin() + 3, 10, CouplingLost);
+    CPrinter printer({});
+    PrintWhatWasScanned(printer, scan);
+    EXPECT_EQ(BodyLines(printer)[2], "The probe was not coupled: 3 - 12 mm (East)");
+}
+
 TEST(ScanReport, MarksWithTheirSizesThreeToAPage) {
     CScanRecord scan = MakeSampleRecord({.west = 3, .east = 3, .step = 10, .recorded = false});
     EXPECT_EQ(GetMarkPageCount(scan, 3), 0);
