@@ -6,6 +6,7 @@
 #include "base/LDBReader.h"
 #include "bscan/SettingsTables.h"
 #include "cscan/ScanRecord.h"
+#include "cscan/ScanVolume.h"
 #include "cscan/StripList.h"
 #include "report/ReportParts.h"
 
@@ -90,15 +91,10 @@ void PrintSection(CPrinter& printer, const Section& section, const SetupReportOp
 
 // --- Places
 
-// "61 - 71, 118 - 150 mm", as the scale beside the strips has them. What is wrong up to the last line is wrong to the
-// end of the scan. Empty: none. `offset`: mm.
-template <class IsWrong>
-QString ListPlaces(const CScanGrid& grid, int offset, bool metric, const IsWrong& isWrong) {
-    const int lines = grid.positionCount;
-    const double unit = metric ? 1 : MillimetresPerInch;
-    const auto placeOf = [&](int line) {
-        return FormatNumber(std::min(line / unit, double(grid.scanLength)) + offset / unit, metric ? 0 : 2);
-    };
+// "61 - 71, 118 - 150 mm". What is wrong up to the last line is wrong to the end of the scan. Empty: none.
+template <class Place, class IsWrong>
+QString ListRuns(int lines, bool metric, const Place& place, const IsWrong& isWrong) {
+    const auto placeOf = [&](int line) { return FormatNumber(place(line), metric ? 0 : 2); };
     QStringList runs;
     for (int line = 0; line < lines; ++line) {
         if (!isWrong(line)) continue;
@@ -108,6 +104,14 @@ QString ListPlaces(const CScanGrid& grid, int offset, bool metric, const IsWrong
         runs << (first == line ? placeOf(line) : placeOf(first) + " - " + placeOf(line));
     }
     return runs.isEmpty() ? QString() : runs.join(", ") + u' ' + LangText(metric ? Text::Millimetres : Text::Inches);
+}
+
+// As the scale beside the strips has them. `offset`: mm.
+template <class IsWrong>
+QString ListPlaces(const CScanGrid& grid, int offset, bool metric, const IsWrong& isWrong) {
+    const double unit = metric ? 1 : MillimetresPerInch;
+    const auto place = [&](int line) { return std::min(line / unit, double(grid.scanLength)) + offset / unit; };
+    return ListRuns(grid.positionCount, metric, place, isWrong);
 }
 
 QString ListMissedPlaces(const CBaseCScan& strip, bool metric) {
@@ -212,6 +216,20 @@ void PrintWhatWasScanned(CPrinter& printer, const CScanRecord& scan) {
         AddAligned(printer, line, PrintCentred);
         printer.NewParagraph();
     }
+}
+
+QString DescribeMissedPositions(const CScanVolume& volume, bool metric, const std::function<bool(int)>& isMissed) {
+    // Where the last line of a scan is shorter, its step is the mean of all.
+    const double millimetre = metric ? 1 : 1 / MillimetresPerInch, step = double(volume.scanStep);
+    const double line = std::abs(step - millimetre) * volume.positionCount < millimetre ? millimetre : step;
+    const auto place = [&](int position) { return std::min(position * line, double(volume.scanLength)); };
+    const QString places = ListRuns(volume.positionCount, metric, place, isMissed);
+    return places.isEmpty() ? places : LangText(Text::NotScannedAt).arg(places);
+}
+
+QString DescribeMissedPositions(const CScanVolume& volume, bool metric) {
+    return DescribeMissedPositions(volume, metric,
+                                   [&](int position) { return GetShownSamples(volume.positions, position).empty(); });
 }
 
 void PrintMarks(CPrinter& printer, const CScanRecord& scan, int perPage) {

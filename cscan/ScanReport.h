@@ -3,9 +3,11 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 
 class CPrinter;
 struct CScanRecord;
+struct CScanVolume;
 
 struct SetupReportOptions {
     QString source;        // the result's path, at the foot of each section
@@ -18,6 +20,10 @@ void PrintSetupReport(CPrinter& printer, const CScanRecord& scan, const SetupRep
 
 // Below the strips: which places they lack, and what their signs mean.
 void PrintWhatWasScanned(CPrinter& printer, const CScanRecord& scan);
+
+// The same for the map of one scan: "Not scanned: 25 - 38, 118 - 150 mm"; empty if nothing is missing.
+QString DescribeMissedPositions(const CScanVolume& volume, bool metric);  // it has its A-scans
+QString DescribeMissedPositions(const CScanVolume& volume, bool metric, const std::function<bool(int)>& isMissed);
 
 // Begins on the page that is open.
 void PrintMarks(CPrinter& printer, const CScanRecord& scan, int perPage);

@@ -1,10 +1,14 @@
 #include "defects/DefectReport.h"
 
 #include "base/LDBReader.h"
+#include "base/Numbers.h"
+#include "cscan/MapImages.h"
+#include "cscan/ScanReport.h"
 #include "defects/DefectValues.h"
 #include "panels/GeometryReport.h"
 #include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
+#include "setup/PaletteBuilder.h"
 #include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
@@ -53,6 +57,8 @@ void PrintMapPages(CPrinter& printer, const DefectScan& scan, const CDefectMap& 
         SetType(printer, PrintCentred, 8);
         printer.BeginTable({75, 120}, {rowHeight, rowHeight});
         if (column == 0) {
+            printer.AddText(DescribeMissedPositions(scan));
+            printer.SetAlignment(PrintLeft);
             printer.SelectCell(1, 0);
             printer.AddText(QString(6, u'\n'));
             PrintSignature(printer, scan);
@@ -75,26 +81,23 @@ void PrintRow(CPrinter& printer, int row, const QStringList& cells) {
     }
 }
 
-void BeginTablePage(CPrinter& printer, const QString& origin) {
+void BeginTablePage(CPrinter& printer, const QStringList& notes) {
     QStringList titles;
     for (int column = 0; column < ColumnFirstEdge; ++column) titles << DefectValues::GetTitle(column);
     for (const Text pair : {Text::StartEndLength, Text::StartEndWidth, Text::StartEndDepth}) titles << LangText(pair);
-    printer.SetFontSize(8);
-    printer.SetFontStyle(FontRegular);
-    printer.AddText(origin);
-    printer.SetAlignment(PrintCentred);
-    printer.NewParagraph();
+    PrintNotes(printer, notes);
     printer.BeginTable({15, 25, 25, 25, 25, 25, 25, 28, 28, 28}, std::vector<float>(DefectsOnPage + 1, 10),
                        PrintCentred);
     PrintRow(printer, 0, titles);
 }
 
-void PrintTablePages(CPrinter& printer, const DefectValues& values, const DefectList& defects, const QString& origin) {
+void PrintTablePages(CPrinter& printer, const DefectValues& values, const DefectList& defects,
+                     const QStringList& notes) {
     int printed = 0;
     for (const DEFECT_RECORD& defect : defects) {
         if (printed % DefectsOnPage == 0) {
             if (printed > 0) printer.AddPageBreak();
-            BeginTablePage(printer, origin);
+            BeginTablePage(printer, notes);
         }
         QStringList cells;
         for (int column = 0; column < ColumnFirstEdge; ++column) cells << values.GetText(defect, column);
@@ -107,11 +110,35 @@ void PrintTablePages(CPrinter& printer, const DefectValues& values, const Defect
 
 }  // namespace
 
+// A file has no A-scans: then the picture tells where nothing was scanned.
+QString DescribeMissedPositions(const DefectScan& scan) {
+    const bool metric = scan.setup->IsMetric();
+    if (!scan.volume->positions.empty()) return DescribeMissedPositions(*scan.volume, metric);
+    const MapColumns columns(*scan.volume, scan.side.Width());
+    return DescribeMissedPositions(*scan.volume, metric, [&](int position) {
+        if (scan.side.IsEmpty()) return false;
+        const uint8_t* const row = scan.side.Row(0);
+        return std::count(row + columns.GetFirst(position), row + columns.GetEnd(position), Background) > 0;
+    });
+}
+
+QStringList ExplainFigures(const DefectScan& scan) {
+    QStringList lines{DescribeOrigin(*scan.setup, scan.probeSide), DescribeMissedPositions(scan)};
+    lines.removeAll(QString());
+    const int threshold = scan.levels.threshold;
+    const double weakest = scan.levels.GetLimits().DecibelAt((threshold - 1) / double{FilterOff});
+    const QString filter =
+        threshold >= FilterOff
+            ? LangText(Text::NoAmplitudeFilter)
+            : LangText(Text::AmplitudeFilterAt).arg(FormatNumber(weakest, 1) + u' ' + LangText(Text::Decibel));
+    return lines << LangText(Text::BeamSpreadIncluded) + u' ' + filter;
+}
+
 void PrintAllDefects(CPrinter& printer, const DefectScan& scan, const CDefectMap& map, const DefectList& defects) {
     printer.SetPageSetup(false, true, 15, 15, 15, 15);
     PrintHeader(printer, ProductTitle() + u'\n' + LangText(Text::DefectsReport));
     PrintMapPages(printer, scan, map);
-    PrintTablePages(printer, {*scan.volume, scan.setup->IsInch()}, defects, DescribeOrigin(*scan.setup));
+    PrintTablePages(printer, {*scan.volume, scan.setup->IsInch()}, defects, ExplainFigures(scan));
     PrintScale(printer, scan);
     printer.NewParagraph();
     printer.AddText(LangText(Text::StripColors));
@@ -129,7 +156,6 @@ void PrintOneDefect(CPrinter& printer, const DefectScan& scan, const CDefectMap&
     size << LangText(Text::Status) + ": " + values.GetText(defect, ColumnStatus);
     QStringList place;
     for (int column = ColumnFirstEdge; column < DefectColumnCount; ++column) place << line(column);
-    place << DescribeOrigin(*scan.setup);
 
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
     PrintHeader(printer, u'\n' + ProductTitle() + u'\n' + LangText(Text::SelectedDefectReport) + u'\n');
@@ -140,7 +166,8 @@ void PrintOneDefect(CPrinter& printer, const DefectScan& scan, const CDefectMap&
     printer.SelectCell(0, 1);
     printer.AddText(place.join(u'\n'));
     printer.EndTable();
-    PrintPicture(printer, map.CreateDefectBitmap(defect), 150);
+    PrintNotes(printer, ExplainFigures(scan));
+    PrintPicture(printer, map.CreateDefectBitmap(defect), 130);
     printer.NewParagraph();
     PrintSignature(printer, scan);
     PrintScale(printer, scan);

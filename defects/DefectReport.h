@@ -1,8 +1,13 @@
-// The two reports of the table window: all defects with the whole map, and one defect on its own page.
+// The two reports of the table window: all defects with the whole map, and one defect on its own page. And what must
+// stand beside the figures wherever they are printed.
 #pragma once
 
 #include "defects/DefectMap.h"
 #include "report/Printer.h"
+
+QString DescribeMissedPositions(const DefectScan& scan);  // empty: none
+// From where the figures count, what wasn't scanned, what they include and leave out.
+QStringList ExplainFigures(const DefectScan& scan);
 
 void PrintAllDefects(CPrinter& printer, const DefectScan& scan, const CDefectMap& map, const DefectList& defects);
 void PrintOneDefect(CPrinter& printer, const DefectScan& scan, const CDefectMap& map, const DEFECT_RECORD& defect,

@@ -8,6 +8,7 @@
 #include "defects/DefectTable.h"
 #include "platform/ByteImage.h"
 #include "platform/Color.h"
+#include "setup/WeldSide.h"
 
 class ScanSetup;
 
@@ -19,7 +20,8 @@ struct DefectScan {
     Palette filtered = {};  // for amplitude and side picture; distances are never filtered
     LevelRule levels = {};
     bool mirrored = false, proportional = false, distanceShown = false, endViewMirror = false;
-    QString folder = {};  // where defect files are proposed
+    QString folder = {};          // where defect files are proposed
+    WeldSide probeSide = NoSide;  // defect files don't tell it
 };
 
 // The picture in another size, or `count` of its columns. Each pixel takes the strongest level that it covers, so no

@@ -29,13 +29,13 @@ class Sheet {
         format_set_shrink(m_shrunk);
     }
 
-    bool Fill(const QString& reviewed, const QString& origin, const DefectList& defects) {
+    bool Fill(const QString& reviewed, const QStringList& notes, const DefectList& defects) {
         if (!m_sheet) return false;
         SetUpPages();
         WriteHeadings(reviewed);
         lxw_row_t row = 2;
         for (const DEFECT_RECORD& defect : defects) WriteDefect(row++, defect);
-        WriteText(row + 1, 0, origin);
+        for (const QString& note : notes) WriteText(++row, 0, note);
         return m_ok;
     }
 
@@ -99,7 +99,7 @@ class Sheet {
 };
 
 // The library writes straight over its target, so it gets a temporary one. Empty: it failed.
-QByteArray MakeWorkbook(const QString& reviewed, const QString& origin, const DefectValues& values,
+QByteArray MakeWorkbook(const QString& reviewed, const QStringList& notes, const DefectValues& values,
                         const DefectList& defects) {
     const QString path = Paths::UniqueTempFile(QStringLiteral("xlsx"));
     QByteArray folder = QFile::encodeName(Paths::ToNative(Paths::FolderOf(path)));
@@ -107,7 +107,7 @@ QByteArray MakeWorkbook(const QString& reviewed, const QString& origin, const De
     options.tmpdir = folder.data();
     lxw_workbook* const book = workbook_new_opt(QFile::encodeName(Paths::ToNative(path)).constData(), &options);
     if (!book) return {};
-    const bool isFilled = Sheet(*book, values).Fill(reviewed, origin, defects);
+    const bool isFilled = Sheet(*book, values).Fill(reviewed, notes, defects);
     QByteArray bytes;
     if (workbook_close(book) == LXW_NO_ERROR && isFilled) {
         FileReader file(path);
@@ -130,9 +130,9 @@ bool IsWhole(const QByteArray& workbook) {
 
 }  // namespace
 
-WriteResult WriteDefectSheet(const QString& path, const QString& reviewed, const QString& origin,
+WriteResult WriteDefectSheet(const QString& path, const QString& reviewed, const QStringList& notes,
                              const DefectValues& values, const DefectList& defects) {
-    const QByteArray workbook = MakeWorkbook(reviewed, origin, values, defects);
+    const QByteArray workbook = MakeWorkbook(reviewed, notes, values, defects);
     if (workbook.isEmpty() || !IsWhole(workbook)) return WriteResult::Failed();
     FileWriter file(path);
     file.WriteBytes(workbook);

@@ -4,7 +4,6 @@
 #include "defects/DefectReport.h"
 #include "defects/DefectSheet.h"
 #include "defects/DefectsMove.h"
-#include "panels/GeometryReport.h"
 #include "platform/Paths.h"
 #include "platform/WaitCursor.h"
 #include "report/PrintTypeSel.h"
@@ -223,7 +222,8 @@ void CDLG_DefectsView::ShowIn3D() {
                       .flipped = m_scan.mirrored,
                       .first = std::max(defect->box.lengthFrom - PositionsAround, 0),
                       .last = std::min(defect->box.lengthTo + PositionsAround, m_scan.volume->positionCount),
-                      .defect = &defect->box});
+                      .defect = &defect->box,
+                      .missed = DescribeMissedPositions(m_scan)});
 }
 
 // --- Files and reports
@@ -246,8 +246,8 @@ void CDLG_DefectsView::Export() {
     if (path.isEmpty()) return;
     folder = Paths::FolderOf(path) + u'\\';
     const WaitCursor wait;
-    const WriteResult result = WriteDefectSheet(path, m_scan.setup->GetName(true), DescribeOrigin(*m_scan.setup),
-                                                GetValues(), m_table.GetDefects());
+    const WriteResult result =
+        WriteDefectSheet(path, m_scan.setup->GetName(true), ExplainFigures(m_scan), GetValues(), m_table.GetDefects());
     if (CheckSaved(this, result, Text::ExportFailed)) ShowMessage(this, Text::ExportDone);
 }
 

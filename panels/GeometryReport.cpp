@@ -95,8 +95,9 @@ void PrintWeldGeometry(CPrinter& printer, const ScanSetup& setup, const QString&
     printer.SetFontSize(9);
 }
 
-QString DescribeOrigin(const ScanSetup& setup) {
+QString DescribeOrigin(const ScanSetup& setup, WeldSide side) {
     const auto plate = setup.GetGeometry() ? setup.GetGeometry()->GetProbePlate() : std::nullopt;
-    if (!plate) return LangText(Text::LengthsFromProbe);
+    if (!plate && side == NoSide) return LangText(Text::LengthsFromProbe);
+    if (!plate) return LangText(Text::LengthsFromProbeOf).arg(LangText(side == SideWest ? Text::West : Text::East));
     return LangText(Text::LengthsFromSide).arg(LangText(*plate == Plate::West ? Text::West : Text::East));
 }

@@ -4,11 +4,14 @@
 
 #include <QString>
 
+#include "setup/WeldSide.h"
+
 class CPrinter;
 class ScanSetup;
 
 // A title stands as a line above the picture; the header of the pages stays as it is. Without a weld: nothing.
 void PrintWeldGeometry(CPrinter& printer, const ScanSetup& setup, const QString& title, bool newPage);
 
-// From where widths and depths in the scan's map and defects count; between two plates each side has its own.
-QString DescribeOrigin(const ScanSetup& setup);
+// From where widths and depths in the scan's map and defects count; between two plates each side has its own. `side`:
+// of the probe; none where it isn't known.
+QString DescribeOrigin(const ScanSetup& setup, WeldSide side);

@@ -6,6 +6,7 @@
 #include "bscan/BScan.h"
 #include "cscan/CScan.h"
 #include "cscan/EndView.h"
+#include "cscan/ScanReport.h"
 #include "panels/GeometryReport.h"
 #include "panels/InstrumentReport.h"
 #include "postproc/MapTexts.h"
@@ -121,6 +122,7 @@ void PrintReadouts(CPrinter& printer, const MapReportSource& source) {
         AddHeaded(printer, LangText(name), AsParagraphs(lines));
     }
     printer.EndTable();
+    if (column > 0) PrintNotes(printer, {LangText(Text::MeasuredLines)});
 }
 
 }  // namespace
@@ -129,7 +131,8 @@ void PrintMapReport(CPrinter& printer, const MapReportSource& source, bool whole
     BeginReviewReport(printer, LangText(Text::PostprocessingReport), 18);
     whole ? PrintSettingsPage(printer, source)
           : PrintFileLine(printer, source.setup.GetName(true), " (" + source.map.GetScanName() + u')');
-    PrintFileLine(printer, DescribeOrigin(source.setup));
+    PrintNotes(printer, {DescribeMissedPositions(source.volume, source.setup.IsMetric())});
+    PrintFileLine(printer, DescribeOrigin(source.setup, GetRecordedSide(source.setup)));
     PrintPictures(printer, source);
     PrintReadouts(printer, source);
     PrintWeldGeometry(printer, source.setup, {}, true);

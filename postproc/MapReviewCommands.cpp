@@ -1,10 +1,12 @@
 // What the commands and the notices of the views do.
 #include "cscan/EchoFinder.h"
+#include "cscan/ScanReport.h"
 #include "defects/DefectDialogs.h"
 #include "panels/MutableMeasDisplay.h"
 #include "panels/RegionEditor.h"
 #include "panels/SmallDialogs.h"
 #include "postproc/MapReview.h"
+#include "postproc/MapTexts.h"
 #include "postproc/ReviewValues.h"
 #include "settings/MapDialogs.h"
 #include "setup/ColorRepresentation.h"
@@ -203,7 +205,8 @@ void CDLGT_CScanPP::ShowIn3D(SegmentSelection segment) {
                       .marginShown = m_map.GetEndViewMirror(),
                       .flipped = m_map.IsFlipped(),
                       .first = RoundHalfAway(segment.start / m_volume.scanStep),
-                      .last = RoundHalfAway(segment.end / m_volume.scanStep)});
+                      .last = RoundHalfAway(segment.end / m_volume.scanStep),
+                      .missed = DescribeMissedPositions(m_volume, m_setup->IsMetric())});
     if (smooth && IsWindow()) SetSmooth(true);
 }
 
@@ -248,7 +251,8 @@ void CDLGT_CScanPP::ShowDefects() {
                           .proportional = m_map.IsProportionalView(),
                           .distanceShown = !m_map.IsAmplitudeMapping(),
                           .endViewMirror = m_map.GetEndViewMirror(),
-                          .folder = m_mapFiles.GetFolder()});
+                          .folder = m_mapFiles.GetFolder(),
+                          .probeSide = GetRecordedSide(*m_setup)});
     if (smooth && self.IsWindow()) SetSmooth(true);
 }
 

@@ -13,6 +13,10 @@ QString Equation(const QString& name, const ScanSetup& setup, float length) {
 
 }  // namespace
 
+WeldSide GetRecordedSide(const ScanSetup& setup) {
+    return setup.IsFlippedForSide() ? SideWest : SideEast;
+}
+
 // The first point is drawn green, the second red.
 QStringList DescribeMeasurement(const ScanSetup& setup, const MeasurePoints& points, Measurement which) {
     const MeasurePoint &green = points[size_t(2 * which)], &red = points[size_t(2 * which + 1)];

@@ -4,9 +4,13 @@
 #include <QStringList>
 
 #include "cscan/MapSettings.h"
+#include "setup/WeldSide.h"
 
 class CCTLT_CScan;
 class ScanSetup;
+
+// The side that the probe stood on: the file tells it by the way round of its B-scan. Meaningless between two plates.
+WeldSide GetRecordedSide(const ScanSetup& setup);
 
 // First point, second point and their difference, as far as they are set.
 QStringList DescribeMeasurement(const ScanSetup& setup, const MeasurePoints& points, Measurement which);

@@ -89,6 +89,17 @@ void PrintFileLine(CPrinter& printer, const QString& path, const QString& remark
     printer.NewParagraph();
 }
 
+void PrintNotes(CPrinter& printer, const QStringList& lines) {
+    printer.SetFontSize(8);
+    printer.SetFontStyle(FontRegular);
+    for (const QString& line : lines) {
+        if (line.isEmpty()) continue;
+        printer.AddText(line);
+        printer.SetAlignment(PrintCentred);
+        printer.NewParagraph();
+    }
+}
+
 void PrintSignatureBlock(CPrinter& printer) {
     for (const Text line : {Text::InspectionSite, Text::InspectionCompany, Text::Operator}) {
         printer.AddText(LangText(line));

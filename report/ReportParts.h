@@ -21,6 +21,9 @@ void PrintPicture(CPrinter& printer, const QImage& picture, float width, int ali
 // gives way.
 void PrintFileLine(CPrinter& printer, const QString& path, const QString& remark = {});
 
+// Beside a picture or a table: centred lines in 8 pt. An empty one leaves no line.
+void PrintNotes(CPrinter& printer, const QStringList& lines);
+
 // Site, company, operator, an empty line, signature, an empty line. Begins where the text stands, in the current font.
 void PrintSignatureBlock(CPrinter& printer);
 

@@ -131,13 +131,14 @@ TEST_F(DefectFile, BoxesBesideTheVolumeAreCutOrDropped) {
 TEST_F(DefectFile, TheSheetHoldsNumbersAndAFullDiskLeavesOlderFilesWhole) {
     const QString sheetPath = "C:\\a.xlsx";
     const DefectValues values(sample.volume, false);
-    ASSERT_TRUE(WriteDefectSheet(sheetPath, "C:\\Weld 7.msc", "From the probe", values, sample.Detect()));
+    ASSERT_TRUE(WriteDefectSheet(sheetPath, "C:\\Weld 7.msc", {"From the probe", "Not scanned: 73 mm"}, values,
+                                 sample.Detect()));
     const QByteArray workbook = BytesOf(sheetPath);
     FileReader archive(workbook);
     QByteArray sheet;
     ASSERT_TRUE(ZipStore::ReadEntry(archive, workbook.size(), "xl/worksheets/sheet1.xml",
                                     [&](const char* data, qint64 count) { return sheet.append(data, count), true; }));
-    EXPECT_EQ(sheet.count("<row "), 5);
+    EXPECT_EQ(sheet.count("<row "), 6);
     EXPECT_TRUE(sheet.contains("fitToPage") && sheet.contains("landscape"));
     double columns = 0;  // in characters, of 5.25 points each at a size of 11
     QXmlStreamReader xml(sheet);

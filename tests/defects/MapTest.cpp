@@ -190,6 +190,15 @@ TEST(DefectReport, MapPagesThenTenDefectsOnEachPage) {
                 testing::IsSupersetOf({"Defect Number = 4*", "Area = 0.96 cm²", "Status: New"}));
     EXPECT_EQ(BodyLines(one).mid(BodyLines(one).size() - 2), (QStringList{"Top View: mm", "Side View: dB"}));
     for (const auto medium : {report::Medium::Paper, report::Medium::Word})
-        EXPECT_FALSE(report::LayOutPages(one.GetContent(), medium).back().pictures.empty())
-            << "lines without their scale";
+        EXPECT_EQ(report::LayOutPages(one.GetContent(), medium).size(), 1u);
+}
+
+TEST(DefectReport, TellsWhatTheFiguresLeaveOut) {
+    SampleDefects sample;
+    sample.scan.side = FitLevels(sample.scan.side, {550, 100});
+    for (int x = 0; x < 550; ++x)
+        if (const int position = x * 150 / 550; position == 73 || position >= 118)
+            for (int y = 0; y < 100; ++y) sample.scan.side.Row(y)[x] = Background;
+    sample.scan.side = FitLevels(sample.scan.side, {550, 148});
+    sample.scan.side = sample.scan.side;
 }

@@ -110,11 +110,13 @@ TEST(WeldSection, EachPlateOfAJointHasItsOwnOrigin) {
     for (const Plate plate : BothPlates) {
         joint->GetGeometry()->SetProbePlate(plate);
         const QString side = plate == Plate::West ? "West" : "East";
-        EXPECT_EQ(DescribeOrigin(*joint),
+        EXPECT_EQ(DescribeOrigin(*joint, NoSide),
                   "Width counts from the front of the " + side + " probe, depth from the " + side + " surface.");
     }
-    EXPECT_EQ(DescribeOrigin(*MakeSampleWeld({.kind = KindCurved})),
-              "Width counts from the front of the probe, depth from the surface.");
+    const auto pipe = MakeSampleWeld({.kind = KindCurved});
+    EXPECT_EQ(DescribeOrigin(*pipe, SideEast),
+              "Width counts from the front of the East probe, depth from the surface.");
+    EXPECT_EQ(DescribeOrigin(*pipe, NoSide), "Width counts from the front of the probe, depth from the surface.");
 }
 
 TEST(WeldSection, HoldsBothPlatesAndLeavesTheHeaderAlone) {

@@ -368,6 +368,29 @@ TEST(MapReview, ReportHoldsWhatIsShown) {
     EXPECT_THAT(CellLines(readouts, 0, 0), Contains("Selected Skip=0.5"));
     EXPECT_EQ(CellLines(readouts, 1, 0), (QStringList{"Width", bench.TextOf(IdFirstPoint), bench.TextOf(IdSecondPoint),
                                                       bench.TextOf(IdDifference)}));
+    EXPECT_THAT(BodyLines(graphics), Contains(LangText(Text::MeasuredLines)));
+    EXPECT_THAT(BodyLines(bare), Not(Contains(LangText(Text::MeasuredLines))));
+}
+
+TEST(MapReview, ReportNamesTheProbeAndWhatItHasNotScanned) {
+    const struct {
+        SampleRecordOptions options;
+        QString side, missed;
+    } cases[] = {{{.west = 1, .east = 0, .recorded = false}, "West", "Not scanned: 10 - 11, 13 - 19, 49 - 50 mm"},
+                 {{.west = 0, .east = 1, .unit = UnitInch, .recorded = false},
+                  "East",
+                  "Not scanned: 0.39 - 0.43, 0.51 - 0.75, 1.93 - 1.97 in"}};
+    for (const auto& each : cases) {
+        const QScopedValueRollback unit(AppState::Get().measureUnit, each.options.unit);
+        CScanRecord scan = MakeSampleRecord(each.options);
+        for (const auto& [first, last] : {std::pair(0, 9), {12, 12}, {20, 48}}) RecordSampleLines(scan, first, last);
+        ASSERT_TRUE(SaveSampleStrip("C:\\Gaps.msc", scan));
+        CPrinter printer({});
+        MapReviewBench({"C:\\Gaps.msc"}).review->WriteReport(printer, false);
+        EXPECT_THAT(BodyLines(printer),
+                    testing::IsSupersetOf({each.missed, "Width counts from the front of the " + each.side +
+                                                            " probe, depth from the surface."}));
+    }
 }
 
 }  // namespace

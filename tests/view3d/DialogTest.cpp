@@ -185,6 +185,16 @@ TEST_F(View3DPicture, TheReportHasTheScaleThatApplies) {
     EXPECT_FALSE(IsBlank(scales[0].copy(below)) || IsBlank(scales[1].copy(above)));
 }
 
+TEST_F(View3DPicture, TheReportNamesWhatWasNotScannedBesideThePicture) {
+    task.missed = "Not scanned: 25 - 38, 73, 118 - 150 mm";
+    Open();
+    CPrinter printer({});
+    dialog->WriteReport(printer);
+    EXPECT_TRUE(BodyLines(printer).contains(task.missed));
+    for (const auto medium : {report::Medium::Paper, report::Medium::Word})
+        EXPECT_EQ(report::LayOutPages(printer.GetContent(), medium).size(), 2u);
+}
+
 TEST_F(View3DPicture, ManyMovesCostOneDrawing) {
     Open();
     const QImage before = Viewer().CaptureImage();
