@@ -235,7 +235,8 @@ QString DescribeMissedPositions(const CScanVolume& volume, bool metric) {
 void PrintMarks(CPrinter& printer, const CScanRecord& scan, int perPage) {
     constexpr int RuleLength = 149;
     SetFont(printer, 9, FontRegular);
-    AddAligned(printer, LangText(Text::LengthsOfMarks), PrintCentred);
+    const bool hasMarks = scan.marks.GetCount() > 0;
+    AddAligned(printer, LangText(hasMarks ? Text::LengthsOfMarks : Text::NoDefectsMarked), PrintCentred);
     printer.NewParagraph();
     const StripList strips(scan);
     int onPage = 0;
@@ -250,8 +251,4 @@ void PrintMarks(CPrinter& printer, const CScanRecord& scan, int perPage) {
         printer.AddText("\n \n");
         if (++onPage < perPage) printer.AddText(QString(RuleLength, u'-') + "\n\n");
     }
-}
-
-int GetMarkPageCount(const CScanRecord& scan, int perPage) {
-    return perPage > 0 ? (scan.marks.GetCount() + perPage - 1) / perPage : 0;
 }

@@ -25,6 +25,5 @@ void PrintWhatWasScanned(CPrinter& printer, const CScanRecord& scan);
 QString DescribeMissedPositions(const CScanVolume& volume, bool metric);  // it has its A-scans
 QString DescribeMissedPositions(const CScanVolume& volume, bool metric, const std::function<bool(int)>& isMissed);
 
-// Begins on the page that is open.
+// Begins on the page that is open. Without marks it says so.
 void PrintMarks(CPrinter& printer, const CScanRecord& scan, int perPage);
-int GetMarkPageCount(const CScanRecord& scan, int perPage);

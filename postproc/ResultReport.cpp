@@ -88,12 +88,10 @@ void PrintResultReport(CPrinter& printer, const CReviewedScan& result, const CCT
     PrintStripPictures(printer, strips, scan.grid.positionCount);
     PrintWhatWasScanned(printer, scan);
     PrintSetupReport(printer, scan, {.source = result.GetPath(), .compact = printer.IsForWord()});
-    if (GetMarkPageCount(scan, MarksPerPage) > 0) {
-        printer.AddPageBreak();
-        PrintHeading(printer, LangText(Text::DefectsList));
-        printer.NewParagraph();
-        PrintMarks(printer, scan, MarksPerPage);
-    }
+    printer.AddPageBreak();
+    PrintHeading(printer, LangText(Text::DefectsList));
+    printer.NewParagraph();
+    PrintMarks(printer, scan, MarksPerPage);
     printer.AddPageBreak();
     PrintWeldGeometry(printer, *scan.hub->GetSetup(0), LangText(Text::WeldParameters), false);
 

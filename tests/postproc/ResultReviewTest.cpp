@@ -615,8 +615,8 @@ TEST_F(ResultReview, TheReportHasItsSectionsInOrder) {
             wanted += "Distance";
         QStringList found = BodyLines(printer);
         found.removeIf([&](const QString& line) { return !wanted.contains(line) && line != "Linear"; });
-        if (!marked) wanted.removeOne("Defects List");
         EXPECT_EQ(found, wanted);
+        EXPECT_NE(BodyLines(printer).contains("No defects were marked."), marked);
         EXPECT_TRUE(BodyLines(printer).contains("C:\\Weld.crs"));
         EXPECT_EQ(PicturesOf(printer).at(0).width, 150);
     }
