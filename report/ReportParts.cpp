@@ -31,8 +31,11 @@ QImage DrawColorScale(const ColorScale& scale) {
         TouchStyle::DrawScale(painter, below, below.bottom() + 1,
                               [&](double share) { return QString::number(scale.limits->DecibelAt(share), 'f', 1); });
         DrawUnit(painter, Bar.bottom() - LabelHeight, Text::Decibel);
-        painter.drawText(QRect(Bar.left(), ScaleSize.height() - LabelHeight, Bar.width(), LabelHeight), Qt::AlignCenter,
+        const QRect words(Bar.left(), ScaleSize.height() - LabelHeight, Bar.width(), LabelHeight);
+        painter.drawText(words, Qt::AlignCenter,
                          LangText(scale.limits->dac ? Text::DacCurveLevel : Text::FullHeightLevel));
+        painter.drawText(words, Qt::AlignLeft | Qt::AlignVCenter, LangText(Text::StrongEcho));
+        painter.drawText(words, Qt::AlignRight | Qt::AlignVCenter, LangText(Text::WeakEcho));
     }
     if (!scale.depth) return picture;
 

@@ -169,4 +169,27 @@ TEST(ReportParts, TheColorScaleHasTheStrongestLevelAtTheLeft) {
     EXPECT_EQ(levels.back(), 252);
 }
 
+TEST(ReportParts, TheColorScaleNamesItsStrongAndItsWeakEnd) {
+    const auto measureWords = [](const ColorScale& scale) {
+        CPrinter printer({});
+        PrintColorScale(printer, scale);
+        const QImage picture = PicturesOf(printer).at(0).image;
+        const auto inkIn = [&](int from, int to) {
+            int columns = 0;
+            for (int x = from; x < to; ++x)
+                for (int y = picture.height() - 14; y < picture.height(); ++y)
+                    if (qGray(picture.pixel(x, y)) < 200) {
+                        ++columns;
+                        break;
+                    }
+            return columns;
+        };
+        return std::pair(inkIn(0, 100), inkIn(picture.width() - 110, picture.width()));
+    };
+    const auto [strong, weak] = measureWords({.limits = UsualLinearLimits});
+    EXPECT_GT(weak, 10);
+    EXPECT_GT(strong, weak);  // the longer word
+    EXPECT_EQ(measureWords({.depth = std::pair(0.0, 24.0)}), std::pair(0, 0));
+}
+
 }  // namespace
