@@ -70,8 +70,11 @@ void PrintAsymmetricValues(CPrinter& printer, const CGeometryColl& weld) {
     printer.NewParagraph();
     printer.NewParagraph();
     printer.BeginTable({80, 60}, weld.IsBevelOn() ? std::vector<float>{53, 25, 40, 25} : std::vector<float>{53, 25});
-    PrintDrawing(printer, 0, weld.GetProbePlate() == Plate::East ? ProbeEastDrawing : ProbeWestDrawing, 65);
-    PrintLines(printer, 0, 1, ValueLines(weld, Probe, false));
+    const bool isEast = weld.GetProbePlate() == Plate::East;
+    PrintDrawing(printer, 0, isEast ? ProbeEastDrawing : ProbeWestDrawing, 65);
+    // The other side's probe has a place of its own.
+    const QString probe = LangText(isEast ? Text::SelectedEastProbe : Text::SelectedWestProbe);
+    PrintLines(printer, 0, 1, QStringList(probe) + ValueLines(weld, Probe, false));
     PrintLines(printer, 1, 0, ValueLines(weld, West, false));
     PrintLines(printer, 1, 1, ValueLines(weld, OfEastPlate(West), false));
     if (weld.IsBevelOn()) {

@@ -132,6 +132,7 @@ TEST(WeldSection, HoldsBothPlatesAndLeavesTheHeaderAlone) {
     EXPECT_EQ(PageBreaksOf(printer).size(), 1U);
     EXPECT_EQ(PicturesOf(printer).size(), 3U);
     const report::Table table = TablesOf(printer).at(0);
+    EXPECT_EQ(CellLines(table, 0, 1).first(), "Selected West Probe:") << "the East one lies elsewhere";
     EXPECT_EQ(CellLines(table, 1, 1).value(2).toStdString(), "East Wall Top Weld Width=17 mm");
     EXPECT_TRUE(CellLines(table, 3, 0).value(8).startsWith("West Plate θ"));
     EXPECT_TRUE(CellLines(table, 3, 1).value(8).startsWith("East Plate θ"));
