@@ -13,6 +13,7 @@
 #include "postproc/ReviewValues.h"
 #include "postproc/Reviews.h"
 #include "report/PrintTypeSel.h"
+#include "report/ReportParts.h"
 #include "settings/MapDialogs.h"
 #include "setup/ParamIds.h"
 #include "setup/WeldKinds.h"
@@ -258,7 +259,8 @@ bool CDLGT_BScanPP::RunCommand(int id) {
         {CmdExit, [&] { Exit(); }},
         {CmdInstrument, [&] { ShowInstrument(this, describe()); }},
         {CmdProbe, [&] { ShowProbeData(this, *m_setup); }},
-        {CmdGainCorrection, [&] { ShowGainCorrection(this, *m_setup, m_setup->GetName(true)); }},
+        {CmdGainCorrection,
+         [&] { ShowGainCorrection(this, *m_setup, m_setup->GetName(true), FindReportDate(m_setup->GetName(true))); }},
         {CmdFlip, [&] { Flip(); }},
         {CmdFilterOn, [&] { ShowFilterBar(true); }},
         {CmdFilterOff, [&] { Send(WMU_FILTER_LEVEL, FilterOff, true); }},

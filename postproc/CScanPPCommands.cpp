@@ -50,7 +50,10 @@ void CDLG_CScanPP::RunCommand(int id) {
          [&](int slot) { showChannel(hub.GetPulseEchoChannel(slot), hub.GetPulseEchoChannelName(slot, true)); }},
         {Menu::ProbeData, 2, [&](int side) { ShowProbeData(this, *FindFirstScan(hub, BothSides[side])); }},
         {Menu::GainCorrection, Scans,
-         [&](int scan) { ShowGainCorrection(this, *hub.GetSetup(scan), NameIn(*m_scan, *hub.GetSetup(scan))); }},
+         [&](int scan) {
+             const ScanSetup& setup = *hub.GetSetup(scan);
+             ShowGainCorrection(this, setup, NameIn(*m_scan, setup), m_scan->GetRecord().head.startDate);
+         }},
         {Menu::DacOn, 2, [&](int) { SetDacNormalization(id == Menu::DacOn); }},
         {Menu::OverlapLinear, 2, [&](int) { ColorOverlaps(id == Menu::OverlapDecibel); }},
         {Menu::ScanRoi, Scans, [&](int scan) { EditScanRoi(scan); }},

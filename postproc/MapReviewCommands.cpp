@@ -46,7 +46,7 @@ void CDLGT_CScanPP::Run(int command) {
         {IdSide, [&] { m_map.SetSmallScreenPage(false); }},
         {CmdInstrument, [&] { ShowSettings(); }},
         {CmdProbe, [&] { ShowProbeData(this, *m_setup); }},
-        {CmdGainCorrection, [&] { ShowGainCorrection(this, *m_setup, m_setup->GetName(true)); }},
+        {CmdGainCorrection, [&] { ShowGainCorrection(this, *m_setup, m_setup->GetName(true), m_map.GetScanName()); }},
         {CmdDefects, [&] { ShowDefects(); }},
         {CmdFlip, [&] { m_map.SetFlip(!m_map.IsFlipped()); }},
         {CmdProportional, [&] { m_map.SetProportionalView(!m_map.IsProportionalView()); }},

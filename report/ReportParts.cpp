@@ -1,7 +1,11 @@
 #include "report/ReportParts.h"
 
+#include <QDateTime>
+
 #include "base/LDBReader.h"
+#include "platform/Paths.h"
 #include "report/LineBreaker.h"
+#include "ui/FileDate.h"
 #include "ui/TouchStyle.h"
 
 namespace {
@@ -101,6 +105,15 @@ void PrintNotes(CPrinter& printer, const QStringList& lines) {
         printer.SetAlignment(PrintCentred);
         printer.NewParagraph();
     }
+}
+
+QString FindReportDate(const QString& path) {
+    const auto seconds = path.isEmpty() ? QDateTime::currentSecsSinceEpoch() : ReadFileDate(Paths::ToNative(path));
+    return seconds ? FormatLongDate(*seconds) : QStringLiteral("–");
+}
+
+void PrintDateLine(CPrinter& printer, const QString& date) {
+    PrintFileLine(printer, LangText(Text::ReportDate) + ": " + date);
 }
 
 void PrintSignatureBlock(CPrinter& printer) {

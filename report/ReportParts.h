@@ -24,6 +24,11 @@ void PrintFileLine(CPrinter& printer, const QString& path, const QString& remark
 // Beside a picture or a table: centred lines in 8 pt. An empty one leaves no line.
 void PrintNotes(CPrinter& printer, const QStringList& lines);
 
+// What the head of a report dates: the last change of this file, or now without a path, for what is live.
+QString FindReportDate(const QString& path = {});
+// A line like the file's.
+void PrintDateLine(CPrinter& printer, const QString& date);
+
 // Site, company, operator, an empty line, signature, an empty line. Begins where the text stands, in the current font.
 void PrintSignatureBlock(CPrinter& printer);
 

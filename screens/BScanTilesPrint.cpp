@@ -21,9 +21,10 @@ void BScanTiles::Print(CPrinter& printer) {
     printer.SetPageCount(0, 1);
     printer.BeginTitle();
     PrintHeading(printer, ProductTitle(), 22);
-    if (m_review) PrintHeading(printer, LangText(Text::SectorScanReport), 22);
+    PrintHeading(printer, LangText(Text::SectorScanReport), 22);
     printer.EndTitle();
 
+    PrintDateLine(printer, FindReportDate(m_dialog.windowFilePath()));
     PrintOverview(printer);
     m_list.PrintTilePages(printer);
     printer.AddPageBreak();

@@ -1,6 +1,5 @@
 // Start, stop and clear, the frames, and what watches over a recording.
 #include <QDateTime>
-#include <QLocale>
 
 #include "base/InstrumentInfo.h"
 #include "base/LDBReader.h"
@@ -10,6 +9,7 @@
 #include "link/InstrumentSession.h"
 #include "platform/Registry.h"
 #include "screens/LiveCScan.h"
+#include "ui/FileDate.h"
 #include "ui/MessageBox.h"
 
 namespace {
@@ -58,7 +58,7 @@ void CDLG_CScan::Start() {
     m_strips.PrepareScan(plan.encoder);
     m_recorder.Start(plan, m_machine.microseconds());
     m_blockCame = false;
-    m_scan.head.startDate = QLocale::c().toString(QDateTime::currentDateTime(), u"d-MMM-yyyy hh:mm");
+    m_scan.head.startDate = FormatLongDate(QDateTime::currentSecsSinceEpoch());
     m_scan.head.seconds = plan.encoder ? 0 : RoundHalfAway(plan.seconds);
     m_scan.head.encoder = plan.encoder ? m_plan.GetEncoderName() : QString();
     m_resetAt = 0;

@@ -21,8 +21,8 @@ constexpr DialogItem Items[] = {
 const DialogTemplate Template = {241, "", QSize(792, 388), Items};
 }  // namespace
 
-CDLG_GainCorrDisp::CDLG_GainCorrDisp(const ScanSetup& setup, const QString& source)
-    : CDialogNC(Template), m_setup(setup), m_source(source) {}
+CDLG_GainCorrDisp::CDLG_GainCorrDisp(const ScanSetup& setup, const QString& source, const QString& date)
+    : CDialogNC(Template), m_setup(setup), m_source(source), m_date(date) {}
 
 void CDLG_GainCorrDisp::DoDataExchange() {
     Bind(IdClose, m_close);
@@ -59,7 +59,7 @@ void CDLG_GainCorrDisp::ShowTable() {
 
 void CDLG_GainCorrDisp::Print() {
     PrintReport(*this, AskForReportTarget,
-                [this](CPrinter& printer) { PrintGainCorrections(printer, m_setup, m_source); });
+                [this](CPrinter& printer) { PrintGainCorrections(printer, m_setup, m_source, m_date); });
 }
 
 void CDLG_GainCorrDisp::OnCommand(int id, int code, CWnd* control) {

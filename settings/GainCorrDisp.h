@@ -10,7 +10,7 @@ class CDLG_GainCorrDisp : public CDialogNC {
  public:
     enum ControlId { IdClose = 1013, IdPrint = 1035, IdTable = 1036 };
 
-    CDLG_GainCorrDisp(const ScanSetup& setup, const QString& source);
+    CDLG_GainCorrDisp(const ScanSetup& setup, const QString& source, const QString& date);
     ~CDLG_GainCorrDisp() override { DestroyWindow(); }
 
  protected:
@@ -25,7 +25,7 @@ class CDLG_GainCorrDisp : public CDialogNC {
     void Print();
 
     const ScanSetup& m_setup;
-    const QString m_source;
+    const QString m_source, m_date;
     QImage m_curve;
     CSmallButton m_close, m_table, m_print;
 };

@@ -98,9 +98,10 @@ QString WithExtender(const QString& title, const ScanSetup& setup) {
     return extender ? title + QStringLiteral("   ") + *extender : title;
 }
 
-void PrintGainCorrections(CPrinter& printer, const ScanSetup& setup, const QString& source) {
+void PrintGainCorrections(CPrinter& printer, const ScanSetup& setup, const QString& source, const QString& date) {
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
     PrintPageHeader(printer, ProductTitle() + u'\n' + GetGainCorrTitle(setup), 22);
+    PrintDateLine(printer, date);
 
     printer.SetAlignment(PrintCentred);
     printer.SetFontSize(8);

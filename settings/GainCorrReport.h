@@ -18,5 +18,5 @@ QString GetGainCorrTitle(const ScanSetup& setup);
 // The title, and behind it the probe's extender when it has one.
 QString WithExtender(const QString& title, const ScanSetup& setup);
 
-// The whole report. `source`: whose corrections they are.
-void PrintGainCorrections(CPrinter& printer, const ScanSetup& setup, const QString& source);
+// The whole report. `source`: whose corrections they are, `date`: of its recording.
+void PrintGainCorrections(CPrinter& printer, const ScanSetup& setup, const QString& source, const QString& date);

@@ -17,7 +17,7 @@ bool AskScanGain(CWnd* parent, ScanSetup& setup, float recordedGain) {
     return DoModalOverGrayScreen(parent, dialog) == DialogOk;
 }
 
-void ShowGainCorrection(CWnd* parent, const ScanSetup& setup, const QString& source) {
-    CDLG_GainCorrDisp dialog(setup, source);
+void ShowGainCorrection(CWnd* parent, const ScanSetup& setup, const QString& source, const QString& date) {
+    CDLG_GainCorrDisp dialog(setup, source, date);
     DoModalOverGrayScreen(parent, dialog);
 }

@@ -26,5 +26,5 @@ std::optional<MapFilter> AskMapFilter(CWnd* parent, const ScanSetup& setup, cons
                                       const MapFilter& now);
 // True: the set-up has another gain; nothing was computed anew. `recordedGain` (dB) sets the limits.
 bool AskScanGain(CWnd* parent, ScanSetup& setup, float recordedGain);
-// `source`: whose corrections they are, on paper.
-void ShowGainCorrection(CWnd* parent, const ScanSetup& setup, const QString& source);
+// On paper, `source`: whose corrections they are, `date`: of its recording.
+void ShowGainCorrection(CWnd* parent, const ScanSetup& setup, const QString& source, const QString& date);

@@ -155,7 +155,8 @@ void PrintSettings(CPrinter& printer, const ScanSetup& setup) {
 
 void BuildPulrecReport(CPrinter& printer, const ScanSetup& setup, const QString& source, const QImage& aScan) {
     PrintHeader(printer);
-    PrintFileLine(printer, source);
+    const QString file = setup.IsReviewCopy() ? setup.GetName(true) : QString();
+    PrintFileLine(printer, source, " (" + FindReportDate(file) + u')');
     printer.SetFontSize(8);
     PrintPicture(printer, aScan, 150);
     PrintReadouts(printer, setup);

@@ -47,7 +47,7 @@ class MapsDialog : public CDialogNC {
         const int button = id - FirstButtonId;
         if (button == Filter) m_filter = AskMapFilter(this, *m_setup, SomeScale(), m_filter).value_or(m_filter);
         if (button == Gain) AskScanGain(this, *m_setup, RecordedGain);
-        if (button == Correction) ShowGainCorrection(this, *m_setup, {});
+        if (button == Correction) ShowGainCorrection(this, *m_setup, {}, {});
     }
     LResult OnMessage(int message, WParam wParam, LParam lParam) override {
         if (message == WMU_KEY) return HandleEndKeys(*this, wParam);
@@ -69,6 +69,6 @@ std::vector<MapSample> MapSamples() {
     const auto setup = MakeStoredScan();
     return {{"filter", setup, std::make_shared<CDLG_FilterSet>(*setup, SomeScale(), SomeFilter)},
             {"gain_change", setup, std::make_shared<CDLG_GainChange>(*setup, RecordedGain)},
-            {"gain_correction", setup, std::make_shared<CDLG_GainCorrDisp>(*setup, QString())},
+            {"gain_correction", setup, std::make_shared<CDLG_GainCorrDisp>(*setup, QString(), QString())},
             {"gain_table", setup, std::make_shared<CDLG_GainCorrTable>(*setup)}};
 }

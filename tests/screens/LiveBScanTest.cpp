@@ -3,6 +3,7 @@
 #include "bscan/ScanObject.h"
 #include "link/DeviceCommands.h"
 #include "platform/Registry.h"
+#include "report/PageLayout.h"
 #include "report/PdfReport.h"
 #include "screens/LiveBScan.h"
 #include "screens/OverviewReport.h"
@@ -380,6 +381,10 @@ TEST_F(LiveBScan, SixScansAndChannelsFitBothScreensAndComeBackFromASet) {
     CPrinter printer({});
     review.tiles.Print(printer);
     const QStringList lines = BodyLines(printer);
+    EXPECT_EQ(HeaderLines(printer).value(1), "Sector Scan Report");
+    EXPECT_TRUE(lines.first().startsWith("Date: ")) << lines.first().toStdString();
+    for (const auto medium : {report::Medium::Paper, report::Medium::Word})
+        EXPECT_EQ(report::LayOutPages(printer.GetContent(), medium).size(), PageBreaksOf(printer).size() + 1);
     for (const char* line : {"Overlap", "TOFD 2 ", "East - Third.msb", "Weld Parameters", "Color Palette"})
         EXPECT_TRUE(lines.contains(line)) << line;
     EXPECT_EQ(CellLines(TablesOf(printer).front(), 0, 2).size(), 4);

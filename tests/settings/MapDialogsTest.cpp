@@ -3,6 +3,7 @@
 #include "base/InstrumentInfo.h"
 #include "base/LDBReader.h"
 #include "beam/BeamMakers.h"
+#include "report/PageLayout.h"
 #include "settings/FilterSet.h"
 #include "settings/GainCorrReport.h"
 #include "settings/GainCorrTable.h"
@@ -147,14 +148,17 @@ TEST_F(MapDialogs, CorrectionsByAngleInListAndReport) {
         table.SetType(type);
         table.SetAt(table.GetAngleIndex(29.5f).value(), -1.25f);
         CPrinter printer({});
-        PrintGainCorrections(printer, *setup, "C:\\weld.msc");
+        PrintGainCorrections(printer, *setup, "C:\\weld.msc", "5-Mar-2024 09:30");
         const report::Table printed = TablesOf(printer).at(0);
         EXPECT_EQ(HeaderLines(printer).mid(0, 2), (QStringList{ProductTitle(), "Gain Per Angle Correction"}));
         EXPECT_EQ(CellLines(printed, 1, 2).value(0), "29.5°");
         EXPECT_EQ(CellLines(printed, 1, 3).mid(0, 2), (QStringList{"-1.25 dB", "0.00 dB"}));
         EXPECT_EQ(CellLines(printed, 1, 6).value(37), "87.0°");
         EXPECT_EQ(PicturesOf(printer).size(), 1U);
+        EXPECT_EQ(BodyLines(printer).first(), "Date: 5-Mar-2024 09:30");
         EXPECT_EQ(BodyLines(printer).last(), "C:\\weld.msc");
+        for (const auto medium : {report::Medium::Paper, report::Medium::Word})
+            EXPECT_EQ(report::LayOutPages(printer.GetContent(), medium).size(), 1U);
     }
 
     const Step look = Do([](CDialog& dialog) {
@@ -167,7 +171,7 @@ TEST_F(MapDialogs, CorrectionsByAngleInListAndReport) {
         EXPECT_EQ(list.GetSelection(), 154);
     });
     const Operator hand({Tap("Table"), look, Key(KeyCodeEnter), See("Table"), Tap("Close")});
-    ShowGainCorrection(&host, *setup, {});
+    ShowGainCorrection(&host, *setup, {}, {});
 }
 
 TEST_F(MapDialogs, ElementsOfOneChannelShareItsCorrection) {
@@ -186,7 +190,7 @@ TEST_F(MapDialogs, ElementsOfOneChannelShareItsCorrection) {
         EXPECT_EQ(corrected, extender ? (QStringList{"5", "6"}) : QStringList{"3"});
 
         CPrinter printer({});
-        PrintGainCorrections(printer, shots, {});
+        PrintGainCorrections(printer, shots, {}, {});
         EXPECT_EQ(CellLines(TablesOf(printer).at(0), 1, 1).indexOf("3.00 dB"), extender ? 4 : 2);
         EXPECT_EQ(CellLines(TablesOf(printer).at(0), 1, 2).contains("64"), extender == 1);
         EXPECT_EQ(BodyLines(printer).contains("Use Extender - QP032"), extender == 1);
