@@ -12,19 +12,24 @@ int PixelsOfCells(int cells, int cellCount, int pixels) {
     return GetShareEnd(pixels, cellCount, cells - 1);
 }
 
+constexpr int WidestLabel = LabelSize + 8 * DigitWidth;  // of the longest number
+
 int GetLabelWidth(int number) {
     int width = LabelSize;
     for (int rest = number; rest >= 100; rest /= 10) width += DigitWidth;
     return width;
 }
 
-// The labels that a band holds already.
+// The labels that a band holds already. One of a few millimetres is smaller than a label, which then reaches out of it.
 class LabelRoom {
  public:
-    explicit LabelRoom(const QRect& band) : m_band(band), m_taken(size_t(band.width()) * size_t(band.height())) {}
+    explicit LabelRoom(const QRect& band)
+        : m_band(band.adjusted(0, -LabelSize, WidestLabel, 0)),
+          m_taken(size_t(m_band.width()) * size_t(m_band.height())) {}
 
     // Moves the label to the right until it covers no other, but not beyond `right`. False: there is no such place.
     bool Take(QRect& label, int right) {
+        if (!m_band.contains(label)) return false;
         while (const int step = CountTaken(label)) {
             label.translate(step, 0);
             if (label.right() > right) return false;
@@ -104,7 +109,7 @@ std::vector<PlacedLabel> PlaceLabels(const DefectList& defects, int selected, Ba
         if (box.isEmpty()) continue;
         const int width = GetLabelWidth(defect.number), last = rect.right() + 1 - width;
         const bool showsRightOnly = box.left() < rect.left() && box.right() <= rect.right();
-        const int x = std::clamp(showsRightOnly ? box.right() + 1 - width : box.left(), rect.left(), last);
+        const int x = std::max(std::min(showsRightOnly ? box.right() + 1 - width : box.left(), last), rect.left());
         const int y = std::min(box.top(), rect.bottom() + 1 - LabelSize);
         labels.push_back({defect.number, {x, y, width, LabelSize}, false});
         for (const int start : {x, std::min(seen.left(), last)}) {

@@ -164,6 +164,18 @@ TEST(DefectMap, EachLabelIsReadableOrLeftOut) {
     }
 }
 
+TEST(DefectMap, ABandMayBeSmallerThanALabel) {
+    SampleDefects sample;
+    const DefectList defects{{{0, 114, 0, 46, 0, 26}, 1}, {{0, 114, 0, 46, 0, 26}, 2'147'483'647}};
+    MapHost host(sample.scan, Large);
+    for (const QSize size : {QSize(400, 5), QSize(8, 200), QSize(8, 5)}) {
+        MapAxes axes = host.map.GetAxes();
+        axes.top.setSize(size);
+        for (const int selected : {-1, 2'147'483'647})
+            EXPECT_TRUE(PlaceLabels(defects, selected, Band::Top, axes)[selected < 0 ? 0 : 1].isShown);
+    }
+}
+
 TEST(DefectReport, MapPagesThenTenDefectsOnEachPage) {
     SampleDefects sample(1200);
     CDefectTable table(sample.volume, {});
