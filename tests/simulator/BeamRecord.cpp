@@ -128,6 +128,14 @@ BeamRecord::Delays BeamRecord::GetReceiveDelays() const {
     return GetDelays(ReceiveAt);
 }
 
+bool BeamRecord::UsesSocket(int socket, int channels) const {
+    const auto hasElement = [=](const Delays& delays) {
+        const auto first = delays.begin() + socket * channels;
+        return std::any_of(first, first + channels, [](uint16_t code) { return code != 0; });
+    };
+    return hasElement(GetEmitDelays()) || hasElement(GetReceiveDelays());
+}
+
 BeamRecord::Receiver BeamRecord::GetReceiver() const {
     const GainBand* band = FindGainBand(Byte(GainStageAt), Byte(GainRangeAt));
     if (!band) return {};

@@ -34,6 +34,8 @@ class BeamRecord {
 
     Delays GetEmitDelays() const;
     Delays GetReceiveDelays() const;
+    // Whether an element of that socket, which has so many channels, sends or listens.
+    bool UsesSocket(int socket, int channels) const;
     Receiver GetReceiver() const;
     int GetSampleCount() const;
 

@@ -35,7 +35,9 @@ QByteArray FrameSource::MakeSamples(const BeamTables& tables, int frame, double 
     }
     for (int beam = 0; beam < int(counts.size()); ++beam) {
         const bool isSigned = rf[size_t(beam)];
-        const BeamRecord::Receiver receiver = tables.GetRecords()[size_t(beam)].GetReceiver();
+        const BeamRecord& record = tables.GetRecords()[size_t(beam)];
+        const BeamRecord::Receiver receiver = record.GetReceiver();
+        const bool hasContact = HasContact(record, place);
         for (int i = 0; i < counts[size_t(beam)]; ++i) {
             if (m_settings.plate) {
                 *sample++ = GetPlateSample(receiver, i, isSigned);
@@ -45,7 +47,7 @@ QByteArray FrameSource::MakeSamples(const BeamTables& tables, int frame, double 
                 *sample++ = int16_t(Travel::GetPlaceSample(place, i) - (isSigned ? 256 : 0));
                 continue;
             }
-            *sample++ = m_settings.weld ? GetWeldSample(beam, i, isSigned)
+            *sample++ = m_settings.weld ? GetWeldSample(beam, i, isSigned, hasContact)
                                         : int16_t((7 * beam + i + 13 * frame) % 512 - (isSigned ? 256 : 0));
         }
     }
@@ -58,7 +60,7 @@ void FrameSource::ListenToScene(const BeamTables& tables, double place, int16_t*
     for (size_t beam = 0; beam < tables.GetSampleCounts().size(); ++beam) {
         const bool isSigned = tables.GetRfBeams()[beam];
         const std::vector<int16_t>& echoes = m_echoes->Listen(beam, tables.GetRecords()[beam], isSigned, place);
-        const size_t heard = m_settings.couplingLost ? 0 : echoes.size();
+        const size_t heard = HasContact(tables.GetRecords()[beam], place) ? echoes.size() : 0;
         for (size_t i = 0, count = tables.GetSampleCounts()[beam]; i < count; ++i) {
             const int echo = i < heard ? echoes[i] : 0, noise = int(m_random() % 9);
             *sample++ = int16_t(isSigned ? std::clamp(echo + noise - 4, -511, 511) : std::max(echo, noise));
@@ -66,10 +68,17 @@ void FrameSource::ListenToScene(const BeamTables& tables, double place, int16_t*
     }
 }
 
-int16_t FrameSource::GetWeldSample(int beam, int index, bool rf) {
+// A beam from one probe to the other needs both.
+bool FrameSource::HasContact(const BeamRecord& record, double place) const {
+    return std::ranges::none_of(std::array{West, East}, [&](Side side) {
+        return !m_settings.scene.HasContact(side, place) && record.UsesSocket(side, m_settings.model->elements);
+    });
+}
+
+int16_t FrameSource::GetWeldSample(int beam, int index, bool rf, bool hasContact) {
     int value = int(m_random() % 16);
     value = std::max(value, Echo(index, 60 + beam % 200, 400, 9));
-    if (!m_settings.couplingLost) value = std::max(value, Echo(index, 300, 450, 9));
+    if (hasContact) value = std::max(value, Echo(index, 300, 450, 9));
     // An RF trace swings about 0 with half the height.
     return int16_t(rf ? (index % 2 == 0 ? value / 2 : -value / 2) : value);
 }

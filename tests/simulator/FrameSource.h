@@ -22,7 +22,8 @@ class FrameSource {
 
  private:
     void ListenToScene(const BeamTables& tables, double place, int16_t* sample);
-    int16_t GetWeldSample(int beam, int index, bool rf);
+    bool HasContact(const BeamRecord& record, double place) const;
+    int16_t GetWeldSample(int beam, int index, bool rf, bool hasContact);
     int16_t GetPlateSample(const BeamRecord::Receiver& receiver, int index, bool rf);
 
     const Settings& m_settings;

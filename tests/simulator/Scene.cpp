@@ -11,6 +11,7 @@ namespace sim {
 namespace {
 
 constexpr double MmPerInch = 25.4;
+constexpr double Endless = std::numeric_limits<double>::infinity();
 
 const std::map<QString, double Probe::*> ProbeValues = {{"distance", &Probe::distance}, {"length", &Probe::length},
                                                         {"height", &Probe::height},     {"angle", &Probe::angle},
@@ -26,6 +27,14 @@ std::vector<double> ReadNumbers(const QString& text, QChar separator) {
         if (!ok || !std::isfinite(numbers.back())) return {};
     }
     return numbers;
+}
+
+// Empty when the text names none.
+std::vector<Side> ReadSides(const QString& text) {
+    if (text == "both") return {West, East};
+    if (text == "west") return {West};
+    if (text == "east") return {East};
+    return {};
 }
 
 // Along the surface, until a beam of that angle is back from the other wall.
@@ -71,15 +80,14 @@ bool Scene::TakePart(const QString& text) {
 }
 
 bool Scene::TakeProbe(const QString& text) {
-    const QString sides = text.section(':', 0, 0);
-    if (sides != "west" && sides != "east" && sides != "both") return false;
+    const std::vector<Side> sides = ReadSides(text.section(':', 0, 0));
+    if (sides.empty()) return false;
     auto values = m_probeValues;
     for (const QString& item : text.section(':', 1).split(',')) {
         const QString name = item.section('=', 0, 0);
         const std::vector<double> value = ReadNumbers(item.section('=', 1), ',');
         if (!ProbeValues.contains(name) || value.empty() || (value[0] <= 0 && name != "distance")) return false;
-        for (const Side side : {West, East})
-            if (sides != (side == West ? "east" : "west")) values[side][name] = value[0];
+        for (const Side side : sides) values[side][name] = value[0];
     }
     m_probeValues = values;
     ++m_revision;
@@ -104,12 +112,31 @@ bool Scene::TakeFlaw(const QString& text, const std::vector<int>& signs) {
     const size_t lengthAt = 1 + signs.size();
     const bool hasEnds = numbers.size() == lengthAt + 2 && numbers[lengthAt] > 0;
     if (!hasEnds && numbers.size() != lengthAt) return false;
-    constexpr double Endless = std::numeric_limits<double>::infinity();
     const double from = hasEnds ? numbers.back() : -Endless, to = hasEnds ? from + numbers[lengthAt] : Endless;
     for (size_t i = 0; i < signs.size(); ++i)
         m_reflectors.push_back({{numbers[0], numbers[1 + i]}, signs[i], from, to});
     ++m_revision;
     return true;
+}
+
+// "good", "lost", or "lost:" with a side and perhaps the place where contact is lost and that where it is back.
+bool Scene::TakeCoupling(const QString& text) {
+    if (text == "good") {
+        m_losses.clear();
+        return true;
+    }
+    const QString where = text == "lost" ? QStringLiteral("both") : text.section(':', 1);
+    const std::vector<Side> sides = ReadSides(where.section(',', 0, 0));
+    const std::vector<double> ends =
+        where.contains(',') ? ReadNumbers(where.section(',', 1), ',') : std::vector{-Endless, Endless};
+    if (text.section(':', 0, 0) != "lost" || sides.empty() || ends.size() != 2 || ends[0] >= ends[1]) return false;
+    for (const Side side : sides) m_losses.push_back({side, ends[0], ends[1]});
+    return true;
+}
+
+bool Scene::HasContact(Side side, double place) const {
+    return std::none_of(m_losses.begin(), m_losses.end(),
+                        [=](const Loss& loss) { return loss.side == side && place >= loss.from && place < loss.to; });
 }
 
 Probe Scene::GetProbe(Side side) const {

@@ -1,5 +1,5 @@
-// What the probes stand on: the part, its flaws, and the two probes with their wedges. A real instrument is told none
-// of this, so it comes from options. Part of the settings. Millimetres and microseconds.
+// What the probes stand on: the part, its flaws, the two probes with their wedges, and where these have contact. A real
+// instrument is told none of this, so it comes from options. Part of the settings. Millimetres and microseconds.
 #pragma once
 
 #include <QString>
@@ -52,19 +52,27 @@ class Scene {
     bool TakeProbe(const QString& text);
     bool TakeReflector(const QString& text);
     bool TakeCrack(const QString& text);
+    bool TakeCoupling(const QString& text);
     void RemovePart() { m_part.reset(); }
 
     const std::optional<Part>& GetPart() const { return m_part; }
     Probe GetProbe(Side side) const;  // there must be a part
     const std::vector<Reflector>& GetReflectors() const { return m_reflectors; }
-    int GetRevision() const { return m_revision; }  // grows with every change
+    bool HasContact(Side side, double place) const;
+    int GetRevision() const { return m_revision; }  // grows with every change of what can be heard with contact
 
  private:
+    struct Loss {
+        Side side;
+        double from, to;  // along the scan
+    };
+
     bool TakeFlaw(const QString& text, const std::vector<int>& signs);
 
     std::optional<Part> m_part;
     std::array<std::map<QString, double>, 2> m_probeValues;  // those that were given, by name
     std::vector<Reflector> m_reflectors;
+    std::vector<Loss> m_losses;  // of contact
     int m_revision = 0;
 };
 

@@ -40,13 +40,6 @@ Option Number(T Settings::*field, int64_t least, int64_t most) {
             }};
 }
 
-Option Choice(bool Settings::*field, QString off, QString on) {
-    return {false, [=](Settings& settings, const QString& text) {
-                settings.*field = text == on;
-                return text == on || text == off;
-            }};
-}
-
 bool TakeModel(Settings& settings, const QString& text) {
     for (const Model& model : Models) {
         if (text == QLatin1String(model.name)) {
@@ -61,7 +54,8 @@ bool TakePattern(Settings& settings, const QString& text) {
     settings.scene.RemovePart();
     settings.places = text == QLatin1String("places");
     if (settings.places) return true;
-    return Choice(&Settings::weld, "ramp", "weld").take(settings, text);
+    settings.weld = text == QLatin1String("weld");
+    return settings.weld || text == QLatin1String("ramp");
 }
 
 Option OfScene(bool (Scene::*take)(const QString&)) {
@@ -93,7 +87,7 @@ const std::map<QString, Option>& Options() {
         {"reflector", OfScene(&Scene::TakeReflector)},
         {"crack", OfScene(&Scene::TakeCrack)},
         {"plate", Switch(&Settings::plate)},
-        {"coupling", Choice(&Settings::couplingLost, "good", "lost")},
+        {"coupling", OfScene(&Scene::TakeCoupling)},
         {"conv-channels", Number(&Settings::convChannels, 0, 8)},
         {"seed", Number(&Settings::seed, 0, 0xFFFFFFFFLL)},
         {"frame-ms", Number(&Settings::frameMs, 0, 60000)},

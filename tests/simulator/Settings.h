@@ -30,7 +30,6 @@ struct Settings {
     bool places = false;  // before both: samples that tell where they were heard
     Scene scene;          // before both, when it has a part
     bool plate = false;   // before all: echoes of a plate at their true times, as high as the gain makes them
-    bool couplingLost = false;
     int convChannels = 0;
     uint32_t seed = 1;
     int frameMs = 5;

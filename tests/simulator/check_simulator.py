@@ -417,6 +417,38 @@ def check_scene(program):
     simulator.finish(0)
 
 
-for check in (check_direct, check_queued, check_scene, check_encoders, check_breaches):
+def check_coupling(program):
+    simulator = Simulator(program, "--weld", "plate:30", "--reflector", "0,12", "--position", "25", "--probe", "both:distance=10")
+    simulator.open()
+    west, east = (1,), (0,) * 32 + (1,)
+    beams = [(west, west), (east, east), (west, east)]
+    simulator.send(0x1000, pack("H", 3))
+    simulator.send(0x1003, b"".join(record(emit=e, receive=r, size=20, delay=1000, gain=(1, 30, 52)) for e, r in beams))
+    simulator.send(0x1001, pack("3H", 400, 400, 400))
+    simulator.send(0x1010, pack("H", 2))
+
+    def heard():
+        simulator.send(0x1030)
+        samples = struct.unpack("<1200h", simulator.await_frame(0x1000))
+        return "".join(name for i, name in enumerate("WEP") if max(samples[400 * i : 400 * (i + 1)]) > 20)
+
+    for lines, expected in (
+        (("good",), "WEP"),
+        (("lost:west",), "E"),
+        (("lost:east,20,25.1",), "W"),
+        (("lost:east,20,25", "lost:west,25.1,30"), "WEP"),
+        (("lost:east,20,30", "lost:west,20,30"), ""),
+        (("lost",), ""),
+    ):
+        for line in ("good", *lines):
+            expect(simulator.ask("coupling " + line) == "ok", line)
+        expect(heard() == expected, f"coupling {lines}: {heard()} has contact")
+    for wrong in ("bad", "lost:up", "lost:west,1", "lost:west,9,3", "good:west"):
+        expect(simulator.ask("coupling " + wrong).startswith("error"), wrong)
+    simulator.leave()
+    simulator.finish(0)
+
+
+for check in (check_direct, check_queued, check_scene, check_coupling, check_encoders, check_breaches):
     check(sys.argv[1])
 print("ok")
