@@ -415,12 +415,13 @@ TEST_P(MapTools, ThePolygonCountsWhatItEncloses) {
     map.SetFlip(true);
     std::optional<PolygonStatistics> shown;
     map.SetPolygonViewer([&](CWnd*, const PolygonStatistics& values) { shown = values; });
-    const auto draw = [&](double from) {
+    const auto draw = [&](double from, double length = 20) {
         shown.reset();
         map.StartTool(MapToolPolygon);
         const QPoint first = screen.OnTop(from, 0);
-        for (const QPoint tap : {first, first + QPoint(4, 4), screen.OnTop(from + 20, 0), screen.OnTop(from + 20, 40),
-                                 screen.OnTop(from + 10, -10) /* would cross */, screen.OnTop(from, 40)})
+        for (const QPoint tap :
+             {first, first + QPoint(4, 4), screen.OnTop(from + length, 0), screen.OnTop(from + length, 40),
+              screen.OnTop(from + length / 2, -10) /* would cross */, screen.OnTop(from, 40)})
             screen.Tap(tap);
         screen.Keep(GetParam() ? "polygon-small" : "polygon");
         screen.Tap(first + QPoint(-6, 7));
@@ -445,6 +446,14 @@ TEST_P(MapTools, ThePolygonCountsWhatItEncloses) {
     EXPECT_NEAR(shown->area.mid(4, 4).toDouble(), 8, 0.2);
     EXPECT_TRUE(shown->area.endsWith(u" cm²"));
     EXPECT_EQ(shown->polygon.pixel(9, 9), map.GetColors().GetPlain()[30]);
+
+    // Neighbours share an edge, and the area is that between the edges.
+    ASSERT_TRUE(draw(2, 10));
+    const PolygonStatistics left = *shown;
+    ASSERT_TRUE(draw(12, 10));
+    EXPECT_DOUBLE_EQ(left.x2, shown->x1);
+    EXPECT_NEAR(left.y2, 0, 0.15);
+    EXPECT_NEAR(left.area.mid(4, 4).toDouble(), (left.x2 - left.x1) * (left.y1 - left.y2) / 100, 0.005);
 
     map.SetDacNormalize(true);
     ASSERT_TRUE(draw(2));
