@@ -3,6 +3,7 @@
 #include <QApplication>
 
 #include "base/AppState.h"
+#include "platform/UiHost.h"
 #include "ui/TouchStyle.h"
 
 namespace {
@@ -225,9 +226,10 @@ void CMyMenuBar::Close() {
 }
 
 void CMyMenuBar::Choose(MENUBAR_ITEM& item) {
-    // The command may open a dialog or end the parent: the menu must be gone by then.
+    // The command may open a dialog, end the parent or take seconds: the menu must be gone by then, and be seen to be.
     const int id = item.id;
     CWnd* parent = GetParentWindow();
     Close();
+    UiHost::PaintNow(*GetTopWindow());
     if (parent) parent->SendCommand(id);
 }

@@ -51,6 +51,22 @@ TEST_F(MenuBar, SendsTheChosenCommandOnceAfterItClosed) {
     EXPECT_EQ(host.commands, std::vector<int>({21, 5}));
 }
 
+TEST_F(MenuBar, IsSeenToBeClosedBeforeItsCommandWorks) {
+    struct : QObject {
+        bool eventFilter(QObject*, QEvent* event) override {
+            painted = painted || event->type() == QEvent::Paint;
+            return false;
+        }
+        bool painted = false;
+    } watch;
+    TouchBar(file);
+    host.installEventFilter(&watch);
+    bool wasPainted = false;
+    host.onCommand = [&] { wasPainted = watch.painted; };
+    TouchPopup(bar.GetItem(file, 0));
+    EXPECT_TRUE(wasPainted);
+}
+
 TEST_F(MenuBar, AttachedItLiesAboveTheClientAreaAndFollowsTheWidth) {
     const QMargins frame(4, 28, 4, 4);
     host.SetClientMargins(frame);
