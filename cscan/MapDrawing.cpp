@@ -9,7 +9,6 @@ namespace {
 
 constexpr ColorRef Black = Rgb(0, 0, 0), White = Rgb(255, 255, 255), Blue = Rgb(0, 0, 255);
 constexpr int MissedHeight = 8;  // of the blocks between the scale's numbers and the frame below them
-constexpr ColorRef CoupledColor = Rgb(142, 255, 170), LostColor = Rgb(255, 119, 80);
 
 int Below(const QRect& pane) {
     return pane.y() + pane.height();

@@ -1,8 +1,10 @@
-// A white line can't be told from a grey one in the sun: beside strips and maps stands a red block for each line to
-// which the probe has to go back.
+// A white line can't be told from a grey one in the sun: beside strips, maps and TOFD pictures stands a red block for
+// each line to which the probe has to go back. The colours of the coupling beside it differ in grey, too.
 #pragma once
 
 #include "bscan/SectionDrawing.h"
+
+inline constexpr ColorRef CoupledColor = Rgb(142, 255, 170), LostColor = Rgb(255, 119, 80);
 
 // `line`: its pixels within the `band` of all blocks. The block is larger where an eye would miss it.
 inline void DrawMissedLine(Surface& to, const QRect& band, const QRect& line) {

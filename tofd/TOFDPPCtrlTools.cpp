@@ -220,10 +220,12 @@ void CTOFDPPCtrl::OpenZoomWindow(const QRect& band) {
     DrawPicture(m_picture, m_frame);
     const TofdTexts texts(m_processor);
     const QPoint first = CellAt(band.topLeft()), last = CellAt(band.bottomRight());
-    const QStringList remarks = GetState().flipped ? QStringList(LangText(Text::FlippedHorizontally)) : QStringList();
+    QStringList remarks = texts.ContactLines();
+    if (GetState().flipped) remarks.prepend(LangText(Text::FlippedHorizontally));
     const QStringList& source = m_processor.GetData().source;
-    CTofdZoomDlg zoom({m_picture.Image().copy(band), texts.Position(first.x()), texts.Position(last.x()),
-                       texts.Row(first.y(), 1), texts.Row(last.y(), 1), texts.WarningLines(), remarks,
+    CTofdZoomDlg zoom({m_picture.Image().copy(band), FindContact(m_processor, m_frame, band.left(), band.width()),
+                       texts.Position(first.x()), texts.Position(last.x()), texts.Row(first.y(), 1),
+                       texts.Row(last.y(), 1), texts.WarningLines(), remarks,
                        source.isEmpty() ? QString() : source.last()});
     zoom.DoModalTracked(GetTopWindow());
 }

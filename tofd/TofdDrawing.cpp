@@ -1,6 +1,8 @@
 #include "tofd/TofdDrawing.h"
 
+#include "base/LDBReader.h"
 #include "base/Numbers.h"
+#include "cscan/MissedLine.h"
 #include "tofd/TofdTexts.h"
 #include "ui/DialogFonts.h"
 
@@ -9,6 +11,30 @@ namespace {
 constexpr ColorRef Black = Rgb(0, 0, 0), LabelYellow = Rgb(255, 255, 192);
 constexpr Pen BluePen{TofdBlue};
 constexpr int TickReach = 4;  // to each side of a measured point
+
+struct ContactLook {
+    TofdContact contact;
+    ColorRef ground, words;
+};
+// Where runs share a pixel, the later one wins.
+constexpr ContactLook ContactLooks[] = {{TofdContact::Coupled, CoupledColor, Black},
+                                        {TofdContact::NotChecked, TofdPaper, Black},
+                                        {TofdContact::Lost, LostColor, Black},
+                                        {TofdContact::NotScanned, NotScannedRed, TofdPaper}};
+
+QString NameContact(TofdContact contact, const TofdData& data) {
+    switch (contact) {
+        case TofdContact::NotScanned:
+            return LangText(Text::NotScanned);
+        case TofdContact::Lost:
+            return LangText(Text::NotCoupled);
+        case TofdContact::NotChecked:
+            return LangText(data.coupling ? Text::CouplingNotChecked : Text::CouplingNotInFile);
+        case TofdContact::Coupled:
+            return LangText(Text::ProbesCoupled);
+    }
+    return {};
+}
 
 void DrawBox(Surface& to, QPoint corner, QPoint opposite) {
     to.FillRect(QRect::span(corner, opposite), TofdBlue);
@@ -62,6 +88,40 @@ int TofdFrame::YOf(int row) const {
 
 int TofdFrame::RowAt(int y) const {
     return scrolls ? y + scroll.y() : RoundHalfAway(double(y) * (rows - 1) / (size.height() - 1));
+}
+
+// --- Above the picture
+
+TofdContactBand FindContact(const TofdProcessor& processor, const TofdFrame& frame, int left, int width) {
+    TofdContactBand band{width, {}};
+    const PositionAxis columns = frame.GetColumns();
+    const int end = std::min(frame.ColumnAt(left + width - 1) + 1, processor.GetData().columns);
+    for (int column = frame.ColumnAt(left); column < end; ++column) {
+        const TofdContact contact = processor.GetContact(column);
+        const int from = std::max(columns.EdgeOf(column) - left, 0);
+        const int until = std::min(columns.EdgeOf(column + 1) - left, width);
+        if (band.runs.empty() || band.runs.back().contact != contact)
+            band.runs.push_back({from, until, contact, NameContact(contact, processor.GetData())});
+        band.runs.back().end = until;
+    }
+    return band;
+}
+
+void DrawContact(Surface& to, const QRect& picture, const TofdContactBand& band) {
+    const QRect place(picture.left(), picture.top() - 1 - band.Height, picture.width(), band.Height);
+    const auto pixelOf = [&](int x) { return picture.left() + x * picture.width() / band.width; };
+    for (const ContactLook& look : ContactLooks) {
+        for (const TofdContactBand::Run& run : band.runs) {
+            if (run.contact != look.contact) continue;
+            const QRect block(pixelOf(run.left), place.top(), pixelOf(run.end) - pixelOf(run.left), place.height());
+            if (run.contact == TofdContact::NotScanned)
+                DrawMissedLine(to, place, block);
+            else
+                to.FillRect(block, look.ground);
+            if (WidthOf(run.words) + 4 <= block.width())
+                to.Text(block.center(), run.words, {DialogFont(), look.words, TextX::Center, TextY::Middle});
+        }
+    }
 }
 
 // --- On the picture
@@ -145,13 +205,15 @@ void DrawRowTexts(Surface& to, const QRect& picture, const QString& top, const Q
 
 void DrawViewScales(Surface& to, const QRect& picture, const TofdFrame& frame, const TofdProcessor& processor) {
     DrawBorder(to, picture);
+    DrawContact(to, picture, FindContact(processor, frame, 0, picture.width()));
+    const int scale = picture.top() - TofdContactBand::Height;
     const TofdAxes& axes = processor.GetAxes();
     const ScaleStep step = ChooseScaleStep(!processor.GetData().inch, frame.columnPixels);
     const int lastColumn = std::min(frame.ColumnAt(picture.width() - 1), processor.GetData().columns - 1);
     for (const auto& [position, text] : ListTicks(axes, frame.ColumnAt(0), lastColumn, step.label)) {
         const int x = picture.left() + frame.GetColumns().PixelAt((position - axes.scanStart) / axes.columnLength);
-        to.FillRect({x, picture.top() - 5, 1, 4}, TofdBlue);
-        to.Text({x, picture.top() - 18}, text, ScaleStyle(TextX::Center));
+        to.FillRect({x, scale - 5, 1, 4}, TofdBlue);
+        to.Text({x, scale - 18}, text, ScaleStyle(TextX::Center));
     }
     const TofdTexts texts(processor);
     DrawRowTexts(to, picture, texts.Row(frame.RowAt(0)), texts.Row(frame.RowAt(picture.height() - 1)), Black);
@@ -159,6 +221,7 @@ void DrawViewScales(Surface& to, const QRect& picture, const TofdFrame& frame, c
 
 void DrawReportScales(Surface& to, const QRect& picture, const TofdFrame& frame, const TofdProcessor& processor) {
     DrawBorder(to, picture);
+    DrawContact(to, picture, FindContact(processor, frame, 0, picture.width()));
     const auto drawTick = [&](int x, const QString& text, TextX alignment) {
         to.FillRect({picture.left() + x, picture.bottom() + 2, 1, 3}, TofdBlue);
         to.Text({picture.left() + x, picture.bottom() + 5}, text, ScaleStyle(alignment));

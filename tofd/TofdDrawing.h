@@ -24,6 +24,20 @@ struct TofdFrame {
     QPoint PointOf(int column, int row) const { return {XOf(column), YOf(row)}; }
 };
 
+// Whether columns were scanned, and with contact: words and colours in a band on top of each picture.
+struct TofdContactBand {
+    static constexpr int Height = 14;
+    struct Run {
+        int left, end;
+        TofdContact contact;
+        QString words;
+    };
+    int width = 0;  // of the picture to which the runs belong
+    std::vector<Run> runs;
+};
+TofdContactBand FindContact(const TofdProcessor& processor, const TofdFrame& frame, int left, int width);
+void DrawContact(Surface& to, const QRect& picture, const TofdContactBand& band);  // which is stretched with it
+
 // --- On the picture
 void DrawStrip(Surface& to, const TofdFrame& frame, TofdProcessor& processor, const Palette& palette);
 void DrawColumnLine(Surface& to, const TofdFrame& frame, int column);

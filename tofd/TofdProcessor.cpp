@@ -127,6 +127,16 @@ std::span<const uint16_t> TofdProcessor::GetRecorded(int column) const {
     return m_data.GetColumn(LineOf(column));
 }
 
+TofdContact TofdProcessor::GetContact(int column) const {
+    if (!HasAScan(column)) return TofdContact::NotScanned;
+    const auto line = size_t(LineOf(column));
+    const CouplingState state =
+        m_data.coupling && line < m_data.coupling->size() ? (*m_data.coupling)[line] : CouplingUnknown;
+    return state == CouplingLost ? TofdContact::Lost
+           : state == Coupled    ? TofdContact::Coupled
+                                 : TofdContact::NotChecked;
+}
+
 // The gain comes last: before the subtraction it would cut the lateral wave off, and the echoes in it.
 std::vector<uint16_t> TofdProcessor::RunChain(int column, const GainTable& gain) const {
     if (!HasAScan(column)) return {};

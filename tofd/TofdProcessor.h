@@ -9,6 +9,8 @@
 #include "tofd/TofdAxes.h"
 #include "tofd/TofdData.h"
 
+enum class TofdContact { NotScanned, Lost, NotChecked, Coupled };
+
 class TofdProcessor {
  public:
     explicit TofdProcessor(TofdData data);  // which is sound
@@ -26,6 +28,7 @@ class TofdProcessor {
     const std::vector<int>& GetShifts() const { return m_shifts; }  // by column; shown sample = recorded one - shift
 
     bool HasAScan(int column) const { return !GetRecorded(column).empty(); }
+    TofdContact GetContact(int column) const;
     std::vector<uint16_t> GetAScan(int column) const { return RunChain(column, m_gain); }  // empty: it has none
     std::vector<uint16_t> PreviewGain(int column, float dB) const { return RunChain(column, MakeGainTable(dB)); }
     const ByteImage& GetImage(int rows);  // time, depth or SAFT; kept until something changes

@@ -26,6 +26,7 @@ class TofdTexts {
     QStringList MeasureLines(const TofdMeasure& measure) const;
     QStringList ParameterLines() const;
     QString BaseLine() const;
+    QStringList ContactLines() const;  // where the picture proves nothing
     QStringList WarningLines() const;  // what to know about all depths; none on plates and joints
 
  private:

@@ -3,7 +3,6 @@
 #include "base/AppState.h"
 #include "base/LDBReader.h"
 #include "platform/UiHost.h"
-#include "tofd/TofdDrawing.h"
 #include "tofd/TofdReports.h"
 #include "ui/DialogKeys.h"
 #include "ui/Icons.h"
@@ -15,7 +14,7 @@ const DialogTemplate Template = {252, "", {320, 240}, Items};
 
 constexpr int Margin = 20, Button = 40, ButtonRow = 60, LeastPicture = 100;
 constexpr int WarningPlace = Margin + Button + 5, WarningWidth = 340, WarningHeight = 60;  // three lines
-constexpr QMargins AroundPicture(Margin, Margin, Margin, Margin + ButtonRow);
+constexpr QMargins AroundPicture(Margin, Margin + TofdContactBand::Height, Margin, Margin + ButtonRow);
 
 QSize Enlarge(QSize size, QSize room) {
     const int side = std::min(size.width(), size.height());
@@ -63,6 +62,7 @@ bool CTofdZoomDlg::OnInitDialog() {
 void CTofdZoomDlg::DrawSheet(const QRect& place) {
     m_sheet.Create(ClientRect().width(), ClientRect().height() - ButtonRow, TofdPaper);
     DrawBorder(m_sheet, place);
+    DrawContact(m_sheet, place, m_part.contact);
     QPainter(&m_sheet.Image())
         .drawImage(place.topLeft(),
                    m_part.picture.scaled(place.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/Static.h"
-#include "platform/Surface.h"
+#include "tofd/TofdDrawing.h"
 #include "ui/DialogNC.h"
 #include "ui/SmallButton.h"
 
@@ -11,6 +11,7 @@ class CTofdZoomDlg : public CDialogNC {
     enum ControlId { IdPrint = 1012, IdWarning = 1101 };
     struct Part {
         QImage picture;
+        TofdContactBand contact;
         QString left, right, top, bottom;
         QStringList warning, remarks = {};  // remarks: for the report
         QString file = {};                  // too

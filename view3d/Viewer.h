@@ -24,13 +24,15 @@ class CCTL_3DViewer : public CWnd {
     void SetShowGrid(bool show);
     void SetShowLabels(bool show);
 
-    QImage CaptureImage();  // as shown, in a green frame; null when it can't be drawn
+    // In a green frame; null when it can't be drawn. The scene lacks the words about what wasn't tested.
+    QImage CaptureImage();
+    QImage CaptureScene();
     int GetDrawingCount() const { return m_drawings; }
 
  protected:
     void OnAttach() override;
     void OnDestroy() override;
-    void OnSize(int, int) override { Redraw(); }
+    void OnSize(int, int) override;
     void OnPaint(QPainter& painter) override;
     void OnLButtonDown(QPoint point) override { BeginDrag(Drag::Shift, point); }
     void OnRButtonDown(QPoint point) override { BeginDrag(Drag::Turn, point); }
@@ -44,8 +46,10 @@ class CCTL_3DViewer : public CWnd {
 
     void BuildVoxels();
     void Redraw();
-    const QImage& GetPicture();
+    QSize GetSceneSize() const;
+    const QImage& GetScene();
     void DrawLabels();
+    void Paint(QPainter& painter, const QImage& scene) const;
     void BeginDrag(Drag drag, QPoint point);
     void EndDrag();
 
@@ -56,7 +60,9 @@ class CCTL_3DViewer : public CWnd {
     std::unique_ptr<ScenePainter> m_painter;
     bool m_distance, m_showGrid = false, m_showLabels = true;
 
-    QImage m_picture;
+    QStringList m_notes;  // above the scene: what wasn't tested
+    int m_notesHeight = 0;
+    QImage m_scene;
     bool m_stale = true;
     int m_drawings = 0;
 

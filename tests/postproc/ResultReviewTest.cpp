@@ -23,6 +23,7 @@
 #include "tests/support/Simulator.h"
 #include "tofd/TOFDPPDlg.h"
 #include "tofd/TofdReports.h"
+#include "tofd/TofdTexts.h"
 #include "ui/FileDialogEx.h"
 
 namespace {
@@ -137,6 +138,37 @@ TEST_F(ResultReview, TheTofdAnalysisWarnsOnPipesOnScreenAndInEachReport) {
                 EXPECT_THAT(lines, testing::IsSupersetOf<QString>({LangText(Text::FlippedHorizontally),
                                                                    "Inspection Date: 5-Mar-2024 09:30", path}));
             }
+            dialog.SendCommand(CTofdMenu::Exit);
+        })});
+        bench.Press(Menu::TofdAnalysis);
+    }
+}
+
+TEST_F(ResultReview, TheTofdAnalysisNeedsContactOnBothSides) {
+    const auto lostAt = [](int first, int last) {
+        std::vector<int16_t> track(50, Coupled);
+        std::fill(track.begin() + first, track.begin() + last + 1, CouplingLost);
+        return track;
+    };
+    const QString elsewhere = LangText(Text::NotCheckedOnBothSides).arg("0 - 4, 8 - 50 mm");
+    const struct {
+        std::vector<int16_t> west, east;
+        bool conventional;
+        QStringList told;
+    } cases[] = {{lostAt(5, 7), lostAt(7, 9), false, {"The probe was not coupled: 5 - 9 mm"}},
+                 {{}, lostAt(5, 7), false, {"The probe was not coupled: 5 - 7 mm", elsewhere}},
+                 {{}, {}, false, {LangText(Text::NoCouplingCheck)}},
+                 {lostAt(5, 7), lostAt(7, 9), true, {LangText(Text::NoCouplingCheck)}}};
+    for (const auto& each : cases) {
+        SampleRecordOptions options{.tofdRecords = each.conventional ? 0 : 1};
+        if (each.conventional) options.tofdChannels = {0};
+        CScanRecord scan = MakeSampleRecord(options);
+        scan.coupling = {each.west, each.east};
+        ResultBench bench(Write(scan));
+        const Operator user({Do([&](CDialog& dialog) {
+            const CTOFDPPCtrl& view = dynamic_cast<CTOFDPPDlg&>(dialog).GetView();
+            EXPECT_EQ(TofdTexts(view.GetProcessor()).ContactLines().join(u'|').toStdString(),
+                      each.told.join(u'|').toStdString());
             dialog.SendCommand(CTofdMenu::Exit);
         })});
         bench.Press(Menu::TofdAnalysis);

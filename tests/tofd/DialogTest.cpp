@@ -2,6 +2,7 @@
 
 #include "base/LDBReader.h"
 #include "beam/BeamMakers.h"
+#include "cscan/MissedLine.h"
 #include "link/LinkMakers.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
@@ -359,6 +360,9 @@ TEST_F(TofdDialog, AFileOfItsOwnSaysThatDepthsAreThoseOfAPlate) {
         const auto review = MakeTofdReview(path);
         ASSERT_TRUE(review && review->CreateModeless(nullptr));
         EXPECT_EQ(review->GetItemText(CTOFDPPDlg::IdWarning), LangText(Text::TofdPartUnknown));
+        CPrinter report({});
+        BuildMapReport(report, dynamic_cast<CTOFDPPDlg&>(*review).GetView());
+        EXPECT_THAT(BodyLines(report), Contains(LangText(Text::FileLacksCoupling)));
         auto& view = dynamic_cast<CTOFDPPDlg&>(*review).GetView();
         EXPECT_EQ(TofdTexts(view.GetProcessor()).HeightLines(136, {}).value(0), inch ? "H = 0.79 in" : "H = 20 mm");
 
@@ -372,6 +376,65 @@ TEST_F(TofdDialog, AFileOfItsOwnSaysThatDepthsAreThoseOfAPlate) {
     }
     const BoxAnswers boxes({"OK"});
     EXPECT_FALSE(MakeTofdReview("C:\\missing.dtfd"));
+}
+
+TEST_F(TofdDialog, SaysAboveEachPictureWhatWasTested) {
+    TofdData data = TofdPhantom{.missing = 20}.MakeData();
+    data.coupling.emplace(150, Coupled);
+    std::fill_n(data.coupling->begin() + 60, 40, CouplingLost);
+    dialog.emplace(task, data);
+    ASSERT_TRUE(dialog->CreateModeless(nullptr));
+    const int above = TofdContactBand::Height;  // the band's first row: words don't reach it
+    const auto colorAt = [&](const QImage& picture, int column) {
+        const QPoint place = PointOf({column, 0});
+        return picture.pixel(place.x(), View().GetPictureRect().top() - 1 - above);
+    };
+    const QRgb coupled = ToQColor(CoupledColor).rgb(), lost = ToQColor(LostColor).rgb(),
+               missed = ToQColor(NotScannedRed).rgb();
+    const std::pair<int, QRgb> places[] = {{5, coupled}, {20, missed}, {60, lost}, {99, lost}, {100, coupled}};
+    for (const bool flipped : {false, true}) {
+        if (flipped) Choose(Flip);
+        for (const QImage& picture : {View().Render(), View().RenderScreenPicture().map})
+            for (const auto& [line, color] : places)
+                EXPECT_EQ(colorAt(picture, flipped ? 149 - line : line), color) << line;
+        EXPECT_EQ(TofdTexts(View().GetProcessor()).ContactLines().join(u'|').toStdString(),
+                  flipped ? "Not scanned: 129 mm|The probe was not coupled: 50 - 89 mm"
+                          : "Not scanned: 20 mm|The probe was not coupled: 60 - 99 mm");
+    }
+
+    // The left half of the enlarged part was coupled.
+    const Operator user({Do([&](CDialog& zoom) {
+        const QImage picture = zoom.Render();
+        int colors[2] = {};
+        for (int x = 0; x < picture.width(); ++x) {
+            const QRgb color = picture.pixel(x, zoom.GetClientMargins().top() + 20);
+            colors[0] += color == coupled, colors[1] += color == lost;
+        }
+        EXPECT_GT(colors[0], 40);
+        EXPECT_EQ(colors[0], colors[1]);
+        zoom.OnCancel();
+    })});
+    const int edge = View().GetPictureRect().left() + View().GetFrame().GetColumns().EdgeOf(50);
+    SendMouse(View(), QEvent::MouseButtonPress, {edge - 20, 100}, Qt::LeftButton);
+    SendMouse(View(), QEvent::MouseButtonRelease, {edge + 19, 140});
+}
+
+TEST_F(TofdDialog, TwoShareLogicAndColouring) {
+    Open();
+    CTOFDPPDlg other(task, TofdPhantom().MakeData());
+    ASSERT_TRUE(other.CreateModeless(nullptr));
+    const auto pictureOf = [](CTOFDPPDlg& open) { return open.GetView().RenderScreenPicture().map; };
+    for (const int command : {Positive, Thermal, Negative}) {
+        const QImage before = pictureOf(other);
+        Choose(command);
+        EXPECT_TRUE(other.GetMenu().IsChecked(command));
+        EXPECT_NE(pictureOf(other), before);
+        EXPECT_EQ(pictureOf(other), pictureOf(*dialog));
+    }
+    Choose(Rectified);
+    EXPECT_FALSE(other.GetMenu().IsChecked(Rectified));
+    other.SendCommand(Sharp);  // saves what both show
+    EXPECT_TRUE(TofdColors::Load().thermal);
 }
 
 TEST_F(TofdDialog, ShowsTheSameBaseEverywhereAndStepsItFinely) {
