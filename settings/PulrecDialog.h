@@ -70,6 +70,8 @@ class CDLGT_Pulrec2D : public CDialogNC {
     void RestoreChannel();
     bool Load(const QString& path);  // tells what went wrong
     void AlignToScans();
+    void AlignToWall();
+    void DropStoredTrace();  // live echoes follow
     FileQuestion MakeFileQuestion();
     void OpenSetupFile();
     void SaveSetupFile();

@@ -1,6 +1,7 @@
 // The pulser-receiver dialog and its files: those of the operator, the one under review, and the channels' work files.
 #include "base/FileTag.h"
 #include "platform/Paths.h"
+#include "settings/BackWall.h"
 #include "settings/PulrecDialog.h"
 #include "settings/PulrecFile.h"
 #include "setup/OpenedSet.h"
@@ -61,12 +62,27 @@ bool CDLGT_Pulrec2D::Load(const QString& path) {
 }
 
 void CDLGT_Pulrec2D::AlignToScans() {
-    if (m_setup.IsCoupling()) TakeCouplingSettings(m_setup, m_task);
+    if (m_setup.IsCoupling()) AlignToWall();
     if (!m_setup.IsTofdPair() || IsReviewCopy()) return;
     const auto stored = DescribeSeats(m_setup);
     AlignTofdPair(m_setup, m_task);
     m_pairMeasures = MeasureTofdPair(m_setup, m_task);
     if (m_pairMeasures && DescribeSeats(m_setup) != stored) SetTofdMeasures(m_setup, m_task, *m_pairMeasures);
+}
+
+// The trace of a file shows its own wall.
+void CDLGT_Pulrec2D::AlignToWall() {
+    const CBaseFocalLaw2D& law = *m_setup.GetFocalLaw();
+    const float storedWall = law.GetThickness();
+    TakeCouplingSettings(m_setup, m_task);
+    if (!law.UsesThickness() || law.GetThickness() == storedWall) return;
+    WatchBackWall(m_setup);
+    DropStoredTrace();
+}
+
+void CDLGT_Pulrec2D::DropStoredTrace() {
+    m_pulrec.Unfreeze();
+    m_pulrec.SetSampleCount(0);
 }
 
 bool CDLGT_Pulrec2D::OpenReviewedFile() {
@@ -82,9 +98,7 @@ void CDLGT_Pulrec2D::RestoreChannel() {
         ShowName(COpenedSet::Get().GetSetFileName());
     // A pair is tuned further where the operator left it, on live echoes.
     const QString pairFile = m_setup.IsTofdPair() ? GetTofdFilePath(m_task.tofdSlot) : QString();
-    if (!Paths::FileExists(pairFile) || !Load(pairFile)) return;
-    m_pulrec.Unfreeze();
-    m_pulrec.SetSampleCount(0);
+    if (Paths::FileExists(pairFile) && Load(pairFile)) DropStoredTrace();
 }
 
 FileQuestion CDLGT_Pulrec2D::MakeFileQuestion() {

@@ -70,7 +70,7 @@ void CDLGT_Pulrec2D::Leave(int result) {
     m_leaving = result;
     EnableWindow(false);
     SetTimer(LinkTimer, LinkTimerMs);  // anew: with a prompt answer the trace stays to the end
-    m_setup.SaveToRegistry();
+    if (result == DialogOk || !m_setup.IsCoupling()) m_setup.SaveToRegistry();  // the next check begins with them
     StopInstrument();
 }
 

@@ -36,18 +36,20 @@ class Frame : public CWnd {
 class ScreenRoad : public testing::Test {
  protected:
     void Connect(const QStringList& options = {}) {
+        Disconnect();
         PrepareStarters();
         CWorkFolders::CreateAll();
         simulator.emplace(options);
         session.emplace();
         ASSERT_TRUE(ConnectFirstInstrument(*session));
-        frame->Create({}, WndTopLevel | WndVisible, {0, 0, 800, 600}, nullptr);
+        if (!frame->IsWindow()) frame->Create({}, WndTopLevel | WndVisible, {0, 0, 800, 600}, nullptr);
     }
     void ConnectWithChannels(int count) {
         Connect({"--model", "m600t", "--conv-channels", QString::number(count)});
         InstrumentInfo::Get().convChannelCount = count;  // the connect screen asks for it
     }
-    void TearDown() override {
+    void Disconnect() {
+        if (!session) return;
         screen.reset();
         DropExtraChannels();
         COpenedSet::Get().CloseSet();
@@ -56,6 +58,9 @@ class ScreenRoad : public testing::Test {
         session.reset();
         SetQueuedDelivery(false);
         InstrumentInfo::Get() = {};
+    }
+    void TearDown() override {
+        Disconnect();
         AppState::Get().filePaletteCounts = true;
         AppState::Get().smallScreen = false;
         AppState::Get().newTilesKeepGainAndGate = false;
