@@ -3,11 +3,17 @@
 #include <cstring>
 
 #include "base/AppState.h"
+#include "base/InstrumentInfo.h"
 #include "platform/Registry.h"
 
 namespace {
 
 const QString PickedSetting = QStringLiteral("Encoder");
+
+// By the instrument's name alone: its address may change.
+QString OwnPickedSetting() {
+    return PickedSetting + QStringLiteral(" of ") + InstrumentInfo::Get().nameAndAddress.section(u' ', 0, -2);
+}
 
 std::vector<EncoderEntry> ReadEntries(std::span<const uint8_t> payload, bool withRatio) {
     auto take = [&payload](auto& value) {
@@ -45,9 +51,12 @@ std::vector<EncoderEntry> ReadEncoderList(std::span<const uint8_t> payload) {
 
 QString ReadPickedEncoder() {
     const auto settings = Registry::Open(DefaultRegistryKey);
-    return settings ? settings->Text(PickedSetting, DefaultEncoder) : DefaultEncoder;
+    return settings ? settings->Text(OwnPickedSetting(), settings->Text(PickedSetting, DefaultEncoder))
+                    : DefaultEncoder;
 }
 
 void StorePickedEncoder(const QString& name) {
-    Registry::Create(DefaultRegistryKey).WriteText(PickedSetting, name);
+    RegistryKey settings = Registry::Create(DefaultRegistryKey);
+    settings.WriteText(PickedSetting, name);
+    settings.WriteText(OwnPickedSetting(), name);
 }

@@ -18,6 +18,6 @@ std::vector<EncoderEntry> ReadEncoderList(std::span<const uint8_t> payload);
 
 inline const QString DefaultEncoder = QStringLiteral("Default");  // the instrument's own, which nobody has calibrated
 
-// The operator's last choice, in the settings; the connected instrument may not know it.
+// The operator's last choice for the connected instrument, or for a new one that for any. It may not know it.
 QString ReadPickedEncoder();
 void StorePickedEncoder(const QString& name);

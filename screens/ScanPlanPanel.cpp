@@ -23,6 +23,10 @@ constexpr struct { float millimetres = 150, inches = 6; } LongestScan{};
 constexpr CScanPlanPanel::Item FromTop[] = {ScanType, ScanLength, ScanTime, TimeWait};
 const QString InchSetting = QStringLiteral("ScanLengthInInches");
 
+QString LengthKey(bool inch) {
+    return DefaultRegistryKey + (inch ? QStringLiteral("\\Inch") : QStringLiteral("\\Metric"));
+}
+
 std::vector<ParamRow> MakeRows() {
     const auto types = LangTexts({Text::Time, Text::Encoder});
     return {ChoiceRow(ScanType, ParamId::ScanType, "ScanType", Text::ScanType, types, ParamRow::Wraps),
@@ -48,12 +52,13 @@ void CScanPlanPanel::Open(bool inch) {
     m_inch = inch;
     const auto settings = Registry::Open(DefaultRegistryKey);
     m_pickedEncoder = ReadPickedEncoder();
-    // A length of the other unit starts anew, like the set-ups' values: 6 in must not become 6 mm.
+    // The length beside the other values is that of the unit used last: 6 in must not become 6 mm.
     const bool isSameUnit = settings && (settings->Dword(InchSetting, inch) != 0) == inch;
+    const auto lengthSettings = isSameUnit ? settings : Registry::Open(LengthKey(inch));
     for (const ParamRow& row : MakeRows()) {
         CPulrecParam& item = m_items[row.index];
         item.DefineRow(row, inch);
-        if (settings && (isSameUnit || row.index != ScanLength)) item.LoadFromRegistry(*settings);
+        if (const auto& stored = row.index == ScanLength ? lengthSettings : settings) item.LoadFromRegistry(*stored);
         item.SetValue(item.GetValue());  // loading knows no limits
     }
     for (int row = 0; row < ItemCount; ++row) {
@@ -69,6 +74,8 @@ void CScanPlanPanel::SaveSettings() const {
     RegistryKey settings = Registry::Create(DefaultRegistryKey);
     for (const CPulrecParam& item : m_items) item.SaveToRegistry(settings);
     settings.WriteDword(InchSetting, m_inch);
+    RegistryKey lengthSettings = Registry::Create(LengthKey(m_inch));
+    m_items[ScanLength].SaveToRegistry(lengthSettings);
     StorePickedEncoder(m_pickedEncoder);
 }
 

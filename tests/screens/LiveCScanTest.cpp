@@ -768,7 +768,7 @@ TEST_F(LiveCScan, AHurriedStartTellsTheMissingEncoderFirst) {
     EXPECT_EQ(missing.texts.size(), 2);
 }
 
-TEST_F(LiveCScan, ALengthIsKeptOnlyForItsOwnUnit) {
+TEST_F(LiveCScan, ALengthIsKeptForEachUnit) {
     OpenPlain();
     const auto lengthAtNextOpening = [&](bool inch) {
         Plan plan(*screen);
@@ -782,7 +782,7 @@ TEST_F(LiveCScan, ALengthIsKeptOnlyForItsOwnUnit) {
     Show<CDLG_BScan>();
     EXPECT_EQ(lengthAtNextOpening(false), 100);
     EXPECT_EQ(lengthAtNextOpening(true), 2);
-    EXPECT_EQ(lengthAtNextOpening(false), 50);
+    EXPECT_EQ(lengthAtNextOpening(false), 100);
 }
 
 TEST_F(LiveCScan, ColoursReachStripsAndViewsAndTheEditorLeavesAReviewAlone) {
