@@ -169,6 +169,11 @@ void CCTL_CScanCollection::SkipChannelsTo(float position) {
     if (m_feeder) m_feeder->SkipChannelsTo(position);
 }
 
+std::optional<int> CCTL_CScanCollection::CountPassedLines() const {
+    if (m_state == Review) return std::nullopt;
+    return m_feeder ? m_feeder->CountPassedLines() : 0;
+}
+
 // In leaps: a picture that moves all the time can't be read.
 void CCTL_CScanCollection::FollowProbe(float position) {
     constexpr float MostBeforeStart = 5;  // mm
@@ -298,5 +303,5 @@ QImage CCTL_CScanCollection::RenderStripsForPrint(int first, int end) const {
     if (!m_list) return {};
     constexpr int Widest = 790;  // the words of a wider picture would be too small on paper
     return RenderStripPicture(*m_list, m_look, std::min(ClientRect().width(), Widest), first,
-                              end == -1 ? m_scan->grid.positionCount : end, m_state != Review);
+                              end == -1 ? m_scan->grid.positionCount : end, CountPassedLines());
 }

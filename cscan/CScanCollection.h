@@ -119,7 +119,8 @@ class CCTL_CScanCollection : public CWnd {
         QPoint from, to;  // x in the window, y from the top of row 0; both pixels belong to the area
     };
 
-    StripPainter GetPainter() const { return {*m_list, m_layout, m_look, GetFirstRow(), m_state != Review}; }
+    StripPainter GetPainter() const { return {*m_list, m_layout, m_look, GetFirstRow(), CountPassedLines()}; }
+    std::optional<int> CountPassedLines() const;  // none in a review
     WindowHandle GetListener() const;
     bool IsRunning() const { return m_state == Started || m_state == Recording; }
     float GetLengthMm() const;

@@ -47,8 +47,18 @@ std::optional<StripFeeder::Run> StripFeeder::MoveTo(float position, float& last)
     return Run{line, line};
 }
 
+std::optional<StripFeeder::Run> StripFeeder::MoveFrameTo(float position) {
+    if (std::isfinite(position)) m_furthest = std::max(m_furthest, position);
+    return MoveTo(position, m_framePosition);
+}
+
+int StripFeeder::CountPassedLines() const {
+    const int lines = m_scan.grid.positionCount;
+    return RoundHalfAway(std::min(double(m_furthest) / m_length, 2.0) * (lines - 1));
+}
+
 void StripFeeder::SkipTo(float position) {
-    MoveTo(position, m_framePosition);
+    MoveFrameTo(position);
     SkipChannelsTo(position);
 }
 
@@ -67,7 +77,7 @@ int StripFeeder::FindSampleOffset(const CAppendShots* beam) const {
 }
 
 bool StripFeeder::AddFrame(float position, std::span<const int16_t> frame) {
-    const std::optional<Run> run = MoveTo(position, m_framePosition);
+    const std::optional<Run> run = MoveFrameTo(position);
     if (!run) return false;
     for (const auto& strip : m_scan.strips) {
         int offset = -1;

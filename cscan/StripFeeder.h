@@ -22,6 +22,7 @@ class StripFeeder {
     bool AddChannelBlock(float position, std::span<const int16_t> samples, const CConvPulrec& channel);
     void SkipTo(float position);  // the lines on the way there get nothing
     void SkipChannelsTo(float position);
+    int CountPassedLines() const;  // as far as the probe has ever come, also behind the end
 
  private:
     struct Run {
@@ -31,6 +32,7 @@ class StripFeeder {
 
     int LineAt(float position) const;
     std::optional<Run> MoveTo(float position, float& last) const;
+    std::optional<Run> MoveFrameTo(float position);
     int FindSampleOffset(const CAppendShots* beam) const;
     void CheckCoupling(std::span<const int16_t> frame, Run run);
 
@@ -38,5 +40,6 @@ class StripFeeder {
     float m_length;
     bool m_fillEach;
     float m_framePosition = BeforeStart;
+    float m_furthest = 0;
     std::map<const CConvPulrec*, float> m_channelPositions;  // blocks come at a pace of their own, and may stay away
 };

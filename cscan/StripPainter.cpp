@@ -133,7 +133,7 @@ void StripPainter::DrawTracks(Surface& to, int first, int end) const {
 // There is none where the probe may still be coming, or where a channel's block may still be under way.
 void StripPainter::DrawMissedLines(Surface& to, int first, int end) const {
     constexpr int LatestBlock = 5;  // lines
-    int passed = m_isGrowing ? 0 : m_list.GetScan().grid.positionCount;
+    int passed = m_passed.value_or(m_list.GetScan().grid.positionCount);
     for (const ListedStrip& each : m_list) passed = std::max(passed, each.strip->CountPassedLines());
 
     auto column = m_layout.missed.begin();
@@ -141,7 +141,7 @@ void StripPainter::DrawMissedLines(Surface& to, int first, int end) const {
         const CBaseCScan& strip = *each.strip;
         if (strip.GetChannel()) ++column;
         const int shownEnd = m_layout.rows.LineAt(strip, m_rows.first + m_layout.CountShownRows());
-        const int latest = strip.GetChannel() && m_isGrowing ? LatestBlock : 0;
+        const int latest = strip.GetChannel() && m_passed ? LatestBlock : 0;
         const int until = std::min({std::max(strip.CountPassedLines(), passed - latest),
                                     int(strip.GetPositionRecords().size()), end, shownEnd});
         for (int line = std::max(first, m_layout.rows.LineAt(strip, m_rows.first)); line < until; ++line)
@@ -206,7 +206,8 @@ void StripPainter::DrawMarks(Surface& to) const {
         }
 }
 
-QImage RenderStripPicture(const StripList& list, const StripLook& look, int width, int first, int end, bool isGrowing) {
+QImage RenderStripPicture(const StripList& list, const StripLook& look, int width, int first, int end,
+                          std::optional<int> passed) {
     constexpr int LowerFrame = 1;
     const int lines = list.GetScan().grid.positionCount;
     first = std::max(first, 0);
@@ -218,7 +219,7 @@ QImage RenderStripPicture(const StripList& list, const StripLook& look, int widt
                                             (end - first + offsetRows) * rowHeight, rowHeight);
 
     Surface picture(width, layout.band + layout.height + LowerFrame, White);
-    const StripPainter painter(list, layout, look, first, isGrowing);
+    const StripPainter painter(list, layout, look, first, passed);
     painter.DrawFrames(picture, std::nullopt, false);
     painter.DrawScale(picture, ChooseScaleStep(list.IsMetric(), rowHeight));
     picture.Text({layout.scale.center().x(), layout.band - 2},

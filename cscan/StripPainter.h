@@ -10,13 +10,14 @@
 
 class StripPainter {
  public:
-    // `isGrowing`: the probe may still come to the lines behind the last one.
-    StripPainter(const StripList& list, const StripLayout& layout, const StripLook& look, int firstRow, bool isGrowing)
+    // `passed`: the lines that the probe of a growing scan has come past so far; none: it won't come back to any.
+    StripPainter(const StripList& list, const StripLayout& layout, const StripLook& look, int firstRow,
+                 std::optional<int> passed)
         : m_list(list),
           m_layout(layout),
           m_look(look),
           m_rows{layout.band, firstRow, layout.rowHeight},
-          m_isGrowing(isGrowing) {}
+          m_passed(passed) {}
     PositionAxis GetRows() const { return m_rows; }
 
     // --- What stays while a scan grows
@@ -43,8 +44,9 @@ class StripPainter {
     const StripLayout& m_layout;
     const StripLook& m_look;
     PositionAxis m_rows;
-    bool m_isGrowing;
+    std::optional<int> m_passed;
 };
 
 // Lines first to end - 1 of all strips with their marks, on white and without a selection. Empty: no such lines.
-QImage RenderStripPicture(const StripList& list, const StripLook& look, int width, int first, int end, bool isGrowing);
+QImage RenderStripPicture(const StripList& list, const StripLook& look, int width, int first, int end,
+                          std::optional<int> passed);
