@@ -187,7 +187,7 @@ void InstrumentSession::RequestInstrumentMode(InstrumentMode mode) {
     if (mode == InstrumentMode::None) {
         m_acquisition = Acquisition::Off;
         m_hub.EndRun();
-        EndSupervision();
+        if (m_up) EndSupervision();
     }
     if (!m_up) {
         ReleaseScreen();
@@ -210,7 +210,7 @@ void InstrumentSession::StartAcquisition(Acquisition acquisition) {
     m_live.takesSamples = true;
     m_startedFor = m_live.target;
     m_sinceFrame.start();
-    m_silence.Restart();
+    EndSilence();
     m_convSilence.Restart();
     if (!m_superviseTimer.isActive()) m_live.standstill.Restart();
     m_superviseTimer.start();
@@ -223,8 +223,8 @@ void InstrumentSession::StopAcquisition() {
     m_live.takesSamples = false;
     m_frameRequested = false;
     m_hub.EndRun();
-    EndSupervision();
     if (!m_up) return;
+    EndSupervision();
     Send(CmdAcquisition, Payload().Add<uint16_t>(0).Bytes());
     if (IsQueuedDelivery()) m_hub.DrainQueues(DrainMs);
     m_data->DiscardFrames(IsSamples, StopTime);
@@ -232,7 +232,7 @@ void InstrumentSession::StopAcquisition() {
 
 void InstrumentSession::SetDataFlow(bool on) {
     if (m_live.paused.exchange(!on) != !on) {
-        m_silence.Restart();
+        EndSilence();
         WatchSilence();
     }
     if (!on) return;
@@ -310,12 +310,17 @@ void InstrumentSession::SetSilenceHandler(std::function<void(bool)> onSilence) {
 }
 
 void InstrumentSession::NoteData() {
-    if (m_confirming != m_live.target.load()) m_silence.Restart();
+    if (m_confirming != m_live.target.load()) EndSilence();
+}
+
+// Nothing but the end of its screen makes good for a last picture without a link, not even a frame that was under way.
+void InstrumentSession::EndSilence() {
+    if (m_up) m_silence.Restart();
 }
 
 void InstrumentSession::ConfirmFrame() {
     m_confirming = m_live.target;
-    m_silence.Restart();
+    EndSilence();
 }
 
 void InstrumentSession::Supervise() {
@@ -345,14 +350,12 @@ void InstrumentSession::KeepFramesComing() {
 
 void InstrumentSession::WatchSilence() {
     if (!m_superviseTimer.isActive()) return;
-    if (!m_up && !m_startedFor.IsWindow())
-        EndSupervision();  // the last picture has gone with its screen
+    if (!m_up)
+        m_startedFor.IsWindow() ? m_silence.GiveUp() : EndSupervision();
     else if (m_live.paused || !m_live.target.load().IsWindow())
         m_silence.Restart();
-    else if (m_up)
-        m_silence.Check(GetFrameTime());
     else
-        m_silence.GiveUp();
+        m_silence.Check(GetFrameTime());
     WatchConvSilence();
 }
 

@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr int BandHeight = 32;
+// In the middle of the top edge: menus lie on its left, a title's cross and scroll bars on its right, buttons below.
+constexpr QSize SignSize(260, 28);
 constexpr int RaiseMs = 100;
 
 }  // namespace
@@ -29,7 +30,7 @@ NoDataSign::NoDataSign()
 
 void NoDataSign::Show(bool show) {
     if (show) {
-        setGeometry(0, 0, UiHost::ScreenSize().width(), BandHeight);
+        setGeometry(QRect(QPoint((UiHost::ScreenSize().width() - SignSize.width()) / 2, 0), SignSize));
         m_stayOnTop.start(RaiseMs);
     } else {
         m_stayOnTop.stop();

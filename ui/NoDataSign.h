@@ -1,4 +1,4 @@
-// The band at the top of the screen that warns of a picture which looks live but is old. It lies above every window and
+// The sign at the top of the screen that warns of a picture which looks live but is old. It lies above every window and
 // takes neither input nor focus. The main window owns one and switches it as the instrument session tells.
 #pragma once
 

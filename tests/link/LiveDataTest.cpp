@@ -98,11 +98,12 @@ TEST_F(LiveDataTest, AfterALostLinkTheSignStaysAsLongAsThePicture) {
     m_session.SetDataFlow(true);
     m_session.StopAcquisition();
     m_session.StartAcquisition(Acquisition::BScans);
-    EXPECT_EQ(m_signs, "+-+-+");
+    m_session.RequestInstrumentMode(InstrumentMode::None);
+    EXPECT_EQ(m_signs, "+");
 
     m_screen.reset();  // without a stop
     m_session.SetDataTargetWindow(menu->Handle());
-    EXPECT_TRUE(WaitForSigns("+-+-+-")) << m_signs;
+    EXPECT_TRUE(WaitForSigns("+-")) << m_signs;
 }
 
 TEST_F(LiveDataTest, ExactlyOneRequestForAFrameIsOpen) {
