@@ -240,15 +240,19 @@ void CParamControl::OpenNumPad() {
     CDLG_NumPad pad;
     pad.SetTitle(item->GetLabel());
     pad.SetValue(before);
-    pad.SetDecimals(DecimalsOf(SmallestStep(*item)));
+    pad.SetDecimals(DecimalsOf(GetTypedStep()));
     Watch watch(this);
     const int result = DoModalOverGrayScreen(GetTopWindow(), pad);
     if (!watch.IsAlive() || result != DialogOk || m_item != item) return;
     if (pad.GetValue() != before) TakeTyped(pad.GetValue());
 }
 
+double CParamControl::GetTypedStep() const {
+    return m_typedStep.value_or(SmallestStep(*m_item));
+}
+
 void CParamControl::TakeTyped(double value) {
-    const double step = SmallestStep(*m_item);
+    const double step = GetTypedStep();
     if (!m_item->IsTwoRange() && step >= 0.0001) value = std::floor(value / step + 1e-6) * step;
     Watch watch(this);
     ReportSelected();

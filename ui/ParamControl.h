@@ -23,6 +23,7 @@ class CParamControl : public CCtlT_Base {
     // With a collection the buttons step through it, so its rules apply; without one they step the item itself.
     void SetOwnerCollection(CParamCollection* owner);
     void SetDirectStep(bool direct) { m_directStep = direct; }
+    void SetTypedStep(double step) { m_typedStep = step; }  // for values finer than the buttons reach
 
     // The first call holds; without any the control has one row.
     void SetLayout(int layout);
@@ -61,6 +62,7 @@ class CParamControl : public CCtlT_Base {
     void ReportSelected();
     void OpenNumPad();
     bool MayType() const;
+    double GetTypedStep() const;
     void TakeTyped(double value);
     void UpdateButtons();
     void UpdateIcons();
@@ -71,6 +73,7 @@ class CParamControl : public CCtlT_Base {
     CPulrecParam* m_item = nullptr;
     CParamCollection* m_owner = nullptr;
     bool m_directStep = true;
+    std::optional<double> m_typedStep;
     bool m_highlight = false;
     bool m_topLine = false;
     int m_layout = OneRow;

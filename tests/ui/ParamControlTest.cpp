@@ -78,14 +78,18 @@ TEST(ParamControl, TakesTypedValuesInWholeSteps) {
         const char* typed;
         std::vector<float> steps;
         float value;
+        std::optional<double> typedStep = {};
     };
     const Case cases[] = {
-        {"45", {0.1f, 1}, 45}, {"12", {0.1f, 1}, 12},          {"0.3", {0.1f, 1}, 0.3f}, {"7499.9", {0.1f, 1}, 7499.9f},
-        {"7.3", {0.5f, 1}, 7}, {"0.787", {0.001f, 1}, 0.787f}, {"9999", {1, 5}, 7500},   {"12.5", {1}, 12.5f},
+        {"45", {0.1f, 1}, 45},          {"12", {0.1f, 1}, 12}, {"0.3", {0.1f, 1}, 0.3f},
+        {"7499.9", {0.1f, 1}, 7499.9f}, {"7.3", {0.5f, 1}, 7}, {"0.787", {0.001f, 1}, 0.787f},
+        {"9999", {1, 5}, 7500},         {"12.5", {1}, 12.5f},  {"148", {5, 10}, 148, 1},
+        {"2.5", {1, 2}, 2.5f, 0.1},
     };
-    ControlHost host;
     for (const Case& c : cases) {
         SCOPED_TRACE(c.typed);
+        ControlHost host;
+        if (c.typedStep) host.control.SetTypedStep(*c.typedStep);
         CPulrecParam item;
         item.DefineRow(Number(7500, 3, c.steps));
         host.Bind(item);
