@@ -75,7 +75,13 @@ bool CDLG_OffsetSettings::OnInitDialog() {
     }
     m_done.SetText(LangText(Text::Done));
     LayOut();
+    m_target.emplace(Handle());
     return false;
+}
+
+void CDLG_OffsetSettings::OnDestroy() {
+    m_target.reset();
+    CDialogNC::OnDestroy();
 }
 
 // Two columns as soon as there are two channels of a kind; the kinds never share a row.
@@ -116,5 +122,6 @@ void CDLG_OffsetSettings::OnCommand(int id, int code, CWnd* control) {
 LResult CDLG_OffsetSettings::OnMessage(int message, WParam wParam, LParam lParam) {
     if (m_keys.OnMessage(message, wParam)) return 0;
     if (message == WMU_KEY) return HandleEndKeys(*this, wParam);
+    if (message == WMU_TRIGGER_EVENT && IsInputAllowed()) OnOK();
     return CDialogNC::OnMessage(message, wParam, lParam);
 }

@@ -1,7 +1,8 @@
 // Asks how far the probe of each conventional channel lies ahead of the phased-array probes; AskChannelOffsets runs it.
-// The channels get their offsets with Done only.
+// The channels get their offsets with Done, or by an external trigger: nobody may be looking at the screen.
 #pragma once
 
+#include "link/DataTarget.h"
 #include "platform/Static.h"
 #include "ui/DialogNC.h"
 #include "ui/ParamControl.h"
@@ -23,6 +24,7 @@ class CDLG_OffsetSettings : public CDialogNC {
  protected:
     void DoDataExchange() override;
     bool OnInitDialog() override;
+    void OnDestroy() override;
     void OnCommand(int id, int code, CWnd* control) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
@@ -39,5 +41,6 @@ class CDLG_OffsetSettings : public CDialogNC {
 
     std::array<Place, PlaceCount> m_places;  // the two pulse-echo slots, then the TOFD channels that exist
     ParamKeys m_keys;
+    std::optional<DataTarget> m_target;
     CSmallButton m_done;
 };
