@@ -13,6 +13,7 @@
 #include "platform/PrintQueue.h"
 #include "platform/Registry.h"
 #include "report/ReportTarget.h"
+#include "screens/KeptRecording.h"
 #include "ui/FingerStyle.h"
 #include "ui/MessageBox.h"
 #include "ui/TouchStyle.h"
@@ -38,7 +39,7 @@ enum ControlId {
 constexpr int ConnectKey = KeyCodeEnter;
 constexpr int DiscoveryTimer = 1;
 constexpr int TimeOutTimer = 2;
-constexpr int PortTakenTimer = 3;
+constexpr int MessagesTimer = 3;
 constexpr int TouchTimer = 4;
 constexpr int TouchCheckMs = 100;
 constexpr int TimeOutMs = 10'000;
@@ -127,7 +128,8 @@ bool CDLG_Connect::OnInitDialog() {
     m_finder = std::make_unique<InstrumentFinder>(
         InstrumentFinder::Options{InstrumentFinder::ReadTargets(), IsSmallScreenMode(), IsInstrumentMode()},
         [this] { ShowInstruments(); });
-    if (!m_finder->Open()) SetTimer(PortTakenTimer, 0);  // when the screen is there
+    m_portTaken = !m_finder->Open();
+    SetTimer(MessagesTimer, 0);  // when the screen is there
     SetTimer(DiscoveryTimer, InstrumentFinder::CycleMs);
     LayOut();
     UpdateConnectButton();
@@ -302,7 +304,7 @@ void CDLG_Connect::OperatorChooses(int row) {
 
 void CDLG_Connect::TellPortTaken() {
     static bool told = false;  // the operator comes back to this screen again and again
-    if (!std::exchange(told, true)) ShowMessage(this, Text::SearchPortTaken, BoxIcon::Warning);
+    if (m_portTaken && !std::exchange(told, true)) ShowMessage(this, Text::SearchPortTaken, BoxIcon::Warning);
 }
 
 void CDLG_Connect::SearchAgain() {
@@ -429,9 +431,11 @@ void CDLG_Connect::OnTimer(int id) {
     } else if (id == TimeOutTimer) {
         KillTimer(TimeOutTimer);
         OnTimeOut();
-    } else if (id == PortTakenTimer) {
-        KillTimer(PortTakenTimer);
-        TellPortTaken();
+    } else if (id == MessagesTimer) {
+        KillTimer(MessagesTimer);
+        const WindowHandle self = Handle();
+        TellKeptRecording(this);
+        if (self.IsWindow()) TellPortTaken();
     } else if (id == TouchTimer) {
         ShowInstruments();
     }

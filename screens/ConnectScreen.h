@@ -81,6 +81,7 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     bool m_hasChosen = false;          // somebody has, at some time
     bool m_operatorHasChosen = false;  // from then on nobody else does
     bool m_filling = false;            // the list is changed by the screen
+    bool m_portTaken = false;
     bool m_connecting = false;
     QString m_connectingTo;  // the instrument's name in the list; also when it has failed
     bool m_waitsForInstrument = false;

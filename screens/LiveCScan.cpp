@@ -135,9 +135,26 @@ void CDLG_CScan::Close() {
     if (CanClose()) Leave(ScreenLiveBScan);
 }
 
+void CDLG_CScan::KeepUnsaved() {
+    if (!m_recorder.IsUnsaved()) return;
+    m_saver->KeepResult();
+    m_recorder.SetSettled();
+}
+
+// When the computer is switched off, the display may end before the program: Qt then calls exit() from within its loop,
+// and no window closes. To be called at each start, as exit() first undoes what was made since.
+void CDLG_CScan::KeepUnsavedOnExit() {
+    static WindowHandle recording;
+    recording = Handle();
+    std::atexit([] {
+        if (auto* screen = dynamic_cast<CDLG_CScan*>(recording.Get())) screen->KeepUnsaved();
+    });
+}
+
 void CDLG_CScan::OnLeaving() {
     AppState::Get().mainWindowLock.reset();
     if (!m_views) return;
+    KeepUnsaved();
     m_plan.SaveSettings();
     Registry::Create(DefaultRegistryKey).WriteDword(AmplitudeSetting, m_amplitude.IsChecked());
     SaveScanColors(Hub());
@@ -172,7 +189,7 @@ void CDLG_CScan::OnButton(int id) {
             return;
         case IdSave:
         case MenuSave:
-            if (IsInReview() && m_saver->AskAndSave() && self.IsWindow()) m_recorder.SetSaved();
+            if (IsInReview() && m_saver->AskAndSave() && self.IsWindow()) m_recorder.SetSettled();
             return;
         case IdClose:
         case MenuBack:

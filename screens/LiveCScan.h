@@ -75,7 +75,7 @@ class CDLG_CScan : public CLiveScreen {
     bool event(QEvent* event) override;
 
  private:
-    enum Timer { NextFrameTimer = 1, WatchTimer, MemoryMessageTimer };
+    enum Timer { NextFrameTimer = 1, WatchTimer, MemoryMessageTimer, EncoderMessageTimer };
     struct MenuItems {
         MENUBAR_ITEM *save, *clear, *back, *mapping, *overlapColoring;
     };
@@ -83,6 +83,8 @@ class CDLG_CScan : public CLiveScreen {
     // LiveCScan.cpp: opening, closing, input
     void OpenScan();
     void Close();
+    void KeepUnsaved();
+    void KeepUnsavedOnExit();
     void OnButton(int id);
     void OnKey(int key);
     void OnPlanChanged(WParam item);

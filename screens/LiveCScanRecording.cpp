@@ -55,6 +55,7 @@ void CDLG_CScan::Start() {
     m_plan.SaveSettings();
     Registry::Flush();  // here and now: it would hold up the first frames
     const ScanPlan plan = m_plan.GetPlan();
+    KeepUnsavedOnExit();
     m_strips.PrepareScan(plan.encoder);
     m_recorder.Start(plan, m_machine.microseconds());
     m_blockCame = false;
@@ -91,12 +92,10 @@ void CDLG_CScan::Clear() {
 bool CDLG_CScan::MayDropScan() {
     if (!m_recorder.IsUnsaved()) return true;
     const WindowHandle self = Handle();
-    const auto save = [&] {
-        if (!self.IsWindow() || !m_saver->SaveResult()) return false;
-        m_recorder.SetSaved();
-        return true;
-    };
-    return MayLeaveUnsaved(this, Text::AskSaveScan, save) && self.IsWindow();
+    const auto save = [&] { return self.IsWindow() && m_saver->SaveResult(); };
+    if (!MayLeaveUnsaved(this, Text::AskSaveScan, save) || !self.IsWindow()) return false;
+    m_recorder.SetSettled();
+    return true;
 }
 
 void CDLG_CScan::FollowRecorder() {
@@ -105,6 +104,7 @@ void CDLG_CScan::FollowRecorder() {
     InstrumentSession::Get()->KeepWaitingFrames(running && m_plan.IsEncoderScan());
     AppState::Get().mainWindowLock = running ? std::optional(GetTopWindow()->WindowRect()) : std::nullopt;
     if (m_recorder.GetState() == CScanRecorder::Idle) m_position.SetText({});
+    m_position.Invalidate();  // in another colour
     m_menu.EnableItem(m_menuItems.overlapColoring, !running);
     ShowState();
     if (m_layoutDue) LayOut();
@@ -124,6 +124,7 @@ void CDLG_CScan::OnFrame(INCOMING_DATA& frame) {
     if (step.stop) {
         if (recorded && m_blockCame) StoreLastChannelLines();
         Stop();
+        if (step.encoderLost) SetTimer(EncoderMessageTimer, 0);  // no dialog may hold the frame
     }
     if (m_recorder.GetState() == CScanRecorder::Idle) {
         m_framesFit = !m_plan.IsEncoderScan() || (step.mayStart && m_plan.HasEncoders());
@@ -268,6 +269,7 @@ void CDLG_CScan::OnTimer(int id) {
     if (id == WatchTimer) return WatchMachine();
     KillTimer(id);
     if (id == MemoryMessageTimer && m_memoryShort) TellMemoryShort();
+    if (id == EncoderMessageTimer) ShowMessage(this, Text::EncoderLost, BoxIcon::Warning);
     if (id == NextFrameTimer && std::exchange(m_frameWaits, false)) CLiveScreen::AskForNextFrame();
 }
 

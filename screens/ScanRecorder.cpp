@@ -8,6 +8,7 @@ namespace {
 constexpr float StartReach = 5;  // mm around 0: the encoder's reset has taken effect
 // In mm from frame to frame. All lines passed keep a frame's peaks for good, so a longer step needs a witness.
 constexpr float MostStep = 30;
+constexpr float HalfLine = 0.5;     // mm; so far the last line reaches
 constexpr double MostOvertime = 1;  // seconds that a time scan waits for its last frame
 
 }  // namespace
@@ -43,6 +44,10 @@ std::optional<float> CScanRecorder::PlaceBlock(const INCOMING_DATA& block) const
     return block.encoderPosition;
 }
 
+bool CScanRecorder::IsBeyondEnd() const {
+    return m_state == Recording && m_plan.encoder && *m_position > m_plan.lengthMm + HalfLine;
+}
+
 double CScanRecorder::SecondsUntil(int64_t microseconds) const {
     return static_cast<double>(microseconds - m_since) / 1e6;
 }
@@ -70,7 +75,7 @@ CScanRecorder::Step CScanRecorder::FollowTime(int64_t microseconds) {
 }
 
 CScanRecorder::Step CScanRecorder::FollowEncoder(const INCOMING_DATA& frame) {
-    if (!frame.encoderAvailable) return {.stop = true};
+    if (!frame.encoderAvailable) return {.stop = true, .encoderLost = true};
     const float position = frame.encoderPosition;
     if (!std::isfinite(position)) return {};
     if (m_state == Started) return std::abs(position) < StartReach ? StoreAt(position) : Step{};

@@ -10,6 +10,7 @@
 #include "platform/WaitCursor.h"
 #include "screens/BScanSet.h"
 #include "screens/BScanViews.h"
+#include "screens/KeptRecording.h"
 #include "ui/FileDialogEx.h"
 #include "ui/FileMessages.h"
 #include "ui/GrayDlg.h"
@@ -18,6 +19,8 @@
 #include "ui/ScanSaveType.h"
 
 namespace {
+
+const QString LivePrefix = QStringLiteral("CRS");
 
 // Empty: cancelled, or the screen has gone.
 QString AskWhereToSave(CWnd& screen, const QString& folder, const QString& extension, const QString& prefix) {
@@ -69,7 +72,7 @@ bool ScanSaver::AskAndSave() {
 // --- The result
 
 bool ScanSaver::SaveResult() {
-    const QString prefix = m_scan.IsOpened() ? QStringLiteral("PP-") : QStringLiteral("CRS");
+    const QString prefix = m_scan.IsOpened() ? QStringLiteral("PP-") : LivePrefix;
     const QString path = AskWhereToSave(m_screen, m_resultsFolder, QStringLiteral("crs"), prefix);
     if (path.isEmpty()) return false;
     m_resultsFolder = Paths::FolderOf(path);
@@ -78,6 +81,13 @@ bool ScanSaver::SaveResult() {
     const WriteResult result = WriteResultFile(path);
     CloseProgress();
     return CheckSaved(&m_screen, result, Text::SaveFailedInternally);
+}
+
+void ScanSaver::KeepResult() {
+    const QString folder = Paths::Join(AppState::Get().dataRoot, ResultsFolder);  // the chosen one may have gone
+    Paths::CreateFolder(folder);
+    const QString path = MakeNumberedFileName(folder, LivePrefix, QStringLiteral("crs"));
+    if (WriteResultFile(path)) NoteKeptRecording(path);
 }
 
 WriteResult ScanSaver::WriteResultFile(const QString& path) {

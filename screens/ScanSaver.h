@@ -19,7 +19,8 @@ class ScanSaver {
     // True: the result is on the disk; a set doesn't count. The screen may have been closed meanwhile.
     bool AskAndSave();
     bool SaveResult();
-    void SaveSet();  // of an opened scan only with a marker
+    void KeepResult();  // unasked, when the program ends; the next start tells it
+    void SaveSet();     // of an opened scan only with a marker
 
     const QString& GetResultsFolder() const { return m_resultsFolder; }
     void SetResultsFolder(const QString& folder) { m_resultsFolder = folder; }

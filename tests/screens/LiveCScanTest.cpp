@@ -6,6 +6,7 @@
 #include "link/DeviceCommands.h"
 #include "platform/Registry.h"
 #include "platform/SystemInfo.h"
+#include "screens/KeptRecording.h"
 #include "screens/LiveBScan.h"
 #include "screens/LiveCScan.h"
 #include "settings/CustomColor.h"
@@ -632,6 +633,77 @@ TEST_F(LiveCScan, ALostLinkAndAFullDiskCostNoLine) {
     ExpectResultIsScan();
     Press(Screen::IdClose);
     EXPECT_EQ(AwaitNextScreen(), ScreenLiveBScan);
+}
+
+TEST_F(LiveCScan, TheEndOfTheProgramCostsNoRecordingButOneThatWasGivenUp) {
+    OpenPlain();
+    const auto endAndOpenAgain = [&] {
+        screen.reset();
+        Show<CDLG_BScan>();
+        GoForward();
+    };
+    const auto whatTheNextStartTells = [&](const QStringList& buttons) {
+        const BoxAnswers boxes(buttons);
+        TellKeptRecording(frame.get());
+        QTest::qWait(20);  // the program goes on
+        return boxes.texts.join(QString());
+    };
+    RecordHalf();
+    {
+        const FullDisk full(2000);
+        screen.reset();
+    }
+    EXPECT_FALSE(Paths::FileExists(ResultPath()));
+    EXPECT_EQ(whatTheNextStartTells({}), "");
+
+    endAndOpenAgain();
+    RecordHalf();
+    Press(Screen::IdStart);
+    {
+        const BoxAnswers boxes({"No"});
+        EXPECT_TRUE(screen->CanClose());
+    }
+    endAndOpenAgain();
+    EXPECT_FALSE(Paths::FileExists(ResultPath()));
+
+    RecordHalf();
+    screen.reset();  // in the middle
+    CScanRecord kept;
+    FileReader file(ResultPath());
+    ASSERT_EQ(ReadScan(file, kept), FileResult::Done);
+    EXPECT_TRUE(kept.strips[0]->HasLine(25) && !kept.strips[0]->HasLine(26));
+    EXPECT_TRUE(whatTheNextStartTells({"OK"}).contains("CRS00001.crs"));
+    EXPECT_EQ(whatTheNextStartTells({}), "") << "once";
+}
+
+TEST_F(LiveCScan, AnUnpluggedEncoderEndsTheRecordingWithAMessage) {
+    OpenPlain();
+    ChooseEncoder();
+    const int resets = simulator->CountReceived(CmdResetEncoder);
+    Press(Screen::IdStart);
+    ASSERT_TRUE(
+        Await([&] { return State() == Strips::Recording && simulator->CountReceived(CmdResetEncoder) > resets; }));
+    ASSERT_TRUE(MoveTo(10));
+    const BoxAnswers boxes({"OK"});
+    simulator->Ask("no-encoder");
+    ASSERT_TRUE(Await([&] { return !boxes.texts.isEmpty(); }));
+    EXPECT_TRUE(boxes.texts[0].contains("encoder")) << boxes.texts[0].toStdString();
+    EXPECT_EQ(State(), Strips::Review);
+    EXPECT_EQ(CountLines(), 11);
+}
+
+TEST_F(LiveCScan, StopStaysWhereItIsUnlessTheScreenHasBecomeTooSmallForThat) {
+    OpenPlain();
+    RecordHalf();
+    const auto placeAt = [&](int width) {
+        frame->MoveWindow(0, 0, width, 600);
+        screen->FitToParent();
+        EXPECT_TRUE(screen->ClientRect().contains(Item(Screen::IdStart).RectInParent())) << width;
+        return Item(Screen::IdStart).RectInParent();
+    };
+    const QRect before = Item(Screen::IdStart).RectInParent();
+    EXPECT_EQ(placeAt(900), before);
+    EXPECT_NE(placeAt(780), before);
 }
 
 TEST_F(LiveCScan, AScanWithoutALineOrWithoutFramesEnds) {

@@ -90,7 +90,22 @@ TEST(ScanRecorder, AnEncoderScanStoresAllButWildValues) {
         recorder.Start(ByEncoder, Begin);
         EXPECT_EQ(Travel(recorder, sent), stored);
         EXPECT_EQ(recorder.GetPosition(), stored.back());
-        EXPECT_TRUE(recorder.OnFrame({}, Begin).stop) << "the encoder has gone";
+        const CScanRecorder::Step last = recorder.OnFrame({}, Begin);
+        EXPECT_TRUE(last.stop && last.encoderLost);
+    }
+}
+
+TEST(ScanRecorder, OnlyAnEncoderScanGoesOnBeyondItsEnd) {
+    for (const auto& [plan, position, beyond] :
+         {std::tuple(ByEncoder, 150.4f, false), {ByEncoder, 150.6f, true}, {ByTime, 0.f, false}}) {
+        CScanRecorder recorder;
+        recorder.Start(plan, Begin);
+        recorder.OnFrame(FrameAt(0), Begin + 4 * Second);
+        recorder.OnFrame(FrameAt(position), Begin + 99 * Second);
+        recorder.OnFrame(FrameAt(position), Begin + 99 * Second);
+        EXPECT_EQ(recorder.IsBeyondEnd(), beyond) << position;
+        recorder.Stop();
+        EXPECT_FALSE(recorder.IsBeyondEnd());
     }
 }
 
