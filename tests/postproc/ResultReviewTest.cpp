@@ -165,6 +165,8 @@ TEST_F(ResultReview, TheTofdAnalysisNeedsContactOnBothSides) {
         CScanRecord scan = MakeSampleRecord(options);
         scan.coupling = {each.west, each.east};
         ResultBench bench(Write(scan));
+        bench.Scan().head.tofd[0] = {
+            .valid = true, .velocity = 5900, .base = 60, .lateral = {}, .straightened = {}, .measures = {}};
         const Operator user({Do([&](CDialog& dialog) {
             const CTOFDPPCtrl& view = dynamic_cast<CTOFDPPDlg&>(dialog).GetView();
             EXPECT_EQ(TofdTexts(view.GetProcessor()).ContactLines().join(u'|').toStdString(),
