@@ -59,7 +59,7 @@ void CCTLT_CScan::SetState(MapState state) {
     if (!m_volume) return;
     m_volume->cells = std::vector<uint8_t>();
     m_volume->positions.clear();
-    m_volume->coupling.clear();
+    m_volume->coupling.reset();
     if (GetEndView()) GetEndView()->Rebuild();
 }
 

@@ -21,6 +21,11 @@ enum Level : uint8_t {
 // One line of a coupling track, as results keep it.
 enum CouplingState : int16_t { CouplingLost = 0, Coupled = 1, CouplingUnknown = 2 };
 
+// Of a file.
+inline CouplingState ToCouplingState(int code) {
+    return code == Coupled || code == CouplingLost ? CouplingState(code) : CouplingUnknown;
+}
+
 struct CScanGrid {
     int positionCount = 0, indexCellCount = 0, depthCellCount = 0;  // along the weld, across it, downwards
     float scanStep = 0, indexCellSize = 0, depthCellSize = 0;

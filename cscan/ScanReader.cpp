@@ -320,8 +320,7 @@ void Reader::FillStrips() {
         progress.Add(1);
     }
     for (std::vector<int16_t>& track : m_scan.coupling)
-        std::ranges::replace_if(
-            track, [](int16_t state) { return state != Coupled && state != CouplingLost; }, CouplingUnknown);
+        for (int16_t& state : track) state = ToCouplingState(state);
 }
 
 }  // namespace

@@ -36,10 +36,11 @@ struct TechniqueScan {
 
 const char* GetTechniqueExtension(int scanKind);  // without the dot
 
-// A strip's file has the oldest version and no coupling check.
+// A strip's file has no coupling check of its own, and the oldest version when its volume tells nothing of coupling.
 enum class TechniqueSource { Strip, Map };
 
-// Of the volume only the measures are used; `positions` are its A-scans. A failure sets the writer's error flag.
+// Of the volume only measures and coupling are used; `positions` are its A-scans. A failure sets the writer's error
+// flag.
 void WriteTechniqueFile(FileWriter& file, TechniqueSource source, const ScanSetup& setup, const TechniqueHead& head,
                         const CScanVolume& volume, std::span<const PositionRecord> positions,
                         const std::optional<MapSettings>& settings);

@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::string_view Tag = "DEFCDL";
 constexpr int Version = 1;
-const QString CellsEntry = QStringLiteral("MEASURES");
+const QString CellsEntry = QStringLiteral("MEASURES"), OriginEntry = QStringLiteral("ORIGIN");
 
 // Pictures are written as a large screen shows them; other programs wrote them as their screen did.
 constexpr int LeastColumns = 550, TopRows = 155, SideRows = 148;
@@ -108,6 +108,19 @@ void WriteVolume(FileWriter& file, const CScanVolume& volume) {
     QByteArray cells =
         QByteArray::fromRawData(reinterpret_cast<const char*>(volume.cells.data()), std::ssize(volume.cells));
     ZipStore::WriteStream(file, CellsEntry, [&] { return std::exchange(cells, {}); });
+}
+
+// A field that comes later is written last.
+void WriteOrigin(FileWriter& file, const DefectScan& scan) {
+    FileWriter origin;
+    origin.Write<int16_t>(int16_t(scan.probeSide));
+    WriteCountedString(origin, scan.source);
+    WriteCountedString(origin, scan.date);
+    const auto& coupling = scan.volume->coupling;
+    origin.Write<int32_t>(coupling ? int32_t(coupling->size()) : -1);
+    for (const CouplingState state : scan.volume->GetCouplingTrack()) origin.Write<uint8_t>(uint8_t(state));
+    QByteArray bytes = origin.Bytes();
+    ZipStore::WriteStream(file, OriginEntry, [&] { return std::exchange(bytes, {}); });
 }
 
 // --- Reading. Whatever is unsound sets the reader's error flag.
@@ -211,6 +224,25 @@ bool ReadVolume(FileReader& file, CScanVolume& volume) {
     return ZipStore::ReadStream(file, CellsEntry, take) && volume.cells.size() == size;
 }
 
+// All of it or nothing: the archive's checksum covers it, so that no damage passes for contact.
+void ReadOrigin(FileReader& file, DefectScan& scan, CScanVolume& volume) {
+    constexpr qsizetype Most = 1 << 20;
+    QByteArray bytes;
+    const auto take = [&](const char* data, qint64 count) { return bytes.append(data, count).size() <= Most; };
+    if (!ZipStore::ReadStream(file, OriginEntry, take)) return;
+    FileReader origin(bytes);
+    const int side = origin.Read<int16_t>();
+    const QString source = ReadCountedString(origin), date = ReadCountedString(origin);
+    const int states = origin.Read<int32_t>();
+    if (!origin.Ok() || (states > 0 && (states != volume.positionCount || !origin.Has(states)))) return;
+    scan.probeSide = side == SideWest || side == SideEast ? WeldSide(side) : NoSide;
+    scan.source = source;
+    scan.date = date;
+    if (states < 0) return;
+    for (CouplingState& state : volume.coupling.emplace(size_t(states)))
+        state = ToCouplingState(origin.Read<uint8_t>());
+}
+
 FileResult ReadSetup(FileReader& file, std::unique_ptr<ScanSetup>& setup) {
     const FileHeader header = ReadFileHeader(file, Tag, Version, AppState::Get().measureUnit);
     if (header.result != FileResult::Done) return header.result;
@@ -236,6 +268,7 @@ FileResult ReadDefectFile(const QString& path, StoredDefects& to) {
     const StoredPictures pictures = ReadView(file, to.scan);
     const std::vector<DEFECT_RECORD> defects = ReadDefects(file);
     if (!ReadVolume(file, to.volume)) return FileResult::Unreadable;
+    ReadOrigin(file, to.scan, to.volume);
 
     const int width = pictures.FindWidth(to.volume);
     to.scan.amplitude = pictures.Unpack(pictures.amplitude, width);
@@ -260,5 +293,6 @@ WriteResult WriteDefectFile(const QString& path, const DefectScan& scan, const D
     file.Write<int32_t>(int32_t(defects.size()));
     for (const DEFECT_RECORD& defect : defects) WriteDefect(file, defect, *scan.volume);
     WriteVolume(file, *scan.volume);
+    WriteOrigin(file, scan);
     return file.Commit();
 }

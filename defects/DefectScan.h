@@ -20,8 +20,11 @@ struct DefectScan {
     Palette filtered = {};  // for amplitude and side picture; distances are never filtered
     LevelRule levels = {};
     bool mirrored = false, proportional = false, distanceShown = false, endViewMirror = false;
-    QString folder = {};          // where defect files are proposed
-    WeldSide probeSide = NoSide;  // defect files don't tell it
+    QString folder = {};  // where defect files are proposed
+    // Where it comes from. Older defect files don't tell it.
+    WeldSide probeSide = NoSide;
+    QString source = {};  // the path of its result and its name in there, or of its map
+    QString date = {};    // of the recording
 };
 
 // The picture in another size, or `count` of its columns. Each pixel takes the strongest level that it covers, so no

@@ -39,8 +39,7 @@ CDLG_DefectsView::CDLG_DefectsView(std::unique_ptr<StoredDefects> file)
 
 bool CDLG_DefectsView::OnInitDialog() {
     CDialogNC::OnInitDialog();
-    const QString caption = LangText(Text::DefectsList);
-    SetCaption(m_file ? caption + QStringLiteral(" - ") + m_scan.setup->GetName(false) : caption);
+    SetCaption(MakeCaption());
     if (m_small) CreateMenu();
     m_file ? OpenAsReview({GetLayoutWidth(), GetLayoutHeight()}) : CenterWithSize(GetLayoutWidth(), GetLayoutHeight());
     CreateList();
@@ -52,6 +51,16 @@ bool CDLG_DefectsView::OnInitDialog() {
     FillList();
     m_buttons[IdClose].setFocus();  // the list would select its first row
     return false;
+}
+
+// A list from a file names its scan, too: "Defects List (CRS00001.crs\West - Plate.msb, 5-Mar-2024) - CDL00001.cdl".
+QString CDLG_DefectsView::MakeCaption() const {
+    const QString caption = LangText(Text::DefectsList);
+    if (!m_file) return caption;
+    QStringList origin{m_scan.source.section(u'\\', -2), m_scan.date};
+    origin.removeAll(QString());
+    const QString scan = origin.isEmpty() ? QString() : " (" + origin.join(", ") + u')';
+    return caption + scan + " - " + m_scan.setup->GetName(false);
 }
 
 void CDLG_DefectsView::OnDestroy() {
@@ -247,7 +256,8 @@ void CDLG_DefectsView::Export() {
     folder = Paths::FolderOf(path) + u'\\';
     const WaitCursor wait;
     const WriteResult result =
-        WriteDefectSheet(path, m_scan.setup->GetName(true), ExplainFigures(m_scan), GetValues(), m_table.GetDefects());
+        WriteDefectSheet(path, m_scan.setup->GetName(true), ExplainList(m_scan, m_table.GetDefects()), GetValues(),
+                         m_table.GetDefects());
     if (CheckSaved(this, result, Text::ExportFailed)) ShowMessage(this, Text::ExportDone);
 }
 

@@ -64,6 +64,7 @@ class CDLG_DefectsView : public CDialogNC {
     void ApplyViewSettings();
     void SaveViewSettings() const;
 
+    QString MakeCaption() const;
     void RunCommand(int id);
     void OnKey(WParam key);
     void OnMapNotice(WParam notice, LParam value);

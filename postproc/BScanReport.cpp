@@ -3,6 +3,7 @@
 
 #include "base/LDBReader.h"
 #include "bscan/BeamReadouts.h"
+#include "link/Coupling.h"
 #include "panels/GeometryReport.h"
 #include "panels/InstrumentReport.h"
 #include "postproc/MarkerTexts.h"
@@ -83,6 +84,13 @@ void PrintMeasurements(CPrinter& printer, const CCTLT_BScan& view, const ScanSna
     printer.EndTable();
 }
 
+// Empty: sound got in.
+QString DescribeCoupling(const ScanSetup& setup) {
+    const std::shared_ptr<CCoupling> check = setup.GetCoupling();
+    if (!check || !check->IsEnabled()) return LangText(Text::FileLacksCoupling);
+    return check->GetResult() ? QString() : LangText(Text::BScanNotCoupled);
+}
+
 void PrintMapPage(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshotRecord& map, const QString& heading) {
     printer.AddPageBreak();
     printer.SetFontSize(12);
@@ -91,6 +99,8 @@ void PrintMapPage(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshot
     printer.SetAlignment(PrintCentred);
     printer.AddText(heading.isEmpty() ? "\n" : "\n\n");
     PrintSavedPicture(printer, map.view.Unpack(), MapWidth);
+    printer.NewParagraph();
+    PrintNotes(printer, {DescribeCoupling(*view.GetSetup())});
     printer.SetFontSize(8);
     printer.AddText(QStringLiteral("\n\n"));
     if (map.selectedLine >= 0) PrintBeam(printer, map);

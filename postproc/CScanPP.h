@@ -6,6 +6,7 @@
 #include "ascan/AScanPainter.h"
 #include "ascan/AScanPainter2.h"
 #include "cscan/CScanCollection.h"
+#include "cscan/StripFile.h"
 #include "platform/Button.h"
 #include "platform/Static.h"
 #include "postproc/CScanPPMenu.h"
@@ -87,7 +88,7 @@ class CDLG_CScanPP : public CReviewWindow {
     void UpdateHead();
     void OnSave();
     bool SaveResult();
-    bool SaveStrip(const ScanSetup& setup, const QString& path);
+    bool SaveStrip(const ScanSetup& setup, const QString& path, StripReader reader = StripReader::This);
     void OnSaveStrip();
     void OnPrint();
     void ShowScanInstrument(int scan);

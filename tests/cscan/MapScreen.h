@@ -23,9 +23,10 @@ struct PlainViewState : StripViews {
     }
 };
 
-inline WriteResult SaveSampleStrip(const QString& path, const CScanRecord& scan, size_t strip = 0) {
+inline WriteResult SaveSampleStrip(const QString& path, const CScanRecord& scan, size_t strip = 0,
+                                   StripReader reader = StripReader::This) {
     PlainViewState views;
-    return SaveStripFile(path, scan, *scan.strips[strip], views);
+    return SaveStripFile(path, scan, *scan.strips[strip], views, reader);
 }
 
 // For benchmarks: 150 positions of 80 beams, all with the flaw.

@@ -5,6 +5,7 @@
 #include "bscan/ScanFileKind.h"
 #include "cscan/MapLevels.h"
 #include "defects/DefectFile.h"
+#include "defects/DefectReport.h"
 #include "defects/DefectValues.h"
 #include "platform/Paths.h"
 #include "screens/BScanSet.h"
@@ -239,7 +240,7 @@ class MapSpecimen : public Specimen {
  public:
     explicit MapSpecimen(int kind) : m_setup({.kind = kind, .mode = ScanMode::CScan, .reviewCopy = true}) {
         MapScreen screen({.kind = kind, .unit = unit});
-        TakeOutput(SaveSampleStrip(OutputPath, MakeSmallRecord({.kind = kind})));
+        TakeOutput(SaveSampleStrip(OutputPath, MakeSmallRecord({.kind = kind, .coupling = true})));
         screen.Open(OutputPath);
         whole = screen.Save();  // with the view's settings, which a strip lacks
     }
@@ -278,7 +279,12 @@ class DefectSpecimen : public Specimen {
         const auto setup = MakeSmallScan(kind);
         CScanVolume volume = MakeEmptyVolume(4, 5, 6, float(1 / setup->GetUnitLength()));
         FillBox(volume, {0, 2, 1, 3, 2, 4}, 40);
-        DefectScan scan{.setup = setup.get(), .volume = &volume};
+        volume.coupling = {Coupled, CouplingLost, CouplingUnknown, Coupled};
+        DefectScan scan{.setup = setup.get(),
+                        .volume = &volume,
+                        .probeSide = SideEast,
+                        .source = "C:\\a.crs",
+                        .date = "5-Mar-2024"};
         scan.amplitude = scan.distance = scan.side = ByteImage(4, 4);
         CDefectTable table(volume, scan.levels);
         table.Detect(false);
@@ -300,6 +306,7 @@ class DefectSpecimen : public Specimen {
                     FailInput("a defect lies beside its scan");
         }
         CDefectTable(volume, m_stored.scan.levels).Detect(false);
+        ExplainFigures(m_stored.scan);
     }
 
  private:
