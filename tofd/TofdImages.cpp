@@ -8,11 +8,11 @@
 
 namespace {
 
-using LevelTable = std::array<uint8_t, TofdFullScale + 1>;
+using ContrastLevels = std::array<uint8_t, TofdFullScale + 1>;
 
-LevelTable MakeLevels(int contrast) {
+ContrastLevels MakeLevels(int contrast) {
     const int low = TofdGreySpans[contrast].low, high = TofdGreySpans[contrast].high;
-    LevelTable levels;
+    ContrastLevels levels;
     for (int sample = 0; sample <= TofdFullScale; ++sample)
         levels[size_t(sample)] =
             uint8_t(std::clamp<int>(RoundHalfAway((high - sample) * 254.0 / (high - low)), 0, LastLevel));
@@ -132,7 +132,7 @@ std::vector<RowSamples> ListDepthRows(const TofdAxes& axes, int samples, int row
 void BuildImage(ByteImage& image, int columns, const std::function<std::vector<uint16_t>(int)>& getColumn,
                 std::span<const RowSamples> rows, int contrast) {
     constexpr int Band = 32;  // columns that are read side by side, so that both samples and pixels stay in the cache
-    const LevelTable levels = MakeLevels(contrast);
+    const ContrastLevels levels = MakeLevels(contrast);
     image.Create(columns, int(rows.size()), AbsentLevel);
     for (int left = 0; left < columns; left += Band) {
         const int width = std::min(Band, columns - left);
