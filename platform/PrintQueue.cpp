@@ -80,7 +80,7 @@ PrintQueues ListPrintQueues() {
     return queues;
 }
 
-std::optional<PrintFailure> SubmitPdf(const QString& printer, const QString& file, const QString& title, bool letter) {
+std::optional<PrintFailure> SubmitPdf(const QString& printer, const QString& file, const QString& title) {
     Connection server(JobPatience);
     if (!server) return PrintFailure{PrintFailure::ServiceStopped, {}};
     if (!Answers(server)) return PrintFailure{PrintFailure::ServiceSilent, {}};
@@ -90,8 +90,8 @@ std::optional<PrintFailure> SubmitPdf(const QString& printer, const QString& fil
     if (!queue) return fail();
     const auto release = qScopeGuard([&] { cupsFreeDests(1, queue); });
 
-    queue->num_options = cupsAddOption("media", letter ? "Letter" : "A4", queue->num_options, &queue->options);
-    queue->num_options = cupsAddOption("print-scaling", "none", queue->num_options, &queue->options);
+    // The queue knows its paper. On Letter an A4 page would lose its first and last lines.
+    queue->num_options = cupsAddOption("print-scaling", "fit", queue->num_options, &queue->options);
     const int job = cupsPrintFile2(server.get(), queue->name, QFile::encodeName(Paths::ToNative(file)).constData(),
                                    title.toUtf8().constData(), queue->num_options, queue->options);
     if (job <= 0) return fail();

@@ -16,6 +16,6 @@ struct PrintFailure {
     QString reason;  // of a refusal, in the system's words
 };
 
-// Hands a PDF file to a queue, to be printed true to scale on A4 or Letter. The file is not needed afterwards. A paused
-// queue takes the job and keeps it. None: the queue has the job.
-std::optional<PrintFailure> SubmitPdf(const QString& printer, const QString& file, const QString& title, bool letter);
+// Hands a PDF file to a queue, whose pages are fitted to its paper. The file is not needed afterwards. A paused queue
+// takes the job and keeps it. None: the queue has the job.
+std::optional<PrintFailure> SubmitPdf(const QString& printer, const QString& file, const QString& title);

@@ -57,6 +57,7 @@ void CDLG_KPatternPP::DoDataExchange() {
 bool CDLG_KPatternPP::OnInitDialog() {
     OpenAsReview(WindowSize);
     SetText(m_name);
+    setWindowFilePath(m_name);  // print jobs are named after it
     m_marker.SetText(LangText(Text::Mark));
     m_addMark.SetText(LangText(Text::AddDefect));
     m_print.SetText(LangText(Text::Print));

@@ -20,7 +20,7 @@ struct PlacedPicture {
     std::optional<QRectF> clip;  // its cell
 };
 
-// In the order header, body, page number. Empty lines leave no trace.
+// In the order header, body, page number, stamp. Empty lines leave no trace.
 struct Page {
     bool landscape = false;
     std::vector<PlacedLine> lines;

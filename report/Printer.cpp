@@ -1,5 +1,6 @@
 #include "report/Printer.h"
 
+#include <QDateTime>
 #include <QScopeGuard>
 
 #include "base/LDBReader.h"
@@ -9,6 +10,7 @@
 #include "platform/WaitCursor.h"
 #include "report/PdfReport.h"
 #include "report/WordReport.h"
+#include "ui/FileDate.h"
 #include "ui/FileMessages.h"
 #include "ui/MessageBox.h"
 
@@ -32,14 +34,17 @@ QString DescribePrintFailure(const PrintFailure& failure) {
                                                                  : Text::PrintServiceSilent);
 }
 
+QString NameJob(const ReportTarget& target) {
+    return target.job.isEmpty() ? ProductTitle() : target.job;
+}
+
 WriteResult SendToQueue(const report::Content& content, const ReportTarget& target) {
     const QString path = Paths::UniqueTempFile(QStringLiteral("pdf"));
     const auto remove = qScopeGuard([&] { Paths::DeleteFile(path); });
     FileWriter file(path);
     file.WriteBytes(report::MakePdf(content));
     if (WriteResult written = file.Commit(); !written) return written;
-    const QString job = target.job.isEmpty() ? ProductTitle() : target.job;
-    const auto failure = SubmitPdf(target.printer, path, job, content.page.letter);
+    const auto failure = SubmitPdf(target.printer, path, NameJob(target));
     return failure ? WriteResult::Failed(DescribePrintFailure(*failure)) : WriteResult::Done();
 }
 
@@ -50,6 +55,12 @@ QString NameReviewedFiles(const CWnd& window) {
         if (!each->windowFilePath().isEmpty()) names.prepend(Paths::FileName(each->windowFilePath()));
     names.removeDuplicates();
     return names.join(QStringLiteral(" - "));
+}
+
+// A page that has lost the others still tells them.
+QString MakeStamp(const ReportTarget& target) {
+    const QString today = FormatLongDate(QDateTime::currentSecsSinceEpoch()).section(u' ', 0, 0);
+    return Printable(LangText(Text::PrintedOn).arg(NameJob(target), today));
 }
 
 WriteResult Produce(const std::function<WriteResult()>& work) {
@@ -136,6 +147,7 @@ void CPrinter::AddPageBreak(int orientation) {
 
 bool CPrinter::Print() {
     if (m_content.body.empty() || !m_target) return false;
+    m_content.stamp = MakeStamp(m_target);
     const bool done = IsForWord() ? ExportToWord(m_content, m_target.path) : PrintOnPaper(m_content, m_target);
     if (done) m_content.numbered = false;
     return done;

@@ -67,6 +67,7 @@ struct PageSetup {
 struct Content {
     PageSetup page;
     bool numbered = false;      // printed pages say "Page 3 Of 7"
+    QString stamp;              // what each page belongs to: in the lower margin, in Word beside the page number
     std::vector<Block> header;  // on top of every page; holds no page breaks
     std::vector<Block> body;
 };

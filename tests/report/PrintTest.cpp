@@ -95,7 +95,7 @@ TEST(Printing, TheQueueGetsPortraitSheetsTrueToScaleAndNoFileStays) {
     ASSERT_EQ(cups.Jobs().size(), 1u);
     const FakeCups::Job job = cups.Jobs()[0];
     EXPECT_EQ((QStringList{job.queue, job.title, job.media, job.scaling}),
-              (QStringList{"Büro", ProductTitle(), "A4", "none"}));
+              (QStringList{"Büro", ProductTitle(), "", "fit"}));
     EXPECT_EQ(job.document.count("/MediaBox [0 0 595"), 2);
     EXPECT_TRUE(job.document.trimmed().endsWith("%%EOF"));
     EXPECT_FALSE(job.document.contains("DCTDecode")) << "a picture became a JPEG";

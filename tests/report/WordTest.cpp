@@ -38,7 +38,7 @@ std::string InDocument(const QString& element, const QString& attribute = {}) {
 }
 
 TEST(Word, HoldsTextsPicturesAndTablesAndAllItsPartsAreLinked) {
-    CPrinter printer({ReportTarget::Word, Path});
+    CPrinter printer({.kind = ReportTarget::Word, .path = Path, .job = "Weld 7.crs"});
     printer.SetPageSetup(false, true, 25, 20, 15, 10);
     printer.BeginTitle();
     printer.AddText("Title");
@@ -63,6 +63,7 @@ TEST(Word, HoldsTextsPicturesAndTablesAndAllItsPartsAreLinked) {
     EXPECT_EQ(InDocument("w:pgMar", "w:left"), "1425");
     EXPECT_TRUE(Entry("word/document.xml").contains("</w:p></w:tc></w:tr></w:tbl><w:p>"));
     EXPECT_EQ(Values("word/header1.xml", "w:fldSimple", "w:instr"), (QStringList{"PAGE", "NUMPAGES"}));
+    EXPECT_TRUE(Values("word/header1.xml", "w:t").back().startsWith("   Weld 7.crs, printed "));
     EXPECT_EQ(Values("word/settings.xml", "w:documentProtection", "w:edit"), QStringList{"trackedChanges"});
 
     for (const QString& part : Values("[Content_Types].xml", "Override", "PartName")) Entry(part.mid(1));
