@@ -113,7 +113,7 @@ class CCTLT_BScan : public CWnd {
     void PrintReadouts(CPrinter& printer, float fontSize);
 
     // --- Pictures
-    QImage CreateViewBitmap();  // what is seen, without the scroll bars
+    QImage CreateViewBitmap(Inks inks = Inks::Colored);  // what is seen, without the scroll bars
     OverlapSource GetOverlapSource();
     std::optional<QPoint> WorldToClient(QPointF millimetres);  // none while no section is drawn
 

@@ -1,5 +1,7 @@
 #include "bscan/BScanOverlap.h"
 
+#include <QScopedValueRollback>
+
 #include "setup/ColorRepresentation.h"
 #include "setup/ScanSetup.h"
 
@@ -107,8 +109,11 @@ void CCTLT_BScanOverlap::UpdateDisplay() {
     if (m_frame && std::ranges::any_of(m_sources, isNotScanned)) DrawNotScanned(m_display);
 }
 
-QImage CCTLT_BScanOverlap::GetImageBitmap() {
+QImage CCTLT_BScanOverlap::GetImageBitmap(Inks inks) {
+    const QScopedValueRollback palette(m_palette, ShowIn(inks, m_palette));
+    if (inks != Inks::Colored) MarkStale(Stale::Echoes);
     UpdateDisplay();
+    if (inks != Inks::Colored) MarkStale(Stale::Echoes);
     return m_display.Image().copy();
 }
 

@@ -28,7 +28,7 @@ class CCTLT_BScanOverlap : public CWnd {
     void Compose();       // the sources have changed
     void EnableComposition(bool on) { m_composition = on; }
     void ComposeIfEnabled();  // also follows each change of colours and of enabled sources
-    QImage GetImageBitmap();
+    QImage GetImageBitmap(Inks inks = Inks::Colored);
     // x east of the centre line, y up from the (West) surface. None while no section is drawn.
     std::optional<QPoint> WorldToClient(QPointF millimetres);
 

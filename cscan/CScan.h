@@ -88,8 +88,9 @@ class CCTLT_CScan : public CWnd {
     void ScrollTo(int column);
 
     const MapAxes& GetAxes() const { return m_axes; }
-    const MapImages& GetImages();        // never smoothed or flipped
-    QImage RenderPicture(bool topOnly);  // on white; also a small screen's has both panes
+    const MapImages& GetImages();  // never smoothed or flipped
+    // On white; also a small screen's has both panes.
+    QImage RenderPicture(bool topOnly, Inks inks = Inks::Colored);
 
     // --- Tools. While one runs, others are refused.
     void StartTool(MapTool tool);
@@ -140,7 +141,7 @@ class CCTLT_CScan : public CWnd {
     std::optional<bool> FindArrowNear(QPoint point) const;  // true: a right one
     void Redraw(Stage from);
     const Palette& GetTopColors() const { return m_amplitude ? m_colors.GetFiltered() : m_colors.GetPlain(); }
-    void DrawPanes(Surface& to, const MapAxes& axes);
+    void DrawPanes(Surface& to, const MapAxes& axes, Inks inks);
     void DrawOverlays(Surface& to, const MapAxes& axes) const;
 
     // CScanTools.cpp

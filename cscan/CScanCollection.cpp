@@ -299,9 +299,11 @@ void CCTL_CScanCollection::DrawOverlays() {
     for (const PlacedMark& placed : painter.PlaceMark(MakeMark(*m_area))) DrawMarkBox(m_picture, placed);
 }
 
-QImage CCTL_CScanCollection::RenderStripsForPrint(int first, int end) const {
+QImage CCTL_CScanCollection::RenderStripsForPrint(int first, int end, Inks inks) const {
     if (!m_list) return {};
     constexpr int Widest = 790;  // the words of a wider picture would be too small on paper
-    return RenderStripPicture(*m_list, m_look, std::min(ClientRect().width(), Widest), first,
+    StripLook look = m_look;
+    for (Palette* colors : {&look.linearColors, &look.dacColors}) *colors = ShowIn(inks, *colors);
+    return RenderStripPicture(*m_list, look, std::min(ClientRect().width(), Widest), first,
                               end == -1 ? m_scan->grid.positionCount : end, CountPassedLines());
 }

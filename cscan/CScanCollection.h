@@ -89,7 +89,7 @@ class CCTL_CScanCollection : public CWnd {
     void OpenDefectsList(int number);     // with that mark chosen; 0: none
 
     // --- Report: lines first to end - 1 (-1: all the rest), as wide as the window. Empty: no such lines.
-    QImage RenderStripsForPrint(int first, int end) const;
+    QImage RenderStripsForPrint(int first, int end, Inks inks = Inks::Colored) const;
 
  protected:
     void OnAttach() override;

@@ -123,7 +123,7 @@ const MapImages& CCTLT_CScan::GetImages() {
     return m_images;
 }
 
-void CCTLT_CScan::DrawPanes(Surface& to, const MapAxes& axes) {
+void CCTLT_CScan::DrawPanes(Surface& to, const MapAxes& axes, Inks inks) {
     const bool inch = m_setup && m_setup->IsInch();
     DrawMapFrame(to, axes, inch);
     if (!IsShown()) return;
@@ -135,7 +135,7 @@ void CCTLT_CScan::DrawPanes(Surface& to, const MapAxes& axes) {
             DrawMissedColumns(to, axes, images.columns.GetFirst(position), images.columns.GetEnd(position));
     const auto draw = [&](const QRect& pane, const ByteImage& image, const Palette& colors) {
         if (m_smooth) SmoothImage(image, m_smoothed);
-        DrawMapImage(to, axes, pane, m_smooth ? m_smoothed : image, colors);
+        DrawMapImage(to, axes, pane, m_smooth ? m_smoothed : image, ShowIn(inks, colors));
     };
     if (axes.ShowsTop()) draw(axes.top, m_amplitude ? images.amplitude : images.distance, GetTopColors());
     if (axes.ShowsSide()) draw(axes.side, images.side, m_colors.GetFiltered());
@@ -153,7 +153,7 @@ void CCTLT_CScan::DrawOverlays(Surface& to, const MapAxes& axes) const {
 }
 
 void CCTLT_CScan::OnPaint(QPainter& painter) {
-    if (m_stale <= Panes) DrawPanes(m_panes, m_axes);
+    if (m_stale <= Panes) DrawPanes(m_panes, m_axes, Inks::Colored);
     if (m_stale <= Overlays) {
         m_picture.Copy({}, m_panes, m_panes.Rect());
         DrawOverlays(m_picture, m_axes);
@@ -162,13 +162,13 @@ void CCTLT_CScan::OnPaint(QPainter& painter) {
     painter.drawImage(0, 0, m_picture.Image());
 }
 
-QImage CCTLT_CScan::RenderPicture(bool topOnly) {
+QImage CCTLT_CScan::RenderPicture(bool topOnly, Inks inks) {
     MapAxes axes = m_axes;
     axes.page = MapPage::Both;
     const int lowered = IsSmall() ? axes.top.height() + 31 : 0;  // the side view goes below the top view
     axes.side.translate(0, lowered);
     Surface picture(m_picture.Width(), topOnly ? axes.top.y() + axes.top.height() + 20 : m_picture.Height() + lowered);
-    DrawPanes(picture, axes);
+    DrawPanes(picture, axes, inks);
     DrawOverlays(picture, axes);
     return mapstyle::OnWhite(std::move(picture));
 }

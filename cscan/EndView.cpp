@@ -93,10 +93,10 @@ void CCTL_EndView::DrawFrame() {
     m_frame.Text({Pane.x() + Pane.width(), below}, format(volume.depthStart), EndLabelStyle(TextX::Right, 0));
 }
 
-void CCTL_EndView::DrawSection() {
+void CCTL_EndView::DrawSection(Inks inks) {
     if (m_stale <= Levels) ProjectEndImage(*m_volume, *m_profile, m_levels);
     if (m_smooth) SmoothImage(m_levels, m_smoothed);
-    m_section.BlitIndexed({}, m_smooth ? m_smoothed : m_levels, m_section.Rect(), m_colors.GetFiltered());
+    m_section.BlitIndexed({}, m_smooth ? m_smoothed : m_levels, m_section.Rect(), ShowIn(inks, m_colors.GetFiltered()));
     for (const QPolygon& line : TraceWeldOutline(*m_setup, *m_volume, Pane.size(), m_withMargin))
         m_section.Polyline({line.constData(), size_t(line.size())}, {});
 }
@@ -115,11 +115,11 @@ void CCTL_EndView::DrawLines() {
     if (m_profile->mode == ProfileDepth) DrawDown(m_picture, Pane, XOfDepth(volume, m_profile->depth) - 1, DottedPen);
 }
 
-void CCTL_EndView::Compose() {
+void CCTL_EndView::Compose(Inks inks) {
     if (m_stale == Frame || m_labelled != HasScan()) DrawFrame();
     m_picture.Copy({}, m_frame, m_frame.Rect());
     if (!HasScan()) return;
-    if (m_stale <= Section) DrawSection();
+    if (m_stale <= Section) DrawSection(inks);
     m_stale = Finished;
     m_picture.Copy(Pane.topLeft(), m_section, m_section.Rect());
     DrawLines();
@@ -130,7 +130,9 @@ void CCTL_EndView::OnPaint(QPainter& painter) {
     painter.drawImage(0, 0, m_picture.Image());
 }
 
-QImage CCTL_EndView::RenderPicture() {
-    Compose();
+QImage CCTL_EndView::RenderPicture(Inks inks) {
+    if (inks != Inks::Colored) Redraw(Section);
+    Compose(inks);
+    if (inks != Inks::Colored) Redraw(Section);
     return OnWhite(m_picture);
 }

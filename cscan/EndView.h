@@ -26,7 +26,7 @@ class CCTL_EndView : public CWnd {
     void SetColors(const MapColors& colors);            // the map view's, with its filter
     void ShowBScanPoint(const SectionPosition* point);  // none takes it away
 
-    QImage RenderPicture();  // on white
+    QImage RenderPicture(Inks inks = Inks::Colored);  // on white
 
  protected:
     void OnSize(int width, int height) override;
@@ -39,9 +39,9 @@ class CCTL_EndView : public CWnd {
 
     bool HasScan() const { return m_volume && !m_volume->cells.empty(); }
     void Redraw(Stage from);
-    void Compose();
+    void Compose(Inks inks = Inks::Colored);
     void DrawFrame();
-    void DrawSection();
+    void DrawSection(Inks inks);
     void DrawLines();
 
     const ScanSetup* m_setup = nullptr;

@@ -142,13 +142,14 @@ void CDefectMap::Redraw(Stage from) {
 }
 
 void CDefectMap::DrawBands(Surface& to, const MapAxes& axes, double rulerStep, const ByteImage& top,
-                           const ByteImage& side, int firstColumn) const {
+                           const ByteImage& side, int firstColumn, Inks inks) const {
     DrawMapFrame(to, axes, m_scan->setup->IsInch());
     DrawCouplingTrack(to, axes, MapColumns(*axes.volume, axes.imageWidth), axes.volume->GetCouplingTrack());
     DrawScanScale(to, axes, axes.GetTicksEvery(std::min(rulerStep, double(axes.volume->scanLength))));
     DrawMissedLines(to, axes);
     const auto draw = [&](const QRect& band, const ByteImage& image, const Palette& colors) {
-        to.BlitIndexed(band.topLeft(), image, QRect(QPoint(firstColumn, 0), band.size()), colors, axes.flipped);
+        to.BlitIndexed(band.topLeft(), image, QRect(QPoint(firstColumn, 0), band.size()), ShowIn(inks, colors),
+                       axes.flipped);
     };
     if (axes.ShowsTop()) draw(axes.top, top, m_distanceShown ? m_scan->colors : m_scan->filtered);
     if (axes.ShowsSide()) draw(axes.side, side, m_scan->filtered);
@@ -167,11 +168,11 @@ void CDefectMap::DrawMissedLines(Surface& to, const MapAxes& axes) const {
     }
 }
 
-void CDefectMap::DrawBands(Surface& to, const MapAxes& axes) const {
+void CDefectMap::DrawBands(Surface& to, const MapAxes& axes, Inks inks) const {
     const bool inch = m_scan->setup->IsInch();
     const double shownLength = axes.top.width() * double(axes.volume->scanLength) / axes.imageWidth;
     const double step = m_scan->proportional ? ChooseRulerStep(shownLength, inch) : inch ? 2 : 50;
-    DrawBands(to, axes, step, GetTopImage(), m_side, axes.scroll);
+    DrawBands(to, axes, step, GetTopImage(), m_side, axes.scroll, inks);
 }
 
 void CDefectMap::DrawBoxes() {
@@ -188,7 +189,7 @@ void CDefectMap::DrawBoxes() {
 }
 
 void CDefectMap::OnPaint(QPainter& painter) {
-    if (m_scan && m_stale <= Bands) DrawBands(m_bands, m_axes);
+    if (m_scan && m_stale <= Bands) DrawBands(m_bands, m_axes, Inks::Colored);
     if (m_scan && m_stale <= Boxes) {
         m_picture.Copy({}, m_bands, m_bands.Rect());
         DrawBoxes();
@@ -207,15 +208,15 @@ std::pair<Surface, MapAxes> CDefectMap::StartReportPicture() const {
     return {Surface(ClientRect().width(), axes.side.bottom() + 1 + CaptionHeight), axes};
 }
 
-QImage CDefectMap::CreatePageBitmap(int& column) const {
+QImage CDefectMap::CreatePageBitmap(int& column, Inks inks) const {
     auto [picture, axes] = StartReportPicture();
     axes.scroll = std::exchange(column, column + axes.top.width());
-    DrawBands(picture, axes);
+    DrawBands(picture, axes, inks);
     if (m_defects) DrawDefects(picture, *m_defects, -1, axes, m_look);
     return mapstyle::OnWhite(std::move(picture));
 }
 
-QImage CDefectMap::CreateDefectBitmap(const DEFECT_RECORD& defect) const {
+QImage CDefectMap::CreateDefectBitmap(const DEFECT_RECORD& defect, Inks inks) const {
     const bool inch = m_scan->setup->IsInch();
     const double around = inch ? 1 : 25, scanLength = double(m_scan->volume->scanLength);
     const BoxLengths box = LengthsOf(defect.box, *m_scan->volume);
@@ -228,7 +229,7 @@ QImage CDefectMap::CreateDefectBitmap(const DEFECT_RECORD& defect) const {
     axes.imageWidth = RoundHalfAway(m_axes.imageWidth * zoom);
     axes.scroll = RoundHalfAway(first * zoom);
     DrawBands(picture, axes, ChooseRulerStep(length, inch), FitLevels(GetTopImage(), axes.top.size(), first, count),
-              FitLevels(m_side, axes.side.size(), first, count), 0);
+              FitLevels(m_side, axes.side.size(), first, count), 0, inks);
     for (const Band band : GetShownBands(axes)) DrawBox(picture, defect.box, band, axes, m_look.GetPen(true));
     return mapstyle::OnWhite(std::move(picture));
 }

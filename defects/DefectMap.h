@@ -5,6 +5,7 @@
 #include "base/Messages.h"
 #include "defects/DefectDrawing.h"
 #include "defects/DefectScan.h"
+#include "setup/PaletteBuilder.h"
 #include "ui/ScrollButton.h"
 
 // What the map sends its parent by WMU_CSCAN_POINT.
@@ -43,8 +44,8 @@ class CDefectMap : public CWnd {
     bool StopMarking();  // false: it didn't run
 
     // For reports: both bands, on white.
-    QImage CreatePageBitmap(int& column) const;  // moves `column` on to the next page
-    QImage CreateDefectBitmap(const DEFECT_RECORD& defect) const;
+    QImage CreatePageBitmap(int& column, Inks inks = Inks::Colored) const;  // moves `column` on to the next page
+    QImage CreateDefectBitmap(const DEFECT_RECORD& defect, Inks inks = Inks::Colored) const;
 
  protected:
     void OnAttach() override;
@@ -68,8 +69,8 @@ class CDefectMap : public CWnd {
     void Redraw(Stage from);
     const ByteImage& GetTopImage() const { return m_distanceShown ? m_distance : m_amplitude; }
     void DrawBands(Surface& to, const MapAxes& axes, double rulerStep, const ByteImage& top, const ByteImage& side,
-                   int firstColumn) const;
-    void DrawBands(Surface& to, const MapAxes& axes) const;
+                   int firstColumn, Inks inks) const;
+    void DrawBands(Surface& to, const MapAxes& axes, Inks inks) const;
     void DrawMissedLines(Surface& to, const MapAxes& axes) const;
     void DrawBoxes();
     std::pair<Surface, MapAxes> StartReportPicture() const;

@@ -65,7 +65,7 @@ void PrintMapPages(CPrinter& printer, const DefectScan& scan, const CDefectMap& 
         }
         for (int row = 0; row < 2 && column < scanWidth; ++row) {
             printer.SelectCell(row, 1);
-            const QImage picture = map.CreatePageBitmap(column);
+            const QImage picture = map.CreatePageBitmap(column, printer.GetInks());
             PrintPicture(printer, picture,
                          std::min(WidestPicture, rowHeight * float(picture.width()) / float(picture.height())));
         }
@@ -184,7 +184,7 @@ void PrintOneDefect(CPrinter& printer, const DefectScan& scan, const CDefectMap&
     printer.AddText(place.join(u'\n'));
     printer.EndTable();
     PrintNotes(printer, ExplainFigures(scan));
-    PrintPicture(printer, map.CreateDefectBitmap(defect), 130);
+    PrintPicture(printer, map.CreateDefectBitmap(defect, printer.GetInks()), 130);
     printer.NewParagraph();
     PrintSignature(printer, scan);
     PrintScale(printer, scan);

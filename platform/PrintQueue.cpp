@@ -63,6 +63,11 @@ bool Answers(const Connection& server) {
     ippDelete(answer);
     return answered;
 }
+
+bool IsColorless(const cups_dest_t& queue) {
+    const unsigned type = QByteArray(cupsGetOption("printer-type", queue.num_options, queue.options)).toUInt();
+    return (type & CUPS_PRINTER_BW) && !(type & CUPS_PRINTER_COLOR);
+}
 }  // namespace
 
 PrintQueues ListPrintQueues() {
@@ -75,6 +80,7 @@ PrintQueues ListPrintQueues() {
         if (queue.instance) continue;  // only another set of options for a queue that is listed too
         queues.names += QString::fromUtf8(queue.name);
         if (queue.is_default) queues.systemDefault = queues.names.back();
+        if (IsColorless(queue)) queues.colorless += queues.names.back();
     }
     cupsFreeDests(count, all);
     return queues;

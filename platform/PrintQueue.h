@@ -8,6 +8,7 @@
 struct PrintQueues {
     QStringList names;
     QString systemDefault;  // empty: there is none
+    QStringList colorless;  // which of them print in black and white only; a raw queue doesn't tell
 };
 PrintQueues ListPrintQueues();  // as they are now; none while CUPS doesn't run or is too slow
 

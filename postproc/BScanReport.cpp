@@ -91,14 +91,15 @@ QString DescribeCoupling(const ScanSetup& setup) {
     return check->GetResult() ? QString() : LangText(Text::BScanNotCoupled);
 }
 
-void PrintMapPage(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshotRecord& map, const QString& heading) {
+void PrintMapPage(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshotRecord& map, const QImage& picture,
+                  const QString& heading) {
     printer.AddPageBreak();
     printer.SetFontSize(12);
     printer.SetFontStyle(FontBold);
     printer.AddText(heading);
     printer.SetAlignment(PrintCentred);
     printer.AddText(heading.isEmpty() ? "\n" : "\n\n");
-    PrintSavedPicture(printer, map.view.Unpack(), MapWidth);
+    PrintSavedPicture(printer, picture, MapWidth);
     printer.NewParagraph();
     PrintNotes(printer, {DescribeCoupling(*view.GetSetup())});
     printer.SetFontSize(8);
@@ -109,14 +110,17 @@ void PrintMapPage(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshot
 
 }  // namespace
 
-void PrintBScanReport(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshotRecord& current, bool all) {
+void PrintBScanReport(CPrinter& printer, CCTLT_BScan& view, const ScanSnapshotRecord& current, bool all) {
     const ScanSetup& setup = *view.GetSetup();
     const int snapshots = all ? view.GetSnapshotCount() : 0;
     BeginReviewReport(printer, LangText(Text::SectorScanReport), 22);
     PrintSettingsPage(printer, setup, all ? std::nullopt : view.GetMarkedBeam());
-    PrintMapPage(printer, view, current, {});
-    for (int n = 0; n < snapshots; ++n)
-        PrintMapPage(printer, view, *view.GetSnapshot(n), LangText(Text::Snapshot) + u' ' + QString::number(n + 1));
+    if (snapshots > 0) printer.KeepColors();  // theirs are those of the day on which they were taken
+    PrintMapPage(printer, view, current, view.CreateViewBitmap(printer.GetInks()), {});
+    for (int n = 0; n < snapshots; ++n) {
+        const ScanSnapshotRecord& map = *view.GetSnapshot(n);
+        PrintMapPage(printer, view, map, map.view.Unpack(), LangText(Text::Snapshot) + u' ' + QString::number(n + 1));
+    }
     PrintWeldGeometry(printer, setup, {}, true);
     PrintColorPage(printer, view);
 }

@@ -72,7 +72,8 @@ void PrintSettingsPage(CPrinter& printer, const MapReportSource& source) {
 
 void PrintPictures(CPrinter& printer, const MapReportSource& source) {
     constexpr float EndWidth = 41, MapWidth = 118, BScanWidth = 150;
-    const QImage end = source.endView.RenderPicture(), map = source.map.RenderPicture(false);
+    const Inks inks = printer.GetInks();
+    const QImage end = source.endView.RenderPicture(inks), map = source.map.RenderPicture(false, inks);
     const auto heightOf = [](const QImage& picture, float width) {
         return width * float(picture.height()) / float(std::max(picture.width(), 1));
     };
@@ -85,7 +86,7 @@ void PrintPictures(CPrinter& printer, const MapReportSource& source) {
     PrintPicture(printer, map, MapWidth);
     printer.EndTable();
     if (!source.map.GetCursorColumn()) return;
-    PrintPicture(printer, source.bScan.CreateViewBitmap(), BScanWidth);
+    PrintPicture(printer, source.bScan.CreateViewBitmap(inks), BScanWidth);
     printer.NewParagraph();
 }
 

@@ -39,7 +39,7 @@ void PrintStripPictures(CPrinter& printer, const CCTL_CScanCollection& strips, i
     const int perPage = printer.IsForWord() ? 1500 : 2032;
     QSize size;
     for (int first = 0; first < lines; first += perPage) {
-        const QImage strip = strips.RenderStripsForPrint(first, std::min(first + perPage, lines));
+        const QImage strip = strips.RenderStripsForPrint(first, std::min(first + perPage, lines), printer.GetInks());
         if (first == 0) size = strip.size();
         QImage picture(size, QImage::Format_RGB32);
         picture.fill(Qt::white);

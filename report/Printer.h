@@ -16,6 +16,10 @@ class CPrinter {
     bool IsForWord() const { return m_target.kind == ReportTarget::Word; }
     const report::Content& GetContent() const { return m_content; }
 
+    // For pictures of levels; the colour scales follow. Once kept, colours stay: where a picture can't be drawn anew.
+    Inks GetInks() const { return m_target.inks; }
+    void KeepColors() { m_target.inks = Inks::Colored; }
+
     // Only while the body is empty. Without it: A4, portrait, 10 mm all round.
     void SetPageSetup(bool letter, bool landscape, float left, float top, float right, float bottom);
     // A total above 0 puts "Page 3 Of 7" on the pages of the next print. The numbers are counted here, from 1.

@@ -23,7 +23,7 @@ QString StartFolder() {
 }
 
 ReportTarget TargetOf(const ReportPrinter& printer) {
-    return {.kind = ReportTarget::Printer, .printer = printer.name};
+    return {.kind = ReportTarget::Printer, .printer = printer.name, .inks = printer.inks};
 }
 
 ReportTarget Ask(CWnd* parent, const ReportPrinter& printer) {
@@ -57,8 +57,11 @@ ReportTarget AskForWordFile(CWnd* parent) {
 
 ReportPrinter FindReportPrinter(const PrintQueues& queues) {
     const QString chosen = Registry::Create(AppRegistryKey).Text(PrinterValue);
-    if (queues.names.contains(chosen)) return {chosen};
-    return {queues.systemDefault.isEmpty() ? queues.names.value(0) : queues.systemDefault, chosen};
+    ReportPrinter printer{chosen};
+    if (!queues.names.contains(chosen))
+        printer = {queues.systemDefault.isEmpty() ? queues.names.value(0) : queues.systemDefault, chosen};
+    if (queues.colorless.contains(printer.name)) printer.inks = Inks::Grey;
+    return printer;
 }
 
 void ChooseReportPrinter(const QString& name) {

@@ -38,7 +38,7 @@ void BScanTiles::Print(CPrinter& printer) {
 
 void BScanTiles::PrintOverview(CPrinter& printer) {
     PrintHeading(printer, LangText(Text::Overlap));
-    if (const QImage picture = m_overlap->GetImageBitmap(); !picture.isNull()) {
+    if (const QImage picture = m_overlap->GetImageBitmap(printer.GetInks()); !picture.isNull()) {
         const float width = OverlapHeight * static_cast<float>(picture.width()) / static_cast<float>(picture.height());
         printer.AddPicture(picture.copy(), width, OverlapHeight, PrintCentred);
     }

@@ -126,3 +126,16 @@ Palette MakePalette(const ColorTable& colors, const std::array<ColorRef, 3>& cod
     std::transform(codes.begin(), codes.end(), palette.begin() + FilterOff, ToQRgb);
     return palette;
 }
+
+Palette ShowIn(Inks inks, const Palette& colors) {
+    constexpr int Palest = 190;  // still darker than where there is no echo
+    if (inks == Inks::Colored) return colors;
+    size_t hideFrom = FilterOff;
+    while (hideFrom > 0 && colors[hideFrom - 1] == colors[FilterOff]) --hideFrom;
+    Palette greys = colors;
+    for (size_t level = 0; level < hideFrom; ++level) {
+        const int grey = int(level) * Palest / (FilterOff - 1);
+        greys[level] = qRgb(grey, grey, grey);
+    }
+    return greys;
+}

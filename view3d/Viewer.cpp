@@ -92,10 +92,12 @@ bool CCTL_3DViewer::CanDraw() const {
     return m_painter && m_painter->HasWholeScene();
 }
 
-void CCTL_3DViewer::BuildVoxels() {
+void CCTL_3DViewer::BuildVoxels(Inks inks) {
     if (!m_painter) return;
     const WaitCursor wait;
-    m_painter->SetMesh(BuildMesh(m_task, m_frame, m_distance));
+    View3DTask task = m_task;
+    task.colors = ShowIn(inks, task.colors);
+    m_painter->SetMesh(BuildMesh(task, m_frame, m_distance));
     Redraw();
 }
 
@@ -197,8 +199,11 @@ void CCTL_3DViewer::OnPaint(QPainter& painter) {
     painter.drawText(ClientRect(), Qt::AlignCenter | Qt::TextWordWrap, LangText(Text::No3dPictures));
 }
 
-QImage CCTL_3DViewer::CaptureScene() {
-    return AddFrame(GetScene());
+QImage CCTL_3DViewer::CaptureScene(Inks inks) {
+    if (inks != Inks::Colored) BuildVoxels(inks);
+    QImage scene = AddFrame(GetScene());
+    if (inks != Inks::Colored) BuildVoxels();
+    return scene;
 }
 
 QImage CCTL_3DViewer::CaptureImage() {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "platform/Window.h"
+#include "setup/PaletteBuilder.h"
 #include "view3d/Camera.h"
 #include "view3d/ObjectLines.h"
 
@@ -26,7 +27,7 @@ class CCTL_3DViewer : public CWnd {
 
     // In a green frame; null when it can't be drawn. The scene lacks the words about what wasn't tested.
     QImage CaptureImage();
-    QImage CaptureScene();
+    QImage CaptureScene(Inks inks = Inks::Colored);
     int GetDrawingCount() const { return m_drawings; }
 
  protected:
@@ -44,7 +45,7 @@ class CCTL_3DViewer : public CWnd {
  private:
     enum class Drag { None, Shift, Turn };
 
-    void BuildVoxels();
+    void BuildVoxels(Inks inks = Inks::Colored);
     void Redraw();
     QSize GetSceneSize() const;
     const QImage& GetScene();

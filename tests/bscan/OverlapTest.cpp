@@ -4,6 +4,7 @@
 #include "OverlapBench.h"
 #include "ViewBench.h"
 #include "setup/ColorRepresentation.h"
+#include "tests/support/GreyPicture.h"
 
 namespace {
 
@@ -78,6 +79,9 @@ TEST(Overlap, TheStrongestEnabledSourceColoursAPixel) {
             return view.CreateViewBitmap().pixel(*view.WorldToClient({centre + 3, -19}));
         };
         ASSERT_NE(colorOf(west), colorOf(east));
+        const QImage colored = bench.overlap->GetImageBitmap();
+        ExpectEchoesInGrey(bench.overlap->GetImageBitmap(Inks::Grey), colored);
+        EXPECT_EQ(bench.overlap->GetImageBitmap(), colored);
         EXPECT_EQ(ColorAt(bench, both), colorOf(west));
         bench.overlap->EnableSourceOfScan(west.GetSetup(), false);
         EXPECT_EQ(ColorAt(bench, both), colorOf(east));

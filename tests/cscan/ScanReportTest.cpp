@@ -9,6 +9,7 @@
 #include "report/PdfReport.h"
 #include "setup/CustomColorPalette.h"
 #include "tests/report/ReadReport.h"
+#include "tests/support/GreyPicture.h"
 #include "tests/support/TestHome.h"
 
 namespace {
@@ -48,6 +49,7 @@ TEST(ScanReport, PiecesOfThePictureHoldEveryLineInTheColoursOfTheScreen) {
         }
         EXPECT_EQ(piece.pixel(layout[3].left() - 1, band + 10), qRgb(0, 0, 0)) << "nothing is selected on paper";
     }
+    ExpectEchoesInGrey(bench.strips.RenderStripsForPrint(0, -1, Inks::Grey), bench.strips.RenderStripsForPrint(0, -1));
     bench.strips.RenderStripsForPrint(0, -1).save(TestHome::KeptFolder() + "/strips-print.png");
     EXPECT_TRUE(bench.strips.RenderStripsForPrint(50, -1).isNull());
 }

@@ -4,6 +4,7 @@
 #include "base/LDBReader.h"
 #include "defects/DefectReport.h"
 #include "report/PageLayout.h"
+#include "tests/support/GreyPicture.h"
 
 namespace {
 
@@ -66,6 +67,7 @@ TEST(DefectMap, BoxesEncloseTheirEchoesInEveryViewAndInPrint) {
         ExpectAround(host.map.Render(), Frame, echo, host.map.GetAxes().side);
 
         const QImage print = host.map.CreateDefectBitmap(defects.back());
+        ExpectEchoesInGrey(host.map.CreateDefectBitmap(defects.back(), Inks::Grey), print);
         const QRect side = host.map.GetAxes().side.translated(0, view & 8 ? 194 : 0);
         const QRect box = FindColor(print, Frame, side);
         EXPECT_NEAR(box.width(), side.width() * 30 / 80, 8);

@@ -12,6 +12,7 @@
 #include "tests/settings/Operator.h"
 #include "tests/support/BoxAnswers.h"
 #include "tests/support/FullDisk.h"
+#include "tests/support/GreyPicture.h"
 #include "ui/ParamControl.h"
 
 namespace {
@@ -253,6 +254,18 @@ TEST(MapReview, FilterAndDacReachAllViewsAndTheReadout) {
     bench.Run(CmdFilterOff);
     EXPECT_EQ(bench.TextOf(IdFilter), "OFF");
     EXPECT_TRUE(pictures() == unfiltered);
+}
+
+TEST(MapReview, OnPaperWithoutColoursAllPicturesAreGreyAndTheScreenStaysAsItIs) {
+    const MapReviewBench bench({WriteStrip()});
+    bench.ChooseFlaw();
+    const auto pictures = [&](Inks inks) {
+        return std::array{bench.Map().RenderPicture(false, inks), bench.BScan().CreateViewBitmap(inks),
+                          bench.Get<CCTL_EndView>(IdEndView).RenderPicture(inks)};
+    };
+    const auto colored = pictures(Inks::Colored), grey = pictures(Inks::Grey);
+    for (size_t view = 0; view < grey.size(); ++view) ExpectEchoesInGrey(grey[view], colored[view]);
+    EXPECT_TRUE(pictures(Inks::Colored) == colored);
 }
 
 TEST(MapReview, ADepthWindowThatHidesOneMillimetreIsNamedInBothUnits) {

@@ -85,7 +85,19 @@ TEST(Printing, TheChosenPrinterComesBeforeTheDefaultAndThatBeforeTheFirst) {
     }
 }
 
-TEST(Printing, TheQueueGetsPortraitSheetsTrueToScaleAndNoFileStays) {
+TEST(Printing, OnlyAPrinterThatIsKnownToHaveNoColoursGetsGreys) {
+    for (const QString chosen : {FakeCups::ColorlessQueue, "Office", "Gone"}) {
+        const FakeCups cups({"Office", FakeCups::ColorlessQueue}, "Office");
+        ChooseReportPrinter(chosen);
+        EXPECT_EQ(FindReportPrinter().inks, chosen == FakeCups::ColorlessQueue ? Inks::Grey : Inks::Colored);
+    }
+    const FakeCups cups({FakeCups::ColorlessQueue});
+    ChooseReportPrinter(FakeCups::ColorlessQueue);
+    EXPECT_EQ(CPrinter(AskForPrinter(nullptr)).GetInks(), Inks::Grey);
+    EXPECT_EQ(CPrinter(Ask({1})).GetInks(), Inks::Grey);
+}
+
+TEST(Printing, TheQueueFitsPortraitSheetsToItsOwnPaperAndNoFileStays) {
     const FakeCups cups({"A", "Büro"}, "A");
     ChooseReportPrinter("Büro");
     const ReportTarget target = Ask({1});

@@ -25,6 +25,22 @@ TEST(PaletteBuilder, AFilterHidesWholeRunsOfAColour) {
     EXPECT_EQ(MakePalette(colors, codes)[252], qRgb(255, 255, 255));
 }
 
+TEST(PaletteBuilder, InGreysTheStrongestIsBlackAndOnlyWhatIsHiddenHasNoShade) {
+    constexpr std::array Codes{Rgb(255, 255, 255), Rgb(4, 5, 6), Rgb(7, 8, 9)};
+    for (int type = 0; type < PaletteTypeCount; ++type) {
+        const Palette colors = MakePalette(BuildPalette(type, 255, 1, 1), Codes, 200);
+        const Palette greys = ShowIn(Inks::Grey, colors);
+        EXPECT_EQ(greys[0], qRgb(0, 0, 0)) << type;
+        for (size_t level = 0; level < 200; ++level) {
+            EXPECT_EQ(QColor(greys[level]).saturation(), 0);
+            EXPECT_GE(qRed(greys[level + 1]), qRed(greys[level])) << type << ", " << level;
+        }
+        EXPECT_LT(qRed(greys[199]), 200);
+        EXPECT_TRUE(std::equal(greys.begin() + 200, greys.end(), colors.begin() + 200));
+        EXPECT_EQ(ShowIn(Inks::Colored, colors), colors);
+    }
+}
+
 TEST(PaletteBuilder, GivesTheKnownColours) {
     struct Case {
         int type, colors, origin, interval, entry;

@@ -30,6 +30,8 @@ void Describe(const QString& queue, ipp_t* response) {
     ippAddString(response, IPP_TAG_PRINTER, IPP_TAG_NAME, "printer-name", nullptr, qPrintable(queue));
     ippAddString(response, IPP_TAG_PRINTER, IPP_TAG_URI, "printer-uri-supported", nullptr,
                  "ipp://localhost/printers/" + QUrl::toPercentEncoding(queue));
+    const int type = queue == FakeCups::ColorlessQueue ? CUPS_PRINTER_BW : CUPS_PRINTER_BW | CUPS_PRINTER_COLOR;
+    ippAddInteger(response, IPP_TAG_PRINTER, IPP_TAG_ENUM, "printer-type", type);
     ippAddSeparator(response);
 }
 

@@ -30,6 +30,7 @@ class FakeCups {
         QByteArray document;
     };
     static constexpr const char* RefusingQueue = "Refusing";
+    static constexpr const char* ColorlessQueue = "Laser";
     static constexpr const char* Refusal = "The queue is not accepting jobs.";
 
     explicit FakeCups(QStringList queues, QString systemDefault = {});

@@ -11,6 +11,7 @@
 #include "tests/settings/Operator.h"
 #include "tests/support/BoxAnswers.h"
 #include "tests/support/FullDisk.h"
+#include "tests/support/GreyPicture.h"
 #include "tests/support/TestHome.h"
 #include "tests/view3d/SampleVolume.h"
 #include "view3d/ViewDialog.h"
@@ -135,6 +136,14 @@ TEST_F(View3DPicture, MappingAndGridChangeOnlyTheColours) {
     EXPECT_NE(Viewer().CaptureImage(), first);
     Press(IdGrid);
     EXPECT_EQ(ColorAt(edge), task.colors[0]);
+}
+
+TEST_F(View3DPicture, OnPaperWithoutColoursItIsGreyAndTheScreenStaysAsItIs) {
+    std::ranges::fill(volume.cells, 0);
+    Open();
+    const QImage colored = Viewer().CaptureScene();
+    ExpectEchoesInGrey(Viewer().CaptureScene(Inks::Grey), colored);
+    EXPECT_EQ(Viewer().CaptureScene(), colored);
 }
 
 TEST_F(View3DPicture, ALongScanHasNoGreyNet) {
