@@ -128,6 +128,7 @@ void CCTLT_CScan::DrawPanes(Surface& to, const MapAxes& axes, Inks inks) {
     DrawMapFrame(to, axes, inch);
     if (!IsShown()) return;
     const MapImages& images = GetImages();
+    DrawStrengthScale(to, axes, !m_amplitude, ShowIn(inks, m_colors.GetPlain()));
     DrawCouplingTrack(to, axes, images.columns, m_volume->GetCouplingTrack());
     DrawScanScale(to, axes, axes.GetTicks(inch));
     for (int position = 0; position < m_volume->positionCount; ++position)

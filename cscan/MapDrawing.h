@@ -26,6 +26,8 @@ QImage OnWhite(Surface picture);  // for reports
 }  // namespace mapstyle
 
 void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch);  // without a volume: no labels
+// On the line of the lower caption: which colours are strong. Not below a top view alone that shows distances.
+void DrawStrengthScale(Surface& to, const MapAxes& axes, bool distanceShown, const Palette& colors);
 void DrawCouplingTrack(Surface& to, const MapAxes& axes, const MapColumns& columns,
                        std::span<const CouplingState> coupling);
 void DrawScanScale(Surface& to, const MapAxes& axes, std::span<const MapTick> ticks);

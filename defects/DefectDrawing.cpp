@@ -99,23 +99,32 @@ QRect PlaceBox(const CellBox& box, Band band, const MapAxes& axes) {
     return placed.intersects(rect) ? placed : QRect();
 }
 
-// Each at the left end of its box, at the right one when only that is in sight, or else further along the box.
+// Each at the left end of its box, at the right one when only that is in sight, or else further along the box. On a
+// small defect it would hide the echo: it stands above the box, unless it would cover another one there.
 std::vector<PlacedLabel> PlaceLabels(const DefectList& defects, int selected, Band band, const MapAxes& axes) {
     const QRect& rect = RectOf(band, axes);
+    std::vector<std::pair<int, QRect>> boxes;
+    for (const DEFECT_RECORD& defect : defects)
+        if (const QRect box = PlaceBox(defect.box, band, axes); !box.isEmpty()) boxes.emplace_back(defect.number, box);
+    const auto isFree = [&](const QRect& place) {
+        return place.top() >= rect.top() &&
+               std::ranges::none_of(boxes, [&](const auto& box) { return box.second.intersects(place); });
+    };
+
     LabelRoom room(rect);
     std::vector<PlacedLabel> labels;
-    for (const DEFECT_RECORD& defect : defects) {
-        const QRect box = PlaceBox(defect.box, band, axes), seen = box & rect;
-        if (box.isEmpty()) continue;
-        const int width = GetLabelWidth(defect.number), last = rect.right() + 1 - width;
+    for (const auto& [number, box] : boxes) {
+        const QRect seen = box & rect;
+        const int width = GetLabelWidth(number), last = rect.right() + 1 - width;
         const bool showsRightOnly = box.left() < rect.left() && box.right() <= rect.right();
         const int x = std::max(std::min(showsRightOnly ? box.right() + 1 - width : box.left(), last), rect.left());
         const int y = std::min(box.top(), rect.bottom() + 1 - LabelSize);
-        labels.push_back({defect.number, {x, y, width, LabelSize}, false});
-        for (const int start : {x, std::min(seen.left(), last)}) {
-            QRect place(start, y, width, LabelSize);
+        const QRect corner(x, y, width, LabelSize), above = corner.translated(0, box.top() - 1 - LabelSize - y);
+        labels.push_back({number, corner, false});
+        for (QRect place :
+             {isFree(above) ? above : corner, corner, corner.translated(std::min(seen.left(), last) - x, 0)}) {
             if (!room.Take(place, seen.right())) continue;
-            labels.back() = {defect.number, place, true};
+            labels.back() = {number, place, true};
             break;
         }
     }

@@ -35,7 +35,7 @@ void PrintFirstPage(CPrinter& printer, const CReviewedScan& result) {
 
 // All of one size, as far as there are several: what is too high for a page is shrunk, and then each millimetre alike.
 void PrintStripPictures(CPrinter& printer, const CCTL_CScanCollection& strips, int lines) {
-    constexpr float Highest = 195;  // keeps room for the lines below the last one
+    constexpr float Highest = 191;  // keeps room for the lines below the last one
     const int perPage = printer.IsForWord() ? 1500 : 2032;
     QSize size;
     for (int first = 0; first < lines; first += perPage) {
@@ -45,6 +45,7 @@ void PrintStripPictures(CPrinter& printer, const CCTL_CScanCollection& strips, i
         picture.fill(Qt::white);
         QPainter(&picture).drawImage(0, 0, strip);
         printer.AddPageBreak();
+        PrintNotes(printer, {LangText(strips.GetLook().amplitude ? Text::AmplitudeShown : Text::DistanceShown)});
         const float shape = float(size.width()) / float(size.height());
         PrintPicture(printer, picture, std::min<float>(lines < perPage ? 150 : 170, Highest * shape));
     }

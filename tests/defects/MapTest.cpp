@@ -127,9 +127,21 @@ TEST(DefectMap, AHeldFingerScrollsAndACancelledDepthCanBeBegunAgain) {
     EXPECT_TRUE(host.marked == (std::vector<CellBox>{{100, 700, 0, 60, 0, 1}, {20, 32, 10, 18, 0, 15}}));
 }
 
+TEST(DefectMap, ALabelStandsAboveItsDefectUnlessItWouldCoverAnother) {
+    SampleDefects sample;
+    const DefectList defects{{{20, 30, 10, 14, 12, 14}, 1}, {{20, 30, 10, 14, 16, 18}, 2}};
+    MapHost host(sample.scan, Large);
+    const MapAxes& axes = host.map.GetAxes();
+    const std::vector<PlacedLabel> labels = PlaceLabels(defects, -1, Band::Side, axes);
+    const QRect upper = PlaceBox(defects.front().box, Band::Side, axes);
+    EXPECT_EQ(labels[0].place.bottomLeft(), upper.topLeft() - QPoint(0, 2)) << "above its frame";
+    EXPECT_EQ(labels[1].place.topLeft(), PlaceBox(defects.back().box, Band::Side, axes).topLeft());
+    EXPECT_TRUE(labels[0].isShown && labels[1].isShown);
+}
+
 TEST(DefectMap, LabelsThatFindNoRoomTakeTurnsAlsoForATapBesideThem) {
     SampleDefects sample;
-    constexpr CellBox Short{110, 114, 40, 46, 20, 26};
+    constexpr CellBox Short{110, 114, 40, 46, 0, 6};  // nor is there any above it
     const DefectList defects{{Short, 1}, {Short, 2}, {Short, 3}};
     MapHost host(sample.scan, Large);
     host.map.SetDefects(&defects);
