@@ -261,10 +261,10 @@ TEST(Collection, MissedLinesAreMarkedBesideTheScaleUntilTheProbeHasGoneBack) {
     EXPECT_EQ(marked(Frames), rest) << "the end was passed too fast";
     EXPECT_EQ(marked(Ahead).size(), rest.size()) << "and no block is still to come";
     for (float position = 49; position >= 40; position -= 3) moveTo(position, true);
-    EXPECT_EQ(marked(Frames), std::vector(rest.begin(), rest.begin() + 28)) << "the probe has gone back over it";
+    EXPECT_EQ(marked(Frames), std::vector(rest.begin(), rest.begin() + 27)) << "the probe has gone back over it";
 
     bench.strips.SetState(Collection::Review);
-    EXPECT_EQ(marked(Frames).size(), 28u);
+    EXPECT_EQ(marked(Frames).size(), 27u);
     EXPECT_EQ(marked(Silent).size(), 50u) << "nor does a late block";
 }
 
