@@ -1,12 +1,20 @@
 #include "bscan/BeamReadouts.h"
 
 #include "base/LDBReader.h"
+#include "report/Printer.h"
 #include "setup/ScanSetup.h"
 
 namespace {
 
 // Codes of CBaseMeasure::FormatReadout, all of gate A.
 enum ReadoutCode { Time = 1, SoundPath = 2, Depth = 5, SurfaceDistance = 6, Level = 7, Height = 8, LevelOverDac = 22 };
+
+// Behind the beam's angle, in the order that files keep: new ones come last.
+constexpr struct {
+    const char* name;
+    ReadoutCode code;
+} Listed[] = {{"T(A)", Time},  {"s(A)", SoundPath}, {"t(A)", Depth},        {"a(A)", SurfaceDistance},
+              {"V(A)", Level}, {"H(A)", Height},    {"VC(A)", LevelOverDac}};
 
 QString ReadoutText(const ScanSetup& setup, int line, ReadoutCode code) {
     // Stored scans carry a curve for each beam; a live set-up's own curve follows the current one.
@@ -76,8 +84,23 @@ LineReadouts MeasureBeam(ScanSetup& setup, int line, std::span<const int16_t> sa
 std::vector<QString> ListBeamReadouts(ScanSetup& setup, int line, std::span<const int16_t> samples, float angle) {
     setup.EvaluateAScan(samples.data(), static_cast<int>(samples.size()));
     std::vector<QString> texts{FormatNumber("%3.1f", angle) + LangText(Text::Degrees)};
-    for (const ReadoutCode code : {Time, SoundPath, Depth, SurfaceDistance, Level, Height})
-        texts.push_back(ReadoutText(setup, line, code));
-    if (setup.GetDacMode() == CPulrec::DacOn) texts.push_back(ReadoutText(setup, line, LevelOverDac));
+    const bool hasCurve = setup.GetDacMode() == CPulrec::DacOn;
+    for (const auto& [name, code] : Listed)
+        texts.push_back(code != LevelOverDac || hasCurve ? ReadoutText(setup, line, code) : QString());
+    while (texts.back().isEmpty()) texts.pop_back();
     return texts;
+}
+
+void PrintBeamReadouts(CPrinter& printer, std::span<const QString> values, bool gateOn, float fontSize) {
+    if (values.empty()) return;
+    printer.SetAlignment(PrintLeft);
+    printer.SetFontStyle(0);
+    printer.SetFontSize(fontSize);
+    const auto print = [&](const QString& name, const QString& value) {
+        printer.AddText(name + ": " + value);
+        printer.NewParagraph();
+    };
+    print(LangText(Text::Angle), values[0]);
+    for (size_t i = 1; gateOn && i < std::min(values.size(), std::size(Listed) + 1); ++i)
+        if (!values[i].isEmpty()) print(Listed[i - 1].name, values[i]);
 }

@@ -22,7 +22,7 @@ const int16_t* DacCurveOfBeam(const ScanSetup& setup, int line);
 
 // Both after TurnToBeam. `rsd`: the first value is the reduced surface distance, else the time of flight.
 LineReadouts MeasureBeam(ScanSetup& setup, int line, std::span<const int16_t> samples, float angle, bool rsd, bool vc);
-// Angle, T, s, t, a, V, H, and with a DAC also VC: as snapshots keep them.
+// As snapshots keep them: each has its place, also where an earlier one is empty, as VC is without a DAC.
 std::vector<QString> ListBeamReadouts(ScanSetup& setup, int line, std::span<const int16_t> samples, float angle);
-// That list with its names, one to a line; with the gate off only the angle.
+// That list with its names, one to a line, without empty ones; with the gate off only the angle.
 void PrintBeamReadouts(CPrinter& printer, std::span<const QString> values, bool gateOn, float fontSize);
