@@ -3,13 +3,25 @@
 #include <algorithm>
 #include <charconv>
 
+namespace {
+
+// What is left of a small negative number.
+bool IsNegativeZero(const QString& text) {
+    return text.contains(QLatin1String("-0")) &&
+           std::ranges::none_of(text, [](QChar sign) { return sign >= u'1' && sign <= u'9'; });
+}
+
+}  // namespace
+
 // Qt's own formatting knows no locale, unlike the C library's.
 QString FormatNumber(const char* format, double value) {
-    return QString::asprintf(format, value);
+    const QString text = QString::asprintf(format, value);
+    return IsNegativeZero(text) ? QString::asprintf(format, 0.0) : text;
 }
 
 QString FormatNumber(double value, int decimals) {
-    return QString::number(value, 'f', std::max(decimals, 0));
+    const QString text = QString::number(value, 'f', std::max(decimals, 0));
+    return IsNegativeZero(text) ? text.sliced(1) : text;
 }
 
 double ParseNumber(QStringView text) {

@@ -1,6 +1,7 @@
 #include "bscan/BScanMavAsmIncSec.h"
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "bscan/AsymmetricSection.h"
 #include "setup/ScanSetup.h"
 
@@ -71,7 +72,7 @@ void DrawLettering(const ScanSetup& setup, const AsymmetricSection& weld, const 
                         SectionNoteStyle(align, TextY::Top));
         const float thickness = setup.GetGeometry()->Get(WeldValue::Thickness, plate).value();
         outline.Text({x, frame.Y((west ? weld.west : weld.east).rootEdge.y()) + 10},
-                     TrimEndZeros(FormatNumber(setup.IsInch() ? "%4.3f" : "%3.1f", thickness)) + " " + UnitText(setup),
+                     FormatLength(thickness, setup.IsInch(), {1, 3}, EndZeros::Trimmed),
                      SectionNoteStyle(align, TextY::Baseline));
     }
     if (weld.probePos >= ZeroLabelFrom) distance(weld.FromProbe(0, 0), 0, TextX::Center);

@@ -1,13 +1,13 @@
 #include "bscan/BScanMavIncSector.h"
 
+#include "base/LengthText.h"
 #include "bscan/PlateSection.h"
 #include "setup/ScanSetup.h"
 
 namespace {
 
 void DrawThickness(const ScanSetup& setup, const PlateSection& plate, const SectionFrame& frame, Surface& outline) {
-    const QString text =
-        FormatNumber(setup.IsInch() ? "%4.3f " : "%3.1f ", setup.GetFocalLaw()->GetThickness()) + UnitText(setup);
+    const QString text = FormatLength(setup.GetFocalLaw()->GetThickness(), setup.IsInch(), {1, 3});
     outline.Text({frame.IsFlipped() ? 2 : frame.Image().width() - 2, frame.Y(-plate.thickness) + 10}, text,
                  SectionNoteStyle(frame.IsFlipped() ? TextX::Left : TextX::Right, TextY::Baseline));
 }

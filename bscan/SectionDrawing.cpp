@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogFonts.h"
 #include "ui/TextSize.h"
@@ -116,7 +117,7 @@ QString RulerNumber(const ScanSetup& setup, float length) {
 }
 
 QString UnitText(const ScanSetup& setup) {
-    return LangText(setup.IsInch() ? Text::Inches : Text::Millimetres);
+    return GetLengthUnit(setup.IsInch());
 }
 
 void DrawRulerTick(Surface& outline, QPoint foot) {

@@ -1,6 +1,7 @@
 #include "cscan/EndView.h"
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "cscan/LevelImage.h"
 #include "cscan/MapDrawing.h"
 #include "cscan/WeldOutline.h"
@@ -84,7 +85,7 @@ void CCTL_EndView::DrawFrame() {
     m_frame.Text({m_frame.Width() / 2, Pane.y() - 2}, LangText(Text::EndView), CaptionStyle(TextY::Bottom));
     m_labelled = HasScan();
     if (!m_labelled) return;
-    const auto format = [&](float length) { return FormatLength(length, m_setup->IsInch()); };
+    const auto format = [&](float length) { return FormatLength(length, m_setup->IsInch(), {}, EndZeros::Trimmed); };
     const CScanVolume& volume = *m_volume;
     DrawEndLabels(m_frame, Pane.x() - 13, Pane, format(volume.indexStart),
                   format(volume.indexStart + volume.indexExtent));

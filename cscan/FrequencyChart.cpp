@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "base/Numbers.h"
 #include "ui/TouchStyle.h"
 
@@ -56,7 +57,7 @@ FrequencyChart::FrequencyChart(const PolygonStatistics& values) : m_values(value
 }
 
 QString FrequencyChart::GetUnit() const {
-    return m_values.amplitude ? QStringLiteral("dB") : LangText(m_values.inch ? Text::Inches : Text::Millimetres);
+    return m_values.amplitude ? QStringLiteral("dB") : GetLengthUnit(m_values.inch);
 }
 
 // --- Places

@@ -1,6 +1,7 @@
 #include "cscan/MapDrawing.h"
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "base/Numbers.h"
 #include "cscan/MissedLine.h"
 #include "ui/DialogFonts.h"
@@ -22,11 +23,6 @@ QRect PlaceInBand(const QRect& band, const MapAxes& axes, int first, int end) {
 }  // namespace
 
 namespace mapstyle {
-
-QString FormatLength(float length, bool inch) {
-    const QString number = TrimEndZeros(FormatNumber(double(length), inch ? 2 : 1));
-    return (number == u"-0" ? QStringLiteral("0") : number) + u' ' + LangText(inch ? Text::Inches : Text::Millimetres);
-}
 
 TextStyle CaptionStyle(TextY y) {
     return {DialogBoldFont(), Black, TextX::Center, y};
@@ -75,7 +71,8 @@ void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch) {
                 CaptionStyle(captionAbove ? TextY::Bottom : TextY::Top));
     };
     const auto drawLabels = [&](const QRect& pane, float lower, float upper) {
-        DrawEndLabels(to, pane.x() - 12, pane, FormatLength(lower, inch), FormatLength(upper, inch));
+        DrawEndLabels(to, pane.x() - 12, pane, FormatLength(lower, inch, {}, EndZeros::Trimmed),
+                      FormatLength(upper, inch, {}, EndZeros::Trimmed));
     };
     if (axes.ShowsTop()) drawPane(axes.top, Text::TopView, axes.ShowsSide());
     if (axes.ShowsSide()) drawPane(axes.side, Text::SideView, false);

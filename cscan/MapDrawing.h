@@ -13,7 +13,6 @@ inline constexpr Pen CursorPen{Rgb(255, 0, 255)};  // also for the point of the 
 inline constexpr Pen DottedPen{Rgb(0, 0, 0), 1, PenStyle::Dot};
 inline constexpr std::array PointPens{Pen{Rgb(0, 255, 0), 2}, Pen{Rgb(255, 0, 0), 2}};  // first, second
 
-QString FormatLength(float length, bool inch);  // with its unit
 TextStyle CaptionStyle(TextY y);
 TextStyle EndLabelStyle(TextX x, double angle);
 

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "bscan/SettingsTables.h"
 #include "cscan/ScanRecord.h"
 #include "cscan/ScanVolume.h"
@@ -152,10 +153,7 @@ void PrintMarkCell(CPrinter& printer, int row, int column, float points, const Q
 void PrintMark(CPrinter& printer, const Mark& mark, const CScanGrid& grid, const StripNames& names, bool metric) {
     constexpr int StripsInColumn = 5;
     const bool hasWidth = HasWidth(mark, grid), hasDepth = HasDepth(mark, grid);
-    const auto number = [&](float value) { return FormatNumber(value, metric ? 1 : 2); };
-    const auto length = [&](float value) {
-        return number(value) + u' ' + LangText(metric ? Text::Millimetres : Text::Inches);
-    };
+    const auto length = [&](float value) { return FormatLength(value, !metric); };
     const auto line = [](Text name, const QString& value, bool isKnown = true) {
         return LangText(name) + ": " + (isKnown ? value : QString(NotMeasured));
     };

@@ -1,6 +1,7 @@
 #include "defects/DefectValues.h"
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "base/Numbers.h"
 
 namespace {
@@ -81,10 +82,6 @@ double GetShownArea(double area, bool inch) {
     return inch ? std::max(area, 0.001) : area / 100;
 }
 
-QString FormatBoxLength(double length, bool inch) {
-    return FormatNumber(length, inch ? 2 : 1);
-}
-
 QString DefectValues::GetTitle(int column) {
     constexpr std::array Titles{Text::NumberSign, Text::Status,       Text::Length,          Text::Width,
                                 Text::Area,       Text::MaxAmplitude, Text::AverageAmplitude};
@@ -96,7 +93,7 @@ QString DefectValues::GetUnit(int column) const {
     if (column <= ColumnStatus) return {};
     if (column == ColumnArea) return GetAreaUnit(m_inch);
     if (column == ColumnPeak || column == ColumnMean) return LangText(Text::Decibel);
-    return LangText(m_inch ? Text::Inches : Text::Millimetres);
+    return GetLengthUnit(m_inch);
 }
 
 double DefectValues::GetValue(const DEFECT_RECORD& defect, int column) const {
@@ -118,7 +115,7 @@ QString DefectValues::GetBareText(const DEFECT_RECORD& defect, int column) const
     const double value = GetValue(defect, column);
     if (column == ColumnArea) return TrimEndZeros(FormatNumber(value, m_inch ? 3 : 2));
     if (column == ColumnPeak || column == ColumnMean) return FormatNumber(value, 1);
-    return FormatBoxLength(value, m_inch);
+    return FormatNumber(value, m_inch ? 2 : 1);
 }
 
 QString DefectValues::GetText(const DEFECT_RECORD& defect, int column) const {

@@ -40,7 +40,6 @@ enum DefectColumn {
 
 QString GetAreaUnit(bool inch);
 double GetShownArea(double area, bool inch);  // cm², or in² and then never 0
-QString FormatBoxLength(double length, bool inch);
 
 class DefectValues {
  public:

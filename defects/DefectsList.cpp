@@ -2,8 +2,8 @@
 
 #include "base/AppState.h"
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "base/Messages.h"
-#include "base/Numbers.h"
 #include "cscan/StripList.h"
 #include "ui/Icons.h"
 #include "ui/MessageBox.h"
@@ -31,7 +31,7 @@ QString TextOf(const Mark& mark, const CScanGrid& grid, int column, bool inch) {
     if (!value) return NotMeasured;
     if (column == Number) return QString::number(mark.number);
     if (column == Area) return FormatMarkArea(GetShownArea(*value, inch), inch) + u' ' + GetAreaUnit(inch);
-    return FormatBoxLength(*value, inch) + u' ' + LangText(inch ? Text::Inches : Text::Millimetres);
+    return FormatLength(*value, inch);
 }
 
 int GetUpperHeight() {

@@ -1,6 +1,7 @@
 #include "postproc/MapTexts.h"
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "cscan/CScan.h"
 #include "postproc/ReviewValues.h"
 #include "setup/ScanSetup.h"
@@ -8,7 +9,7 @@
 namespace {
 
 QString Equation(const QString& name, const ScanSetup& setup, float length) {
-    return name + QStringLiteral(" = ") + FormatReviewLength(setup, length);
+    return name + QStringLiteral(" = ") + FormatLength(length, setup.IsInch());
 }
 
 }  // namespace
@@ -33,7 +34,7 @@ QString DescribeMapFilter(const ScanSetup& setup, const CCTLT_CScan& map) {
     const auto depth = [&](float value) { return TrimEndZeros(FormatNumber(value, setup.IsMetric() ? 1 : 2)); };
     return FormatLevel(setup, map.GetDacNormalize(), map.GetColors().GetFilterLevel()).remove(u' ') +
            QStringLiteral(" / ") + depth(map.GetDepthWindowStart()) + u':' + depth(map.GetDepthWindowEnd()) +
-           LangText(setup.IsMetric() ? Text::Millimetres : Text::Inches);
+           GetLengthUnit(setup.IsInch());
 }
 
 std::optional<ProfileTexts> DescribeProfile(const ScanSetup& setup, const ProfileSettings& profile) {

@@ -1,12 +1,13 @@
 #include "postproc/MarkerTexts.h"
 
-#include "postproc/ReviewValues.h"
+#include "base/LengthText.h"
+#include "setup/ScanSetup.h"
 
 MarkerTexts MarkerTexts::Of(const CCTLT_BScan& view, MarkerPair pair) {
     const ScanSnapshotRecord::Marker &green = view.GetMarkers()[2 * pair], &red = view.GetMarkers()[2 * pair + 1];
     const auto text = [&](bool set, const QString& name, float value) {
         return set ? name.arg(QChar(pair == ThicknessPair ? u'D' : u'X')) + QStringLiteral(" = ") +
-                         FormatReviewLength(*view.GetSetup(), value)
+                         FormatLength(value, view.GetSetup()->IsInch())
                    : QString();
     };
     return {text(green.set, QStringLiteral("%1g"), green.position), text(red.set, QStringLiteral("%1r"), red.position),

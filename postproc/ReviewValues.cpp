@@ -5,11 +5,6 @@
 #include "setup/ColorRepresentation.h"
 #include "setup/ScanSetup.h"
 
-QString FormatReviewLength(const ScanSetup& setup, float length) {
-    return setup.IsMetric() ? FormatNumber("%3.1f ", length) + LangText(Text::Millimetres)
-                            : FormatNumber("%4.2f ", length) + LangText(Text::Inches);
-}
-
 QString FormatLevel(const ScanSetup& setup, bool dac, int level) {
     const double decibels = setup.GetColorRepresentation()->GetLimits(dac).DecibelAt(level / double{FilterOff});
     return FormatNumber("%2.1f ", decibels) + LangText(Text::Decibel);

@@ -5,7 +5,6 @@
 
 class ScanSetup;
 
-QString FormatReviewLength(const ScanSetup& setup, float length);        // "12.3 mm", "0.48 in"
 QString FormatLevel(const ScanSetup& setup, bool dac, int level);        // "12.5 dB"
 QString FormatFilterLevel(const ScanSetup& setup, bool dac, int level);  // the same, but "OFF" for FilterOff
 

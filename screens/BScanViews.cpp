@@ -1,7 +1,7 @@
 #include "screens/BScanViews.h"
 
 #include "ascan/AScanPainter.h"
-#include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "base/Numbers.h"
 #include "bscan/BScanMakers.h"
 #include "cscan/CScanCollection.h"
@@ -239,7 +239,6 @@ bool BScanViews::OnMessage(int message, WParam wParam, LParam lParam) {
 }
 
 QString FormatScanPosition(char letter, float millimetres, bool inch) {
-    const QString number = inch ? QString::number(RoundHalfAway(millimetres / 0.254) / 100.0, 'f', 2)
-                                : QString::number(RoundHalfAway(millimetres));
-    return QStringLiteral("%1 = %2 %3").arg(QChar(letter), number, LangText(inch ? Text::Inches : Text::Millimetres));
+    const double shown = inch ? RoundHalfAway(millimetres / 0.254) / 100.0 : RoundHalfAway(millimetres);
+    return QChar(letter) + QStringLiteral(" = ") + FormatLength(shown, inch, {0, 2});
 }

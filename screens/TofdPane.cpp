@@ -1,6 +1,7 @@
 #include "screens/TofdPane.h"
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "base/Messages.h"
 #include "link/AcquisitionHub.h"
 #include "report/ReportParts.h"
@@ -42,8 +43,7 @@ void PrintSettings(CPrinter& printer, const CTofd& record) {
         return lines;
     };
     const bool inch = record.texts[T::UnitText] == LangText(Text::Inches);
-    const QString base = LangText(Text::Base) + u'=' +
-                         FormatQuantity(record.base, inch ? 2 : 1, inch ? Text::Inches : Text::Millimetres);
+    const QString base = LangText(Text::Base) + u'=' + FormatLength(record.base, inch, {}, EndZeros::Trimmed);
     const QStringList band = record.filter != 0 ? texts({T::FrequencyMinText, T::FrequencyMaxText}) : QStringList();
     printer.BeginTable({40, 40, 40}, {20, 20, 20});
     PrintCell(printer, 0, 0, LangText(Text::BasicsPage), texts({T::GainText, T::USVelocityText}));

@@ -1,6 +1,7 @@
 #include "settings/EncTest.h"
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "base/Numbers.h"
 #include "ui/DialogKeys.h"
 
@@ -55,9 +56,8 @@ ControlColors CDLG_EncTest::OnCtlColor(const CWnd& control) {
 }
 
 void CDLG_EncTest::OnEncoderValues(const INCOMING_DATA& record) {
-    const QString text =
-        IsInch() ? FormatNumber("%5.3f ", record.encoderPosition / float(MillimetresPerInch)) + LangText(Text::Inches)
-                 : FormatNumber("%3.1f ", record.encoderPosition) + LangText(Text::Millimetres);
+    const float unit = IsInch() ? float(MillimetresPerInch) : 1;
+    const QString text = FormatLength(record.encoderPosition / unit, IsInch(), {1, 3});
     if (text != m_value.GetText()) m_value.SetText(text);
 }
 

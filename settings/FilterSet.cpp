@@ -1,6 +1,7 @@
 #include "settings/FilterSet.h"
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "base/Numbers.h"
 #include "setup/ColorRepresentation.h"
 #include "setup/ScanSetup.h"
@@ -90,10 +91,6 @@ QString CDLG_FilterSet::FormatDepth(double depth) const {
     return FormatNumber(depth, m_setup.IsInch() ? 2 : 1);
 }
 
-QString CDLG_FilterSet::GetDepthUnit() const {
-    return LangText(m_setup.IsInch() ? Text::Inches : Text::Millimetres);
-}
-
 void CDLG_FilterSet::DrawBar(const FilterScale& scale) {
     m_picture.FrameRect(m_picture.Rect(), {Rgb(105, 105, 105)});
     m_picture.FillRect(Bar, Rgb(0, 0, 0));
@@ -118,7 +115,7 @@ void CDLG_FilterSet::DrawScales(const FilterScale& scale) {
         m_picture.Text({x - 8, 148}, FormatNumber(DecibelAt(share), 1), style);
     }
     style.font = TouchStyle::Font(12);
-    m_picture.Text({257, 5}, GetDepthUnit(), style);
+    m_picture.Text({257, 5}, GetLengthUnit(m_setup.IsInch()), style);
     m_picture.Text({257, 165}, LangText(Text::Decibel), style);
 }
 
@@ -153,7 +150,7 @@ void CDLG_FilterSet::ShowMarkers() {
     const MapFilter filter = GetFilter();
     const QString texts[] = {
         FormatNumber(DecibelAt(double(filter.level) / FilterOff), 1) + u' ' + LangText(Text::Decibel),
-        FormatDepth(filter.top) + u' ' + GetDepthUnit(), FormatDepth(filter.bottom) + u' ' + GetDepthUnit()};
+        FormatLength(filter.top, m_setup.IsInch()), FormatLength(filter.bottom, m_setup.IsInch())};
     for (const Marker marker : FilterMarkers::All)
         if (m_values[marker].GetText() != texts[marker]) m_values[marker].SetText(texts[marker]);
     Invalidate((UpperGrips | LowerGrips).translated(Origin));

@@ -51,7 +51,6 @@ class CDLG_FilterSet : public CDialogNC {
 
     double DecibelAt(double share) const;  // 0 the strongest level, 1 the weakest
     QString FormatDepth(double depth) const;
-    QString GetDepthUnit() const;
     void DrawBar(const FilterScale& scale);
     void DrawScales(const FilterScale& scale);
     void DrawMarker(QPainter& painter, Marker marker) const;

@@ -1,6 +1,7 @@
 #include "settings/PulrecReport.h"
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
 #include "settings/PulrecRules.h"
@@ -100,10 +101,7 @@ Group DescribeDac(const ScanSetup& setup) {
 Group DescribeGeometry(const ScanSetup& setup) {
     const CBaseFocalLaw2D& law = *setup.GetFocalLaw();
     const auto line = [](Text name, const QString& value) { return LangText(name) + QStringLiteral(": ") + value; };
-    const auto length = [&](float value) {
-        return FormatNumber(value, setup.IsMetric() ? 1 : 2) + u' ' +
-               LangText(setup.IsMetric() ? Text::Millimetres : Text::Inches);
-    };
+    const auto length = [&](float value) { return FormatLength(value, setup.IsInch()); };
     Group group{Text::Geometry,
                 {},
                 {line(Text::EmitterSkipNumber, FormatNumber(law.GetSkip(Emitting), 1)),

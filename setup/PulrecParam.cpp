@@ -18,10 +18,8 @@ namespace {
 
 constexpr float MmPerInch = float(MillimetresPerInch);
 
-// Without final zeros, and without the sign of a negative value that rounds to 0.
 QString ShortNumber(float value, int decimals) {
-    const QString text = TrimEndZeros(FormatNumber(static_cast<double>(value), decimals));
-    return text == QLatin1String("-0") ? QStringLiteral("0") : text;
+    return TrimEndZeros(FormatNumber(static_cast<double>(value), decimals));
 }
 
 // On the grid of the finest decimal that is shown. Errors of the floats must not add up: five steps of 0.1 down from

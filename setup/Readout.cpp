@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "base/Numbers.h"
 #include "setup/ReadoutChoice.h"
 
@@ -31,7 +32,7 @@ Kind KindOf(int code) {
 }
 
 Readout WithUnit(float value, int decimals, Text unit) {
-    return {value, FormatNumber(static_cast<double>(value), decimals) + QLatin1Char(' ') + LangText(unit)};
+    return {value, FormatNumber(static_cast<double>(value), decimals) + u' ' + LangText(unit)};
 }
 
 // Modes that look at tops fall back to the flank where the top is cut off.
@@ -76,7 +77,7 @@ Readout FormatPosition(Kind kind, const ReadoutSource& source) {
     if (kind.gate == Difference) value -= ValueAt(from.position, kind, source);
     if (kind.quantity == Quantity::Time || kind.quantity == Quantity::TotalTime)
         return WithUnit(value, 2, Text::Microseconds);
-    return WithUnit(value, source.lengthDecimals, source.inch ? Text::Inches : Text::Millimetres);
+    return {value, FormatLength(value, source.inch, {source.lengthDecimals, source.lengthDecimals})};
 }
 
 float CurveHeightAt(float position, std::span<const int16_t> curve) {

@@ -76,7 +76,7 @@ std::vector<std::pair<double, QString>> ListTicks(const TofdAxes& axes, int firs
     const double first = std::ceil(axes.PositionAt(firstColumn) / step) * step;
     std::vector<std::pair<double, QString>> ticks;
     for (int i = 0; i <= lastColumn - firstColumn && first + i * step <= axes.PositionAt(lastColumn); ++i)
-        ticks.emplace_back(first + i * step, TrimEndZeros(FormatNumber(first + i * step + 0.0, 1)));
+        ticks.emplace_back(first + i * step, TrimEndZeros(FormatNumber(first + i * step, 1)));
     return ticks;
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "setup/ScanSetup.h"
 #include "tofd/TofdTexts.h"
 
@@ -39,6 +40,6 @@ QString DescribeTofdDoubt(const TofdPart& part, double base, bool inch) {
     if (!part.TellsDepths(base)) return LangText(Text::TofdDepthsUnknown);
     const double doubtful = part.GetDoubtfulDepth(base), step = inch ? 0.05 : 1;
     if (!(doubtful > 0)) return {};
-    const QString depth = FormatQuantity(std::ceil(doubtful / step) * step, 2, inch ? Text::Inches : Text::Millimetres);
+    const QString depth = FormatLength(std::ceil(doubtful / step) * step, inch, {2, 2}, EndZeros::Trimmed);
     return LangText(Text::TofdDepthsDoubtful).arg(depth);
 }

@@ -1,6 +1,7 @@
 #include "tofd/TofdReports.h"
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "report/ReportParts.h"
 #include "tofd/MeasDlg.h"
 #include "tofd/TOFDPPCtrl.h"
@@ -136,7 +137,7 @@ void BuildStripReport(CPrinter& printer, CTOFDPPCtrl& view) {
     const TofdProcessor& processor = view.GetProcessor();
     const TofdTexts texts(processor);
     const QString scanLength =
-        FormatQuantity(processor.GetAxes().scanLength, processor.GetData().inch ? 1 : 0, texts.LengthUnit());
+        FormatLength(processor.GetAxes().scanLength, processor.GetData().inch, {0, 1}, EndZeros::Trimmed);
     BeginAnalysisReport(printer, view, false, ProductTitle());
     AddLines(printer, {{}, LangText(Text::ScanParameters), {}}, PrintLeft, FontBold | FontUnderlined, 10);
     AddLines(printer, {LangText(Text::ScanLength) + ": " + scanLength, texts.BaseLine()}, PrintLeft, FontRegular, 10);

@@ -15,8 +15,7 @@ QString Time(double microseconds, int decimals = 2) {
 }  // namespace
 
 QString FormatQuantity(double value, int decimals, Text unit) {
-    const QString number = TrimEndZeros(FormatNumber(value, decimals));
-    return (number == u"-0" ? QStringLiteral("0") : number) + u' ' + LangText(unit);
+    return TrimEndZeros(FormatNumber(value, decimals)) + u' ' + LangText(unit);
 }
 
 QString TofdTexts::Row(int row, int timeDecimals) const {

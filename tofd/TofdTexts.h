@@ -4,6 +4,7 @@
 
 #include <QStringList>
 
+#include "base/LengthText.h"
 #include "base/Texts.h"
 #include "tofd/TofdProcessor.h"
 
@@ -13,8 +14,7 @@ class TofdTexts {
  public:
     explicit TofdTexts(const TofdProcessor& processor) : m_processor(processor), m_axes(processor.GetAxes()) {}
 
-    Text LengthUnit() const { return IsInch() ? Text::Inches : Text::Millimetres; }
-    QString Length(double length) const { return FormatQuantity(length, IsInch() ? 2 : 1, LengthUnit()); }
+    QString Length(double length) const { return FormatLength(length, IsInch(), {}, EndZeros::Trimmed); }
     QString Position(int column) const { return Length(m_axes.PositionAt(column)); }
     QString PositionLine(int column) const { return QStringLiteral("L = ") + Position(column); }
     QString Row(int row, int timeDecimals = 2) const;  // its time, on the depth image its depth

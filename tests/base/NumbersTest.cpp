@@ -3,6 +3,7 @@
 #include <QLocale>
 #include <clocale>
 
+#include "base/LengthText.h"
 #include "base/Numbers.h"
 
 TEST(Numbers, RoundsHalvesAwayFromZero) {
@@ -31,6 +32,11 @@ TEST(Numbers, TextsDoNotFollowTheSystemsLanguage) {
     EXPECT_EQ(FormatNumber("%3.1f", 12345.678), "12345.7");
     EXPECT_EQ(FormatNumber("%6.2f mm", -1.5), " -1.50 mm");
     EXPECT_EQ(FormatNumber(0.126, 2), "0.13");
+    EXPECT_EQ(FormatNumber("%5.1f mm", -0.04), "  0.0 mm");
+    EXPECT_EQ(FormatNumber("%.2f", -0.04), "-0.04");
+    EXPECT_EQ(FormatNumber(-0.04, 1), "0.0");
+    EXPECT_EQ(FormatNumber(-0.06, 1), "-0.1");
+    EXPECT_EQ(FormatNumber(-20, 0), "-20");
     const std::pair<const char*, double> numbers[] = {
         {"1.5", 1.5}, {" +2.25 mm", 2.25}, {"-.5", -0.5}, {"1,5", 1}, {"1e2", 100}, {"", 0}, {"mm", 0}, {"nan", 0}};
     for (const auto& [text, value] : numbers) EXPECT_EQ(ParseNumber(QString(text)), value) << text;
@@ -47,4 +53,12 @@ TEST(Numbers, TrimsEndZeros) {
         {"10", "10"},           {"10.0", "10"}, {"0.50", "0.5"},       {"100.", "100"},
         {"0.50 mm", "0.50 mm"}, {"0.00", "0"},  {"-10.050", "-10.05"}, {"", ""}};
     for (const auto& [text, trimmed] : cases) EXPECT_EQ(TrimEndZeros(text), trimmed) << text;
+}
+
+TEST(Numbers, ALengthHasItsUnit) {
+    EXPECT_EQ(FormatLength(12.5, false), "12.5 mm");
+    EXPECT_EQ(FormatLength(0.5, true), "0.50 in");
+    EXPECT_EQ(FormatLength(0.5, true, {1, 3}, EndZeros::Trimmed), "0.5 in");
+    EXPECT_EQ(FormatLength(-0.04, false, {}, EndZeros::Trimmed), "0 mm");
+    EXPECT_EQ(FormatLength(120, false, {0, 2}, EndZeros::Trimmed), "120 mm");
 }
