@@ -130,6 +130,7 @@ TEST(BScanView, ATapPicksTheBeamAndATapOnWhiteLetsItGo) {
     const QStringList lines = BodyLines(printer);
     EXPECT_EQ(lines.first(), "Angle: 48.0°");
     EXPECT_TRUE(lines.contains("t(A): " + bench.readout.GetValues()[2]));
+    EXPECT_TRUE(lines.last().startsWith("H(A): ")) << "VC has its place only with a DAC";
 
     bench.Drag({3, 3}, {3, 3});
     EXPECT_FALSE(bench.view->GetSelectedLine());
