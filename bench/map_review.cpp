@@ -25,8 +25,8 @@ void OtherPalette(benchmark::State& state) {
     bench.ChooseFlaw();
     int palette = 0;
     for (auto _ : state) {
-        bench.Get<CComboBox>(CDLGT_CScanPP::IdColoring).Select(++palette % PaletteTypeCount);
-        bench.review->SendCommand(CDLGT_CScanPP::IdColoring, CmdSelectionChanged);
+        bench.Get<CComboBox>(CDLG_MapReview::IdColoring).Select(++palette % PaletteTypeCount);
+        bench.review->SendCommand(CDLG_MapReview::IdColoring, CmdSelectionChanged);
         benchmark::DoNotOptimize(bench.review->Render());
     }
 }

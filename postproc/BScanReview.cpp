@@ -43,10 +43,10 @@ ReviewFiles::Kind FileKindOf(const ScanSetup& setup) {
 }  // namespace
 
 OwnedWindow<CBaseDialog> MakeBScanReview(const QString& path) {
-    return MakeWindow<CDLGT_BScanPP>(path);
+    return MakeWindow<CDLG_BScanReview>(path);
 }
 
-CDLGT_BScanPP::CDLGT_BScanPP(const QString& path)
+CDLG_BScanReview::CDLG_BScanReview(const QString& path)
     : CReviewWindow(GetTemplate()),
       m_setup(MakeSetupFor(path)),
       m_small(IsSmallScreenMode()),
@@ -55,13 +55,13 @@ CDLGT_BScanPP::CDLGT_BScanPP(const QString& path)
     m_palette.apply = [this](bool) { ApplyColors(); };
 }
 
-CDLGT_BScanPP::~CDLGT_BScanPP() {
+CDLG_BScanReview::~CDLG_BScanReview() {
     DestroyWindow();
 }
 
 // --- Opening and closing
 
-bool CDLGT_BScanPP::OnInitDialog() {
+bool CDLG_BScanReview::OnInitDialog() {
     OpenAsReview({GetLayoutWidth(), GetLayoutHeight()});
     DressControls();
     MakeMenu();
@@ -76,7 +76,7 @@ bool CDLGT_BScanPP::OnInitDialog() {
     return false;
 }
 
-void CDLGT_BScanPP::ConnectView() {
+void CDLG_BScanReview::ConnectView() {
     m_view->AttachScan(m_setup.get(), 1, true, false);
     m_view->SetAScanPainter(&m_aScan);
     m_view->SetMeasDisp(&m_readouts);
@@ -85,12 +85,12 @@ void CDLGT_BScanPP::ConnectView() {
         m_view->SetPaintMode(settings->Dword(PaintSetting, m_view->GetPaintMode()) != 0);
 }
 
-bool CDLGT_BScanPP::MayLeave(bool withCancel) {
+bool CDLG_BScanReview::MayLeave(bool withCancel) {
     const auto save = [this] { return AskAndSave(); };
     return !m_snapshotsChanged || MayLeaveUnsaved(this, Text::AskSaveSnapshots, save, withCancel);
 }
 
-void CDLGT_BScanPP::OnDestroy() {
+void CDLG_BScanReview::OnDestroy() {
     m_listening = false;
     m_palette.SaveTouched();
     if (m_chosenPaint) Registry::Create(m_setup->GetBaseRegistryKey()).WriteDword(PaintSetting, *m_chosenPaint);
@@ -101,7 +101,7 @@ void CDLGT_BScanPP::OnDestroy() {
 
 // --- Files
 
-bool CDLGT_BScanPP::LoadFile(const QString& path) {
+bool CDLG_BScanReview::LoadFile(const QString& path) {
     EndTool();
     m_palette.SaveTouched();  // before the file's colours replace the choice
     FileResult result = FileResult::Done;
@@ -121,7 +121,7 @@ bool CDLGT_BScanPP::LoadFile(const QString& path) {
     return true;
 }
 
-void CDLGT_BScanPP::ShowLoadedScan() {
+void CDLG_BScanReview::ShowLoadedScan() {
     ResetUnusedValues(*m_setup);
     PrepareReview(*m_view);
     m_view->SetReferenceGain(m_setup->GetPulrec()->GetValue(CPulrec::Gain));
@@ -141,7 +141,7 @@ void CDLGT_BScanPP::ShowLoadedScan() {
     ShowTitle(LangText(Text::SectorScan), m_setup->GetName(true));
 }
 
-void CDLGT_BScanPP::BindParams() {
+void CDLG_BScanReview::BindParams() {
     m_binding.setup = m_setup.get();
     m_binding.SetControlCount(ParamCount);
     m_binding.SetPages(1, ParamCount, ParamIds);
@@ -149,7 +149,7 @@ void CDLGT_BScanPP::BindParams() {
     m_setup->GetPulrec()->SetNotifyWindow(Handle());
 }
 
-bool CDLGT_BScanPP::SaveFile(const QString& path) {
+bool CDLG_BScanReview::SaveFile(const QString& path) {
     EndTool();
     const ScanSnapshotRecord shown = CaptureView();
     if (!CheckSaved(this, m_view->SaveToFile(path, m_view->GetReferenceGain(), &shown))) return false;
@@ -159,36 +159,36 @@ bool CDLGT_BScanPP::SaveFile(const QString& path) {
     return true;
 }
 
-void CDLGT_BScanPP::AskAndOpen() {
+void CDLG_BScanReview::AskAndOpen() {
     const WindowHandle window = Handle();
     if (!MayLeave(true) || !window.IsWindow()) return;
     if (const QString path = m_files.AskToOpen(*this, FileKindOf(*m_setup)); !path.isEmpty()) LoadFile(path);
 }
 
-bool CDLGT_BScanPP::AskAndSave() {
+bool CDLG_BScanReview::AskAndSave() {
     const QString path = m_files.AskToSave(*this, FileKindOf(*m_setup));
     return !path.isEmpty() && SaveFile(path);
 }
 
 // --- Snapshots
 
-ScanSnapshotRecord CDLGT_BScanPP::CaptureView() {
+ScanSnapshotRecord CDLG_BScanReview::CaptureView() {
     return m_view->CaptureSnapshot(m_markerTexts[WidthPair].ToList(), m_markerTexts[ThicknessPair].ToList());
 }
 
-void CDLGT_BScanPP::AddSnapshot() {
+void CDLG_BScanReview::AddSnapshot() {
     EndTool();  // a marker that still follows the pointer is no measurement
     m_snapshotsChanged |= m_view->AddSnapshot(m_markerTexts[WidthPair].ToList(), m_markerTexts[ThicknessPair].ToList());
     ShowSnapshotMenu();
 }
 
-void CDLGT_BScanPP::DeleteSnapshot(int index) {
+void CDLG_BScanReview::DeleteSnapshot(int index) {
     m_snapshotsChanged |= m_view->DeleteSnapshot(index);
     ShowSnapshotMenu();
 }
 
 // Without a record the controls follow the view as it is.
-void CDLGT_BScanPP::RestoreView(const ScanSnapshotRecord* record) {
+void CDLG_BScanReview::RestoreView(const ScanSnapshotRecord* record) {
     EndTool();
     const QScopedValueRollback quiet(m_listening, false);
     const WaitCursor wait;
@@ -215,16 +215,16 @@ void CDLGT_BScanPP::RestoreView(const ScanSnapshotRecord* record) {
 
 // --- Reports
 
-void CDLGT_BScanPP::Print(CPrinter& printer, bool all) {
+void CDLG_BScanReview::Print(CPrinter& printer, bool all) {
     EndTool();
     PrintBScanReport(printer, *m_view, CaptureView(), all);
 }
 
-void CDLGT_BScanPP::PrintMaps(ReportQuestion* ask, bool all) {
+void CDLG_BScanReview::PrintMaps(ReportQuestion* ask, bool all) {
     PrintReport(*this, ask, [&](CPrinter& printer) { Print(printer, all); });
 }
 
-void CDLGT_BScanPP::AskAndPrint() {
+void CDLG_BScanReview::AskAndPrint() {
     CDLG_PPPrintSel question(CDLG_PPPrintSel::MapOrAll, this);
     DoModalOverGrayScreen(this, question);
     if (question.GetChoice()) PrintMaps(AskForPrinter, question.GetChoice() == CDLG_PPPrintSel::Second);
@@ -232,7 +232,7 @@ void CDLGT_BScanPP::AskAndPrint() {
 
 // --- Input
 
-void CDLGT_BScanPP::OnCommand(int id, int code, CWnd* control) {
+void CDLG_BScanReview::OnCommand(int id, int code, CWnd* control) {
     if (code == CmdFocusGot && (id == IdColoring || id == IdSkipFilter)) {
         m_keys.Deselect();  // the arrow keys are the list's now
         SetCaptureArrowKeys(false);
@@ -246,7 +246,7 @@ void CDLGT_BScanPP::OnCommand(int id, int code, CWnd* control) {
     }
 }
 
-bool CDLGT_BScanPP::RunCommand(int id) {
+bool CDLG_BScanReview::RunCommand(int id) {
     const auto describe = [&] { return DescribeSetup(*m_setup, m_setup->GetName(false), m_view->GetMarkedBeam()); };
     const CommandAction actions[] = {
         {CmdOpen, [&] { AskAndOpen(); }},
@@ -276,7 +276,7 @@ bool CDLGT_BScanPP::RunCommand(int id) {
     return RunAction(actions, id);
 }
 
-void CDLGT_BScanPP::OnKey(int key) {
+void CDLG_BScanReview::OnKey(int key) {
     if (key < KeyCodeF1 + ParamCount) SetCaptureArrowKeys(true);
     if (m_keys.OnMessage(WMU_KEY, key)) return;
     if (key == KeyCodeOpen) return AskAndOpen();
@@ -285,7 +285,7 @@ void CDLGT_BScanPP::OnKey(int key) {
     if (key == KeyCodeEscape) m_view->IsFullView() ? m_view->ToggleFullView() : Exit();
 }
 
-void CDLGT_BScanPP::OnParamChanged(int id) {
+void CDLG_BScanReview::OnParamChanged(int id) {
     if (!m_listening) return;
     if (id == ParamId::Gain)
         m_view->ApplySoftwareGain(m_view->GetReferenceGain());
@@ -293,7 +293,7 @@ void CDLGT_BScanPP::OnParamChanged(int id) {
         m_view->RenderAllLines();
 }
 
-LResult CDLGT_BScanPP::OnMessage(int message, WParam first, LParam second) {
+LResult CDLG_BScanReview::OnMessage(int message, WParam first, LParam second) {
     switch (message) {
         case WMU_PARAM_SELECTED:
             m_keys.Select(first);

@@ -18,7 +18,7 @@
 #include "ui/ParamKeys.h"
 #include "ui/ParamPageBinding.h"
 
-class CDLGT_BScanPP : public CReviewWindow {
+class CDLG_BScanReview : public CReviewWindow {
  public:
     static constexpr int ParamCount = 5;  // gain and gate A
 
@@ -78,8 +78,8 @@ class CDLGT_BScanPP : public CReviewWindow {
     };
     enum Page { AScanPage, BScanPage };  // of the small screen's right panel
 
-    explicit CDLGT_BScanPP(const QString& path);  // its extension tells the technique
-    ~CDLGT_BScanPP() override;
+    explicit CDLG_BScanReview(const QString& path);  // its extension tells the technique
+    ~CDLG_BScanReview() override;
 
     // Both tell a failure themselves, and leave all as it was then.
     bool LoadFile(const QString& path);

@@ -8,8 +8,8 @@
 
 namespace {
 
-using enum CDLGT_BScanPP::ControlId;
-using enum CDLGT_BScanPP::Command;
+using enum CDLG_BScanReview::ControlId;
+using enum CDLG_BScanReview::Command;
 constexpr ControlKind Custom = ControlKind::Custom, Label = ControlKind::Text, Field = ControlKind::TextCentered,
                       Frame = ControlKind::GroupBox, List = ControlKind::ComboBox, Check = ControlKind::CheckBox,
                       Button = ControlKind::Button;
@@ -80,7 +80,7 @@ bool IsValueField(int id) {
 
 }  // namespace
 
-const DialogTemplate& CDLGT_BScanPP::GetTemplate() {
+const DialogTemplate& CDLG_BScanReview::GetTemplate() {
     static const std::vector<DialogItem> items = [] {
         std::vector<DialogItem> all{{IdView, Custom}};
         for (const Control& control : Controls) all.push_back({control.id, control.kind});
@@ -90,7 +90,7 @@ const DialogTemplate& CDLGT_BScanPP::GetTemplate() {
     return dialog;
 }
 
-void CDLGT_BScanPP::DoDataExchange() {
+void CDLG_BScanReview::DoDataExchange() {
     const std::pair<int, CWnd*> controls[] = {
         {IdView, m_view.get()},      {IdMenu, &m_menu},         {IdAScan, &m_aScan},          {IdReadouts, &m_readouts},
         {IdFilterBar, &m_filterBar}, {IdCoupling, &m_coupling}, {IdFlank, &m_flank},          {IdDac, &m_dac},
@@ -100,7 +100,7 @@ void CDLGT_BScanPP::DoDataExchange() {
     for (int i = 0; i < std::ssize(m_zoom); ++i) Bind(IdZoom1 + i, m_zoom[i]);
 }
 
-void CDLGT_BScanPP::DressControls() {
+void CDLG_BScanReview::DressControls() {
     for (const Control& control : Controls) {
         CWnd& window = *GetChild(control.id);
         if (control.text) window.SetText(LangText(*control.text));
@@ -116,18 +116,18 @@ void CDLGT_BScanPP::DressControls() {
     m_pages.SetSelected(BScanPage);
 }
 
-ControlColors CDLGT_BScanPP::OnCtlColor(const CWnd& control) {
+ControlColors CDLG_BScanReview::OnCtlColor(const CWnd& control) {
     if (IsValueField(control.GetId())) return {Rgb(255, 255, 0), Rgb(0, 0, 0)};
     return CReviewWindow::OnCtlColor(control);
 }
 
 // --- Places
 
-void CDLGT_BScanPP::OnSize(int, int) {
+void CDLG_BScanReview::OnSize(int, int) {
     if (m_view->GetSetup()) PlaceControls();
 }
 
-void CDLGT_BScanPP::PlaceControls() {
+void CDLG_BScanReview::PlaceControls() {
     const QRect client = ClientRect();
     for (const Control& control : Controls)
         MoveItem(control.id, m_small ? PlaceOnSmall(control.small, client.width()) : control.large);
@@ -138,7 +138,7 @@ void CDLGT_BScanPP::PlaceControls() {
     LatchZoom(IdZoom1, 1);
 }
 
-void CDLGT_BScanPP::ShowControls() {
+void CDLG_BScanReview::ShowControls() {
     const auto applies = [&](int id) {
         if (id == IdFilterBar) return m_filterBarUp;
         if (id == IdReadouts) return m_small || !m_filterBarUp;
@@ -152,7 +152,7 @@ void CDLGT_BScanPP::ShowControls() {
         ShowItem(control.id, !m_view->IsFullView() && applies(control.id) && !(m_small && (control.rules & hidden)));
 }
 
-void CDLGT_BScanPP::ToggleFullView() {
+void CDLG_BScanReview::ToggleFullView() {
     FillScreen(m_view->IsFullView());
     PlaceControls();
     ShowControls();
@@ -160,7 +160,7 @@ void CDLGT_BScanPP::ToggleFullView() {
 
 // --- Menu
 
-void CDLGT_BScanPP::MakeMenu() {
+void CDLG_BScanReview::MakeMenu() {
     using Row = CReviewMenu::Row;
     std::vector<Row> rows{{0, 0, Text::File}, {1, CmdOpen, Text::Open}, {1, CmdSave, Text::Save},
                           Row::Separator(1),  {1, 0, Text::Snapshots},  {2, CmdAddSnapshot, Text::AddSnapshot}};
@@ -191,7 +191,7 @@ void CDLGT_BScanPP::MakeMenu() {
     m_menu.Enable(CmdPrintMenu, AppState::Get().hasPrinter);
 }
 
-void CDLGT_BScanPP::ShowSnapshotMenu() {
+void CDLG_BScanReview::ShowSnapshotMenu() {
     const int count = m_view->GetSnapshotCount();
     m_menu.Enable(CmdAddSnapshot, count < MostSnapshots);
     for (const int id : {CmdRestoreMenu, CmdDeleteMenu, CmdPrintAll, CmdWordAll}) m_menu.Show(id, count > 0);

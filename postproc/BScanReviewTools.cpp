@@ -7,20 +7,20 @@
 
 // --- Colours
 
-void CDLGT_BScanPP::ShowDac(bool on) {
+void CDLG_BScanReview::ShowDac(bool on) {
     m_dac.SetCheck(on);
     m_view->SetDacMode(on);
     m_palette.Show({m_setup.get()}, on);
 }
 
 // Where the filter ends, and what its level means, depends on the colours.
-void CDLGT_BScanPP::ApplyColors() {
+void CDLG_BScanReview::ApplyColors() {
     ApplySetupColors(*m_view);
     SetFilterLevel(m_view->GetFilterLevel());
     if (m_filterBarUp) ShowFilterBar(true);
 }
 
-void CDLGT_BScanPP::SetFlank(bool on) {
+void CDLG_BScanReview::SetFlank(bool on) {
     m_setup->GetMeasure()->SetItemValue(CBaseMeasure::MeasMode, on ? 0 : 1);
     m_view->RenderAllLines();
 }
@@ -28,7 +28,7 @@ void CDLGT_BScanPP::SetFlank(bool on) {
 // --- Filters
 
 // An entry's index is the leg that it shows.
-void CDLGT_BScanPP::FillSkipFilter() {
+void CDLG_BScanReview::FillSkipFilter() {
     m_skipFilter.DeleteAllItems();
     m_skipFilter.AddItem(LangText(Text::ShowAllSkips));
     for (int leg = 1; leg <= CountSelectableLegs(*m_setup); ++leg)
@@ -36,7 +36,7 @@ void CDLGT_BScanPP::FillSkipFilter() {
     m_view->SetSkipFilter(0);
 }
 
-void CDLGT_BScanPP::ShowFilterBar(bool show) {
+void CDLG_BScanReview::ShowFilterBar(bool show) {
     m_filterBarUp = show;
     if (show) {
         m_pages.SetSelected(BScanPage);
@@ -47,7 +47,7 @@ void CDLGT_BScanPP::ShowFilterBar(bool show) {
     ShowControls();
 }
 
-void CDLGT_BScanPP::SetFilterLevel(int level) {
+void CDLG_BScanReview::SetFilterLevel(int level) {
     m_view->SetFilterLevel(level);
     m_menu.CheckEither(CmdFilterOn, CmdFilterOff, m_filterBarUp || level < FilterOff);
     SetItemText(IdFilterLevel, FormatFilterLevel(*m_setup, m_view->GetDacMode(), level));
@@ -55,13 +55,13 @@ void CDLGT_BScanPP::SetFilterLevel(int level) {
 
 // --- Tools
 
-void CDLGT_BScanPP::StartTool(BScanCursorMode tool) {
+void CDLG_BScanReview::StartTool(BScanCursorMode tool) {
     EndTool();
     m_view->StartTool(tool);
     ShowZoom();
 }
 
-void CDLGT_BScanPP::EndTool() {
+void CDLG_BScanReview::EndTool() {
     const BScanCursorMode tool = m_view->GetCursorMode();
     if (tool == CursorNone) return;
     const std::optional<int> marker = m_view->GetActiveMarker();
@@ -74,7 +74,7 @@ void CDLGT_BScanPP::EndTool() {
     ShowZoom();
 }
 
-void CDLGT_BScanPP::SwitchMark(bool on) {
+void CDLG_BScanReview::SwitchMark(bool on) {
     if (on) {
         m_pages.SetSelected(AScanPage);
         StartTool(CursorLine);
@@ -86,12 +86,12 @@ void CDLGT_BScanPP::SwitchMark(bool on) {
     ShowMark();
 }
 
-void CDLGT_BScanPP::ShowMark() {
+void CDLG_BScanReview::ShowMark() {
     const bool marking = m_view->GetCursorMode() == CursorLine;
     m_menu.CheckEither(CmdMarkOn, CmdMarkOff, marking || m_view->GetSelectedLine());
 }
 
-void CDLGT_BScanPP::SwitchMarkers(MarkerPair pair, bool on) {
+void CDLG_BScanReview::SwitchMarkers(MarkerPair pair, bool on) {
     if (on) {
         m_pages.SetSelected(BScanPage);
         StartTool(pair == ThicknessPair ? CursorThickness : CursorWidth);
@@ -102,7 +102,7 @@ void CDLGT_BScanPP::SwitchMarkers(MarkerPair pair, bool on) {
     ShowMarkerTexts(pair, MarkerTexts::Of(*m_view, pair));
 }
 
-void CDLGT_BScanPP::ShowMarkerTexts(MarkerPair pair, const MarkerTexts& texts) {
+void CDLG_BScanReview::ShowMarkerTexts(MarkerPair pair, const MarkerTexts& texts) {
     m_markerTexts[pair] = texts;
     const int id = pair == ThicknessPair ? IdThickness : IdWidth;
     SetItemText(id, texts.difference);
@@ -112,7 +112,7 @@ void CDLGT_BScanPP::ShowMarkerTexts(MarkerPair pair, const MarkerTexts& texts) {
     m_menu.CheckEither(on, on + 1, m_view->GetMarkers()[2 * pair].set);
 }
 
-void CDLGT_BScanPP::OnViewNotice(BScanNotice notice, LParam value) {
+void CDLG_BScanReview::OnViewNotice(BScanNotice notice, LParam value) {
     if (notice == BScanLineReleased) SwitchMark(false);
     if (notice == BScanZoomCancelled) ShowZoom();
     if (notice == BScanZoomChosen) LatchZoom(IdZoomBox, *BScanValue::From(value));
@@ -125,7 +125,7 @@ void CDLGT_BScanPP::OnViewNotice(BScanNotice notice, LParam value) {
 
 // --- Zoom
 
-void CDLGT_BScanPP::Zoom(int button) {
+void CDLG_BScanReview::Zoom(int button) {
     EndTool();
     if (button == m_zoomButton) return;
     const auto factor = static_cast<float>(button - IdZoom1 + 1);
@@ -135,13 +135,13 @@ void CDLGT_BScanPP::Zoom(int button) {
     m_view->SetZoom(factor, true);
 }
 
-void CDLGT_BScanPP::LatchZoom(int button, float factor) {
+void CDLG_BScanReview::LatchZoom(int button, float factor) {
     m_zoomButton = button;
     m_boxFactor = factor;
     ShowZoom();
 }
 
-void CDLGT_BScanPP::ShowZoom() {
+void CDLG_BScanReview::ShowZoom() {
     const int latched = m_view->GetCursorMode() == CursorZoomBox ? int{IdZoomBox} : m_zoomButton;
     for (CSmallButton& button : m_zoom) button.SetLatched(button.GetId() == latched);
     const bool withFactor = m_zoomButton == IdZoomBox && m_view->GetCursorMode() != CursorZoomBox;
@@ -149,7 +149,7 @@ void CDLGT_BScanPP::ShowZoom() {
     m_zoom.back().SetIcon(withFactor ? 0 : IconZoomBox, 14, 14);
 }
 
-void CDLGT_BScanPP::Flip() {
+void CDLG_BScanReview::Flip() {
     const WaitCursor wait;
     m_view->StoreViewCentre();
     m_setup->ToggleFlipped();

@@ -39,12 +39,12 @@ ReviewFiles::Kind GetBScanFileKind(const ScanSetup& setup) {
 }  // namespace
 
 OwnedWindow<CBaseDialog> MakeMapReview(const MapReviewTask& task) {
-    return MakeWindow<CDLGT_CScanPP>(task);
+    return MakeWindow<CDLG_MapReview>(task);
 }
 
 // --- Life
 
-CDLGT_CScanPP::CDLGT_CScanPP(MapReviewTask task)
+CDLG_MapReview::CDLG_MapReview(MapReviewTask task)
     : CReviewWindow(GetTemplate()),
       m_task(std::move(task)),
       m_small(IsSmallScreenMode()),
@@ -56,11 +56,11 @@ CDLGT_CScanPP::CDLGT_CScanPP(MapReviewTask task)
     m_menu.Opening = [this] { ShowState(); };  // a touch selects a beam without a notice
 }
 
-CDLGT_CScanPP::~CDLGT_CScanPP() {
+CDLG_MapReview::~CDLG_MapReview() {
     DestroyWindow();
 }
 
-bool CDLGT_CScanPP::OnInitDialog() {
+bool CDLG_MapReview::OnInitDialog() {
     CReviewWindow::OnInitDialog();
     OpenAsReview({GetLayoutWidth(), GetLayoutHeight()});
     DressControls();
@@ -75,7 +75,7 @@ bool CDLGT_CScanPP::OnInitDialog() {
     return false;
 }
 
-void CDLGT_CScanPP::BindViews() {
+void CDLG_MapReview::BindViews() {
     m_setup->SetAScanWindow(&m_aScan);
     m_bScan->AttachScan(m_setup.get(), 1, false, false);
     m_bScan->SetAScanPainter(&m_aScan);
@@ -85,7 +85,7 @@ void CDLGT_CScanPP::BindViews() {
     m_map.SetEndView(&m_endView);
 }
 
-void CDLGT_CScanPP::OnDestroy() {
+void CDLG_MapReview::OnDestroy() {
     if (std::exchange(m_loaded, false)) {
         RegistryKey settings = Registry::Create(m_setup->GetBaseRegistryKey());
         settings.WriteDword(AmplitudeSetting, m_map.IsAmplitudeMapping());
@@ -96,7 +96,7 @@ void CDLGT_CScanPP::OnDestroy() {
     CReviewWindow::OnDestroy();
 }
 
-void CDLGT_CScanPP::OnKey(int key) {
+void CDLG_MapReview::OnKey(int key) {
     if (key == KeyCodeEscape) Exit();
     if (key == KeyCodeOpen) AskToOpen();
     if (key == KeyCodeSave) AskToSave();
@@ -105,16 +105,16 @@ void CDLGT_CScanPP::OnKey(int key) {
 
 // --- Opening
 
-void CDLGT_CScanPP::AskToOpen() {
+void CDLG_MapReview::AskToOpen() {
     if (const QString path = m_mapFiles.AskToOpen(*this, GetMapFileKind(*m_setup)); !path.isEmpty()) Open(path);
 }
 
-bool CDLGT_CScanPP::Open(const QString& path) {
+bool CDLG_MapReview::Open(const QString& path) {
     m_palette.SaveTouched();
     return Load(path, path);
 }
 
-bool CDLGT_CScanPP::Load(const QString& path, const QString& name) {
+bool CDLG_MapReview::Load(const QString& path, const QString& name) {
     FileReader file(path);
     StartProgress(ProgressLoading, TechniqueFileSteps);
     const FileResult result = m_map.LoadFile(file);
@@ -130,7 +130,7 @@ bool CDLGT_CScanPP::Load(const QString& path, const QString& name) {
     return result == FileResult::Done;
 }
 
-void CDLGT_CScanPP::PrepareSetup() {
+void CDLG_MapReview::PrepareSetup() {
     m_setup->GetShotTable().SetLocked(true);  // turning to a beam must not move the stored samples
     ResetUnusedValues(*m_setup);
     CPulrec& pulrec = *m_setup->GetPulrec();
@@ -141,7 +141,7 @@ void CDLGT_CScanPP::PrepareSetup() {
 }
 
 // All options are set while the map is hidden, so the echoes are searched once.
-void CDLGT_CScanPP::ShowLoadedScan() {
+void CDLG_MapReview::ShowLoadedScan() {
     EndTools();
     m_profile.angle = m_profile.mode == ProfileAngle ? GetSelectedAngle() : std::nullopt;
     if (m_profile.mode == ProfileAngle && !m_profile.angle) m_profile.mode = ProfileNone;
@@ -161,14 +161,14 @@ void CDLGT_CScanPP::ShowLoadedScan() {
     ShowState();
 }
 
-void CDLGT_CScanPP::Rename(const QString& name) {
+void CDLG_MapReview::Rename(const QString& name) {
     m_setup->SetName(name);
     ShowTitle(LangText(Text::CScanPostprocessing), name);
 }
 
 // --- Saving
 
-void CDLGT_CScanPP::AskToSave() {
+void CDLG_MapReview::AskToSave() {
     CDLG_ScanSaveType question(this);
     DoModalOverGrayScreen(this, question);
     if (!IsWindow() || !question.GetChoice()) return;
@@ -181,7 +181,7 @@ void CDLGT_CScanPP::AskToSave() {
     }
 }
 
-bool CDLGT_CScanPP::SaveMap(const QString& path) {
+bool CDLG_MapReview::SaveMap(const QString& path) {
     const WaitCursor wait;
     FileWriter file(path);
     m_map.SaveFile(file);
@@ -192,7 +192,7 @@ bool CDLGT_CScanPP::SaveMap(const QString& path) {
 }
 
 // The file holds the samples as they were recorded; its saved view brings the gain change back.
-bool CDLGT_CScanPP::SaveBScan(const QString& path) {
+bool CDLG_MapReview::SaveBScan(const QString& path) {
     const std::vector<QString> noMarkers(3);
     const ScanSnapshotRecord view = m_bScan->CaptureSnapshot(noMarkers, noMarkers);
     m_setup->GetPulrec()->SetGainChange(false, 0);
@@ -205,30 +205,30 @@ bool CDLGT_CScanPP::SaveBScan(const QString& path) {
 
 // --- Printing
 
-void CDLGT_CScanPP::AskWhatToPrint() {
+void CDLG_MapReview::AskWhatToPrint() {
     CDLG_PPPrintSel question(CDLG_PPPrintSel::GraphicsOrReport, this);
     DoModalOverGrayScreen(this, question);
     if (question.GetChoice()) Print(AskForPrinter, question.GetChoice() == CDLG_PPPrintSel::Second);
 }
 
-void CDLGT_CScanPP::Print(ReportQuestion* ask, bool whole) {
+void CDLG_MapReview::Print(ReportQuestion* ask, bool whole) {
     PrintReport(*this, ask, [&](CPrinter& printer) { WriteReport(printer, whole); });
 }
 
-void CDLGT_CScanPP::WriteReport(CPrinter& printer, bool whole) {
+void CDLG_MapReview::WriteReport(CPrinter& printer, bool whole) {
     PrintMapReport(printer, {*m_setup, m_volume, m_profile, m_map, m_endView, *m_bScan, m_aScan}, whole);
 }
 
 // --- The chosen position
 
-void CDLGT_CScanPP::FollowGain() {
+void CDLG_MapReview::FollowGain() {
     CPulrec& pulrec = *m_setup->GetPulrec();
     const float change = pulrec.GetValue(CPulrec::Gain) - m_map.GetRecordedGain();
     const bool changed = std::abs(change) >= LeastGainChange;
     pulrec.SetGainChange(changed, changed ? change : 0);
 }
 
-void CDLGT_CScanPP::ShowPosition() {
+void CDLG_MapReview::ShowPosition() {
     const std::optional<int> position = m_map.GetCursorPositionIndex();
     std::span<const int16_t> frame = GetShownSamples(m_volume.positions, position.value_or(-1));
     CheckCoupling(frame);
@@ -241,7 +241,7 @@ void CDLGT_CScanPP::ShowPosition() {
 }
 
 // The coupling beam is the last shot of a frame.
-void CDLGT_CScanPP::CheckCoupling(std::span<const int16_t> frame) {
+void CDLG_MapReview::CheckCoupling(std::span<const int16_t> frame) {
     m_bScan->SetCouplingValue(-1);
     const auto coupling = m_setup->GetCoupling();
     if (!coupling || !coupling->IsEnabled()) return;
@@ -253,7 +253,7 @@ void CDLGT_CScanPP::CheckCoupling(std::span<const int16_t> frame) {
     m_bScan->SetCouplingValue(coupling->FindGateBEcho(samples));
 }
 
-std::span<const int16_t> CDLGT_CScanPP::GetChosenAScan() const {
+std::span<const int16_t> CDLG_MapReview::GetChosenAScan() const {
     const auto position = m_map.GetCursorPositionIndex(), line = m_bScan->GetSelectedLine();
     if (!position || !line || GetShownSamples(m_volume.positions, *position).empty()) return {};
     return m_bScan->GetSampleBuffers()[size_t(*line)].samples;

@@ -27,7 +27,7 @@ struct MapReviewTask {
 // Not yet a window. A file that can't be shown brings its message, and the dialog ends while it opens.
 OwnedWindow<CBaseDialog> MakeMapReview(const MapReviewTask& task);
 
-class CDLGT_CScanPP : public CReviewWindow {
+class CDLG_MapReview : public CReviewWindow {
  public:
     enum ControlId {
         IdViewFrame = 1004,
@@ -99,8 +99,8 @@ class CDLGT_CScanPP : public CReviewWindow {
         CmdSave = 57603
     };
 
-    explicit CDLGT_CScanPP(MapReviewTask task);
-    ~CDLGT_CScanPP() override;
+    explicit CDLG_MapReview(MapReviewTask task);
+    ~CDLG_MapReview() override;
 
     // What File > Open, File > Save and the print commands do after their questions. Each tells its own failure.
     bool Open(const QString& path);  // false: all stays as it was

@@ -16,7 +16,7 @@
 #include "ui/MessageBox.h"
 #include "view3d/View3D.h"
 
-void CDLGT_CScanPP::OnCommand(int id, int code, CWnd* control) {
+void CDLG_MapReview::OnCommand(int id, int code, CWnd* control) {
     if (!m_loaded) return;
     if (id == DialogCancel) return CReviewWindow::OnCommand(id, code, control);
     if (!m_palette.OnCommand(id, code)) {
@@ -26,7 +26,7 @@ void CDLGT_CScanPP::OnCommand(int id, int code, CWnd* control) {
     ShowState();
 }
 
-void CDLGT_CScanPP::Run(int command) {
+void CDLG_MapReview::Run(int command) {
     if (command >= CmdAllSkips && command <= CmdAllSkips + MostLegs) return SetSkip(command - CmdAllSkips);
     const SegmentSelection whole{0, m_volume.scanLength};
     const CommandAction actions[] = {
@@ -80,7 +80,7 @@ void CDLGT_CScanPP::Run(int command) {
     RunAction(actions, command);
 }
 
-LResult CDLGT_CScanPP::OnMessage(int message, WParam first, LParam second) {
+LResult CDLG_MapReview::OnMessage(int message, WParam first, LParam second) {
     if (!m_loaded) return CReviewWindow::OnMessage(message, first, second);
     switch (message) {
         case WMU_CSCAN_POINT:
@@ -107,7 +107,7 @@ LResult CDLGT_CScanPP::OnMessage(int message, WParam first, LParam second) {
     }
 }
 
-void CDLGT_CScanPP::OnMapNotice(MapNotice notice) {
+void CDLG_MapReview::OnMapNotice(MapNotice notice) {
     if (notice == MapCursorPosition || notice == MapCursorRemoved) return ShowPosition();
     if (notice == MapCursorLength) return;
     if (notice == MapProfileCancelled) EndProfile();
@@ -116,7 +116,7 @@ void CDLGT_CScanPP::OnMapNotice(MapNotice notice) {
 
 // --- What is shown
 
-void CDLGT_CScanPP::ApplyColors(bool limitsChanged) {
+void CDLG_MapReview::ApplyColors(bool limitsChanged) {
     ApplySetupColors(*m_bScan);
     m_bScan->SetFilterLevel(m_bScan->GetFilterLevel());
     m_map.SetColors(m_setup->GetColorRepresentation()->Get(m_bScan->GetDacMode()));
@@ -125,7 +125,7 @@ void CDLGT_CScanPP::ApplyColors(bool limitsChanged) {
     if (limitsChanged) m_map.RebuildMap();
 }
 
-void CDLGT_CScanPP::SetDac(bool on) {
+void CDLG_MapReview::SetDac(bool on) {
     if (m_map.GetState() == MapShown && m_map.GetDacNormalize() == on) return;
     m_map.SetDacNormalize(on);
     m_bScan->SetDacMode(on);
@@ -133,13 +133,13 @@ void CDLGT_CScanPP::SetDac(bool on) {
 }
 
 // 0: all legs.
-void CDLGT_CScanPP::SetSkip(int leg) {
+void CDLG_MapReview::SetSkip(int leg) {
     m_bScan->SetSkipFilter(leg);
     m_map.SetSkipFilter(leg > 0 ? leg : EchoFinder::AllSkips);
 }
 
 // The level only hides colours; another depth window needs new levels.
-void CDLGT_CScanPP::SetFilter(const MapFilter& filter) {
+void CDLG_MapReview::SetFilter(const MapFilter& filter) {
     const bool otherWindow = filter.top != m_map.GetDepthWindowStart() || filter.bottom != m_map.GetDepthWindowEnd();
     m_map.SetDepthWindowStart(filter.top);
     m_map.SetDepthWindowEnd(filter.bottom);
@@ -147,11 +147,11 @@ void CDLGT_CScanPP::SetFilter(const MapFilter& filter) {
     ApplyColors(otherWindow);
 }
 
-void CDLGT_CScanPP::EndFilter() {
+void CDLG_MapReview::EndFilter() {
     SetFilter({FilterOff, m_volume.depthStart, m_volume.depthStart + m_volume.depthExtent});
 }
 
-void CDLGT_CScanPP::AskForFilter() {
+void CDLG_MapReview::AskForFilter() {
     const auto filter =
         AskMapFilter(this, *m_setup,
                      {m_bScan->GetColorTable(), m_map.GetDacNormalize(), m_volume.depthStart,
@@ -162,20 +162,20 @@ void CDLGT_CScanPP::AskForFilter() {
     SetFilter(*filter);
 }
 
-void CDLGT_CScanPP::ChangeGain() {
+void CDLG_MapReview::ChangeGain() {
     if (!AskScanGain(this, *m_setup, m_map.GetRecordedGain()) || !IsWindow()) return;
     FollowGain();
     m_map.RebuildMap();
     ShowPosition();
 }
 
-void CDLGT_CScanPP::SetPaint(bool on) {
+void CDLG_MapReview::SetPaint(bool on) {
     m_bScan->SetPaintMode(on);
     m_map.SetLinkPaint(on);
 }
 
 // With its new cells the map opens the depth window, and it may have dropped painting; the operator's choices hold.
-void CDLGT_CScanPP::SetSmooth(bool on) {
+void CDLG_MapReview::SetSmooth(bool on) {
     const float top = m_map.GetDepthWindowStart(), bottom = m_map.GetDepthWindowEnd();
     m_map.SetSmooth(on);
     const bool paint = m_bScan->GetPaintMode();
@@ -187,13 +187,13 @@ void CDLGT_CScanPP::SetSmooth(bool on) {
 }
 
 // Only the top view shows distances.
-void CDLGT_CScanPP::SetMapping(bool amplitude) {
+void CDLG_MapReview::SetMapping(bool amplitude) {
     if (!amplitude) m_map.SetSmallScreenPage(true);
     m_map.SetAmplitudeMapping(amplitude);
 }
 
 // In the usual cells, and without the levels that the filter hides on the map.
-void CDLGT_CScanPP::ShowIn3D(SegmentSelection segment) {
+void CDLG_MapReview::ShowIn3D(SegmentSelection segment) {
     const bool smooth = m_map.IsSmooth();
     if (smooth) SetSmooth(false);
     ShowVolume(this, {.setup = *m_setup,
@@ -213,12 +213,12 @@ void CDLGT_CScanPP::ShowIn3D(SegmentSelection segment) {
 
 // --- Dialogs
 
-void CDLGT_CScanPP::ShowSettings() {
+void CDLG_MapReview::ShowSettings() {
     const ScanFacts facts{m_map.GetHead().seconds, m_map.GetHead().encoder};
     ShowInstrument(this, DescribeSetup(*m_setup, m_setup->GetName(false), m_bScan->GetMarkedBeam(), &facts));
 }
 
-void CDLGT_CScanPP::EditGate() {
+void CDLG_MapReview::EditGate() {
     if (!m_map.GetCursorColumn() || !m_bScan->GetSelectedLine()) {
         ShowMessage(this, Text::ChooseAScanForRoi, BoxIcon::Error);
         return;
@@ -230,7 +230,7 @@ void CDLGT_CScanPP::EditGate() {
 }
 
 // Defects are found in the whole scan and in its own cells: without a profile, and not smoothed.
-void CDLGT_CScanPP::ShowDefects() {
+void CDLG_MapReview::ShowDefects() {
     EndTools();
     EndProfile();
     const bool smooth = m_map.IsSmooth();
@@ -259,7 +259,7 @@ void CDLGT_CScanPP::ShowDefects() {
     if (smooth && self.IsWindow()) SetSmooth(true);
 }
 
-void CDLGT_CScanPP::ShowMeasurementDisplay() {
+void CDLG_MapReview::ShowMeasurementDisplay() {
     const std::span<const int16_t> samples = GetChosenAScan();
     if (samples.empty()) return;
     CDLG_MutableMeasDisplay display(*this, *m_setup, samples);
@@ -274,7 +274,7 @@ void CDLGT_CScanPP::ShowMeasurementDisplay() {
 // --- Tools
 
 // A running tool refuses the next one.
-void CDLGT_CScanPP::EndTools() {
+void CDLG_MapReview::EndTools() {
     const bool hadCursorTool = m_map.GetTool() == MapToolCursor;
     m_map.EndTool();
     if (hadCursorTool) ShowPosition();
@@ -283,18 +283,18 @@ void CDLGT_CScanPP::EndTools() {
     ShowBScanPoint(nullptr);
 }
 
-void CDLGT_CScanPP::StartTool(MapTool tool) {
+void CDLG_MapReview::StartTool(MapTool tool) {
     EndTools();
     m_map.StartTool(tool);
 }
 
-void CDLGT_CScanPP::UnmarkMap() {
+void CDLG_MapReview::UnmarkMap() {
     EndTools();
     m_map.RemoveCursor();
     ShowPosition();
 }
 
-void CDLGT_CScanPP::MarkBScan(bool on) {
+void CDLG_MapReview::MarkBScan(bool on) {
     EndTools();
     if (on) {
         ShowAScanPage(true);
@@ -305,36 +305,36 @@ void CDLGT_CScanPP::MarkBScan(bool on) {
     m_bScan->RefreshSelectedLine();
 }
 
-void CDLGT_CScanPP::ShowBScanPoint(const SectionPosition* point) {
+void CDLG_MapReview::ShowBScanPoint(const SectionPosition* point) {
     m_map.ShowBScanPoint(point);
     m_endView.ShowBScanPoint(point);
 }
 
-void CDLGT_CScanPP::Measure(MapTool tool, Measurement which) {
+void CDLG_MapReview::Measure(MapTool tool, Measurement which) {
     ShowAScanPage(false);
     m_readoutTabs.SetSelected(which);
     StartTool(tool);
 }
 
-void CDLGT_CScanPP::ClearMeasurements() {
+void CDLG_MapReview::ClearMeasurements() {
     if (m_map.GetTool() == MapToolPolygon) EndTools();
     for (const Measurement which : {MeasureLength, MeasureIndex, MeasureDepth}) m_map.ClearMeasurement(which);
 }
 
-void CDLGT_CScanPP::StartProfile(MapTool tool) {
+void CDLG_MapReview::StartProfile(MapTool tool) {
     if (tool == MapToolAngleProfile) m_profile.angle = GetSelectedAngle();
     if (tool == MapToolDepthProfile) SetMapping(true);  // one depth has no distances
     StartTool(tool);
 }
 
-void CDLGT_CScanPP::EndProfile() {
+void CDLG_MapReview::EndProfile() {
     if (m_map.GetTool() == MapToolIndexProfile || m_map.GetTool() == MapToolDepthProfile) EndTools();
     m_profile.angle.reset();
     if (std::exchange(m_profile.mode, ProfileNone) == ProfileAngle) m_map.RebuildMap();
     m_map.ReprojectImages();
 }
 
-std::optional<float> CDLGT_CScanPP::GetSelectedAngle() const {
+std::optional<float> CDLG_MapReview::GetSelectedAngle() const {
     const std::optional<int> line = m_bScan->GetSelectedLine();
     if (!line) return std::nullopt;
     const CScanParamsSector& sector = *m_setup->GetScanParams();

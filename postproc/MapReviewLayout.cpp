@@ -10,7 +10,7 @@
 
 namespace {
 
-using enum CDLGT_CScanPP::ControlId;
+using enum CDLG_MapReview::ControlId;
 constexpr ControlKind Custom = ControlKind::Custom, Label = ControlKind::Text, Field = ControlKind::TextCentered,
                       Frame = ControlKind::GroupBox, Radio = ControlKind::RadioButton, Button = ControlKind::Button;
 
@@ -72,7 +72,7 @@ void ShowFitted(CWnd& field, const QString& text) {
 
 }  // namespace
 
-const DialogTemplate& CDLGT_CScanPP::GetTemplate() {
+const DialogTemplate& CDLG_MapReview::GetTemplate() {
     static const std::vector<DialogItem> items = [] {
         std::vector<DialogItem> all;
         for (const Control& control : Controls) all.push_back({control.id, control.kind, "", 0, control.large});
@@ -82,7 +82,7 @@ const DialogTemplate& CDLGT_CScanPP::GetTemplate() {
     return dialog;
 }
 
-void CDLGT_CScanPP::DoDataExchange() {
+void CDLG_MapReview::DoDataExchange() {
     const std::pair<int, CWnd*> controls[] = {{IdMenu, &m_menu},
                                               {IdMap, &m_map},
                                               {IdEndView, &m_endView},
@@ -97,7 +97,7 @@ void CDLGT_CScanPP::DoDataExchange() {
     for (const auto& [id, control] : controls) Bind(id, *control);
 }
 
-void CDLGT_CScanPP::DressControls() {
+void CDLG_MapReview::DressControls() {
     for (const Control& control : Controls) {
         CWnd& window = *GetChild(control.id);
         window.ShowWindow(!(m_small ? control.small : control.large).isEmpty());
@@ -114,7 +114,7 @@ void CDLGT_CScanPP::DressControls() {
     ShowAScanPage(false);
 }
 
-ControlColors CDLGT_CScanPP::OnCtlColor(const CWnd& control) {
+ControlColors CDLG_MapReview::OnCtlColor(const CWnd& control) {
     const auto row = std::ranges::find(Controls, control.GetId(), &Control::id);
     if (row != std::end(Controls) && row->kind == Field) return {Rgb(255, 255, 0), Rgb(0, 0, 0)};
     return CReviewWindow::OnCtlColor(control);
@@ -122,21 +122,21 @@ ControlColors CDLGT_CScanPP::OnCtlColor(const CWnd& control) {
 
 // --- Places
 
-void CDLGT_CScanPP::OnSize(int, int) {
+void CDLG_MapReview::OnSize(int, int) {
     if (!m_loaded) return;
     EndTools();  // they are confined to the old places
     PlaceControls();
     ShowState();
 }
 
-void CDLGT_CScanPP::PlaceControls() {
+void CDLG_MapReview::PlaceControls() {
     const QSize more = ClientRect().size() - (m_small ? QSize(632, SmallHeight) : QSize(792, 568));
     for (const Control& control : Controls)
         if (const QRect place = m_small ? control.small : control.large; !place.isEmpty())
             MoveItem(control.id, Grow(place, control.id, more, m_small));
 }
 
-void CDLGT_CScanPP::ShowAScanPage(bool aScan) {
+void CDLG_MapReview::ShowAScanPage(bool aScan) {
     if (!m_small) return;
     for (const Control& control : Controls)
         if (control.inPanel && !control.small.isEmpty()) ShowItem(control.id, !aScan);
@@ -146,7 +146,7 @@ void CDLGT_CScanPP::ShowAScanPage(bool aScan) {
 
 // --- Menu
 
-void CDLGT_CScanPP::MakeMenu() {
+void CDLG_MapReview::MakeMenu() {
     using Row = CReviewMenu::Row;
     std::vector<Row> rows;
     const auto add = [&](std::initializer_list<Row> more) { rows.insert(rows.end(), more); };
@@ -192,7 +192,7 @@ void CDLGT_CScanPP::MakeMenu() {
 
 // --- State
 
-void CDLGT_CScanPP::ShowState() {
+void CDLG_MapReview::ShowState() {
     if (!m_loaded) return;
     ShowMenuState();
     ShowReadouts();
@@ -205,7 +205,7 @@ void CDLGT_CScanPP::ShowState() {
     m_side.SetLatched(m_map.GetAxes().page == MapPage::Side);
 }
 
-void CDLGT_CScanPP::ShowMenuState() {
+void CDLG_MapReview::ShowMenuState() {
     m_menu.CheckEither(CmdAmplitude, CmdDistance, m_map.IsAmplitudeMapping());
     m_menu.Enable(CmdDistance, m_profile.mode != ProfileDepth);
     m_menu.Check(CmdProportional, m_map.IsProportionalView());
@@ -235,14 +235,14 @@ void CDLGT_CScanPP::ShowMenuState() {
     m_menu.CheckEither(CmdMarkBScanOn, CmdMarkBScanOff, hasBeam || m_bScan->GetCursorMode() == CursorLine);
 }
 
-void CDLGT_CScanPP::ShowReadouts() {
+void CDLG_MapReview::ShowReadouts() {
     const QStringList lines = DescribeMeasurement(*m_setup, m_map.GetMeasurementPoints(),
                                                   static_cast<Measurement>(m_readoutTabs.GetSelected()));
     for (const int id : {IdFirstPoint, IdSecondPoint, IdDifference})
         ShowFitted(*GetChild(id), lines.value(id - IdFirstPoint));
 }
 
-void CDLGT_CScanPP::ShowProfile() {
+void CDLG_MapReview::ShowProfile() {
     const auto texts = DescribeProfile(*m_setup, m_profile);
     for (const int id : {IdProfileLabel, IdProfile}) ShowItem(id, texts.has_value());
     if (!texts) return;

@@ -296,7 +296,7 @@ class Finger:
         self.insist("Back", "@CDLG_BScanPreview?", "Back", "@CDLG_AddScan?", "Back", "@CDLG_LargeMenu?", "Back", "Idle?")
 
     def review(self, number):
-        result, strip = "@CDLG_CScanPP?", "@CDLGT_CScanPP?"
+        result, strip = "@CDLG_CScanPP?", "@CDLG_MapReview?"
         if number == 1:
             self.program.lay_out_samples(SAMPLES, UNITS[0])
         self.insist("Postprocessing", SAMPLES, "Plate.crs", "Open", result)
@@ -304,7 +304,7 @@ class Finger:
         self.insist("Postprocessing", "~West 1", "Quick", strip, "3D View", "Full", "@CDLG_3DView?", "<Escape>", strip)
         self.insist("View", "Defects…", "@CDLG_DefectsView?", "<Escape>", strip, "<Escape>", result, "<Escape>", "Phantom.crs?")
         self.insist("Phantom.crs", "Open", result, "Postprocessing", "TOFD 1", "@CTOFDPPDlg?", "File", "Exit", result)
-        self.insist("<Escape>", "Pipe.tkm", "Open", "@CDLGT_BScanPP?", "<Escape>", "Pipe.tkm?", "Close", "Idle?")
+        self.insist("<Escape>", "Pipe.tkm", "Open", "@CDLG_BScanReview?", "<Escape>", "Pipe.tkm?", "Close", "Idle?")
 
     def repeat(self, work, times):
         loads = []

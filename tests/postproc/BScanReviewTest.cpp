@@ -14,8 +14,8 @@
 
 namespace {
 
-using enum CDLGT_BScanPP::ControlId;
-using enum CDLGT_BScanPP::Command;
+using enum CDLG_BScanReview::ControlId;
+using enum CDLG_BScanReview::Command;
 
 QByteArray BytesOf(const QString& path) {
     FileReader file(path);

@@ -5,7 +5,7 @@
 
 namespace {
 
-using enum CDLGT_CScanPP::Command;
+using enum CDLG_MapReview::Command;
 
 TEST(MapIn3D, GetsTheUsualCellsAndOfALongScanOnlyASegment) {
     ASSERT_TRUE(SaveSampleStrip("C:\\Long.msc", MakeSampleRecord({.east = 0, .length = 551, .step = 10})));

@@ -6,7 +6,7 @@
 
 class MapReviewBench {
  public:
-    explicit MapReviewBench(const MapReviewTask& task) : review(MakeWindow<CDLGT_CScanPP>(task)) {
+    explicit MapReviewBench(const MapReviewTask& task) : review(MakeWindow<CDLG_MapReview>(task)) {
         review->CreateModeless(nullptr);
     }
 
@@ -49,5 +49,5 @@ class MapReviewBench {
         }
     }
 
-    OwnedWindow<CDLGT_CScanPP> review;
+    OwnedWindow<CDLG_MapReview> review;
 };

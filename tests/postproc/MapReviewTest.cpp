@@ -19,8 +19,8 @@ namespace {
 
 using testing::Contains;
 using testing::Not;
-using enum CDLGT_CScanPP::ControlId;
-using enum CDLGT_CScanPP::Command;
+using enum CDLG_MapReview::ControlId;
+using enum CDLG_MapReview::Command;
 
 QString WriteStrip(SampleRecordOptions options = {}, const QString& name = "Weld") {
     options.east = 0;

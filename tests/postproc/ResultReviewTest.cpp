@@ -577,10 +577,10 @@ TEST_F(ResultReview, AnAmplifiedEchoIsTheSameInTheMapAndInTheSetMadeOfIt) {
         {
             const Operator looking(
                 {Do([&](CDialog& dialog) {
-                     auto& map = dynamic_cast<CCTLT_CScan&>(*dialog.GetChild(CDLGT_CScanPP::IdMap));
-                     dialog.SendCommand(CDLGT_CScanPP::CmdMarkMapOn);
+                     auto& map = dynamic_cast<CCTLT_CScan&>(*dialog.GetChild(CDLG_MapReview::IdMap));
+                     dialog.SendCommand(CDLG_MapReview::CmdMarkMapOn);
                      TapOn(map, {map.GetAxes().XOfLength(FlawRow), map.GetAxes().GetBothPanes().y() + 10});
-                     const CWnd& view = *dialog.GetChild(CDLGT_CScanPP::IdBScan);
+                     const CWnd& view = *dialog.GetChild(CDLG_MapReview::IdBScan);
                      EXPECT_EQ(describe(dynamic_cast<const CCTLT_BScan&>(view)), shown) << kind;
                  }),
                  Key(KeyCodeEscape)});

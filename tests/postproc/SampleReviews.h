@@ -48,9 +48,9 @@ inline void Swipe(CWnd& window, QPoint from, QPoint to) {
     }
 }
 
-class ScanReview : public CDLGT_BScanPP {
+class ScanReview : public CDLG_BScanReview {
  public:
-    explicit ScanReview(const QString& path) : CDLGT_BScanPP(path) { CreateModeless(nullptr); }
+    explicit ScanReview(const QString& path) : CDLG_BScanReview(path) { CreateModeless(nullptr); }
 
     template <class Control = CWnd>
     Control& Get(int id) const {
