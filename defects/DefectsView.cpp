@@ -55,7 +55,7 @@ bool CDLG_DefectsView::OnInitDialog() {
 
 // A list from a file names its scan, too: "Defects List (CRS00001.crs\West - Plate.msb, 5-Mar-2024) - CDL00001.cdl".
 QString CDLG_DefectsView::MakeCaption() const {
-    const QString caption = LangText(Text::DefectsList);
+    QString caption = LangText(Text::DefectsList);
     if (!m_file) return caption;
     QStringList origin{m_scan.source.section(u'\\', -2), m_scan.date};
     origin.removeAll(QString());
