@@ -4,6 +4,7 @@
 #include <QTimer>
 #include <random>
 
+#include "base/InstrumentInfo.h"
 #include "link/EncoderNames.h"
 #include "link/InstrumentFinder.h"
 #include "tests/support/Simulator.h"
@@ -185,4 +186,17 @@ TEST(EncoderNames, StopsAtTheEndOfTheAnswer) {
         EXPECT_LE(ReadEncoderNames(noise).size(), noise.size());
         EXPECT_LE(ReadEncoderList(noise).size(), noise.size());
     }
+}
+
+// Two wheels of the same name may differ in size.
+TEST(PickedEncoder, IsThatOfEachInstrument) {
+    const auto connectTo = [](const QString& name) { InstrumentInfo::Get().nameAndAddress = name + " 10.0.0.2"; };
+    connectTo("Yard");
+    StorePickedEncoder("Wheel 1");
+    connectTo("Hall");
+    EXPECT_EQ(ReadPickedEncoder(), "Wheel 1") << "the best guess for a new one";
+    StorePickedEncoder("Wheel 2");
+    connectTo("Yard");
+    EXPECT_EQ(ReadPickedEncoder(), "Wheel 1");
+    InstrumentInfo::Get() = {};
 }
