@@ -17,6 +17,9 @@ namespace {
 constexpr QSize AScanSize(200, 160);
 constexpr int GainHeight = 40;
 
+// New beams stop the instrument: only those of the last of several steps are sent.
+constexpr int GainTimer = 1, GainTimerMs = 50, GainRestMs = 300;
+
 }  // namespace
 
 CCTL_ScanObject::CCTL_ScanObject(ScanSetup& setup) : m_setup(&setup), m_view(MakeBScanView(setup.GetScanKind())) {}
@@ -85,6 +88,7 @@ void CCTL_ScanObject::OnSize(int width, int height) {
 }
 
 void CCTL_ScanObject::OnDestroy() {
+    if (m_setup && std::exchange(m_gainDue, {})) UpdateShotGains(GetScanSetup());  // the next screen sends them
     if (m_setup && m_setup->GetAScanWindow() == &m_aScan) m_setup->SetAScanWindow(nullptr);
 }
 
@@ -93,8 +97,20 @@ LResult CCTL_ScanObject::OnMessage(int message, WParam first, LParam) {
     if (message == WMU_SCAN_REDRAW) CloseReadouts();
     // FLANK was touched, or a gate was dragged over a stored trace.
     if (message == WMU_MEAS_REFRESH || message == WMU_PA_ASCAN) m_view->RefreshSelectedLine();
-    if (message == WMU_PARAM_CHANGED && first == ParamId::Gain) m_review ? ChangeStoredGain() : ChangeLiveGain();
+    if (message == WMU_PARAM_CHANGED && first == ParamId::Gain) m_review ? ChangeStoredGain() : AwaitLastStep();
     return 0;
+}
+
+void CCTL_ScanObject::AwaitLastStep() {
+    m_gainDue.emplace(GainRestMs);
+    SetTimer(GainTimer, GainTimerMs);
+}
+
+void CCTL_ScanObject::OnTimer(int) {
+    const InstrumentSession* session = InstrumentSession::Get();
+    const bool isPaused = session && !session->IsAcquisitionRunning();  // by the palette editor, or the screen leaves
+    if (isPaused || m_gain.IsStepping()) return AwaitLastStep();
+    if (m_gainDue && m_gainDue->hasExpired()) SendDueGain();
 }
 
 void CCTL_ScanObject::OpenReadouts() {
@@ -125,7 +141,12 @@ void CCTL_ScanObject::Activate(bool review) {
 void CCTL_ScanObject::TakeData(std::span<const int16_t> samples, bool frozen) {
     m_view->TakeDataBlock(samples, frozen, !IsShownSelf());
     // No frame may follow a later step: a file names the gain that its samples were taken with.
-    if (!frozen) m_view->SetReferenceGain(m_setup->GetPulrec()->GetValue(CPulrec::Gain));
+    if (!frozen && !m_gainDue) m_view->SetReferenceGain(m_setup->GetPulrec()->GetValue(CPulrec::Gain));
+}
+
+void CCTL_ScanObject::SendDueGain() {
+    KillTimer(GainTimer);
+    if (std::exchange(m_gainDue, {})) ChangeLiveGain();
 }
 
 // The control stays grey until the screen has got the first frame with the new gain.
@@ -160,7 +181,10 @@ const ScanFileKind& CCTL_ScanObject::GetFileKind() const {
 }
 
 WriteResult CCTL_ScanObject::SaveToFile(const QString& path) {
-    if (!m_review) return m_view->SaveToFile(path, m_view->GetReferenceGain(), nullptr);
+    if (!m_review) {
+        SendDueGain();
+        return m_view->SaveToFile(path, m_view->GetReferenceGain(), nullptr);
+    }
     const std::vector<QString> noMarkerTexts(3);
     const ScanSnapshotRecord shown = m_view->CaptureSnapshot(noMarkerTexts, noMarkerTexts);
     return m_view->SaveToFile(path, m_view->GetReferenceGain(), &shown);

@@ -2,6 +2,9 @@
 // and on demand the readouts. When its window is made it reads the set-up's file. The tile list owns and calls it.
 #pragma once
 
+#include <QDeadlineTimer>
+#include <optional>
+
 #include "ascan/AScanPainter.h"
 #include "bscan/BScan.h"
 #include "bscan/Tile.h"
@@ -37,11 +40,14 @@ class CCTL_ScanObject : public CCTLT_Tile {
     void OnAttach() override;
     void OnSize(int width, int height) override;
     void OnDestroy() override;
+    void OnTimer(int id) override;
     LResult OnMessage(int message, WParam first, LParam second) override;
 
  private:
     void LoadScan();
     void OpenReadouts();
+    void AwaitLastStep();
+    void SendDueGain();
     void ChangeLiveGain();
     void ChangeStoredGain();
 
@@ -50,6 +56,7 @@ class CCTL_ScanObject : public CCTLT_Tile {
     OwnedWindow<CCTLT_BScan> m_view;
     CAScanPainter m_aScan;
     CParamControl m_gain;
+    std::optional<QDeadlineTimer> m_gainDue;  // while the beams still have the gain from before a step
     CCTL_CouplingDisp m_coupling;
     CDLG_MeasDisplay m_readouts;
 };

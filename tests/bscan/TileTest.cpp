@@ -186,6 +186,8 @@ TEST(TileList, LiveGainReachesTheInstrumentAndALostCouplingRaisesOneAlarm) {
     screen.frozen = true;
     screen.Gain(1).ClickIncrease();
     EXPECT_GT(GainOf(changed), gain);
+    EXPECT_EQ(instrument.GetLast(CmdBeamRecords), before) << "another step may follow";
+    EXPECT_TRUE(dynamic_cast<CCTL_ScanObject&>(screen.Tile(1)).SaveToFile("C:\\louder.msb"));  // doesn't wait for it
     EXPECT_FALSE(screen.frozen);
     EXPECT_FALSE(screen.Gain(1).IsEnabledSelf());
     ASSERT_TRUE(Comes(screen.frames));
@@ -225,7 +227,9 @@ TEST(TileList, ConventionalTilesRunFreezeAndOutliveAGainChange) {
     EXPECT_EQ(screen.AScan(2).RectInParent(), QRect(96, 1, 400, 210));
     screen.Start();
     ASSERT_TRUE(Comes(screen.frames) && Comes(screen.convFrames));
+    const int uploads = instrument.CountReceived(CmdBeamRecords);
     screen.Gain(0).ClickDecrease();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return instrument.CountReceived(CmdBeamRecords) > uploads; }, 30000));
     ASSERT_TRUE(Comes(screen.frames) && Comes(screen.convFrames));
     EXPECT_FALSE(TraceOf(screen.AScan(1)).empty());
     screen.Render().save(TestHome::KeptFolder() + "/tiles-conventional.png");

@@ -17,6 +17,8 @@ namespace {
 
 using Tiles = BScanTiles;
 
+constexpr int IncreaseButton = 8192;
+
 class CountingScreen : public CDLG_BScan {
  public:
     using CDLG_BScan::CDLG_BScan;
@@ -191,8 +193,8 @@ TEST_P(InBothModes, EveryBeamOfTheFrameReachesItsOwner) {
     ASSERT_TRUE(FramesCome());
     EXPECT_TRUE(View(0).GetSampleBuffers() == frozen && ExtraBeams::Get().tofd[2]->lastAScan == trace);
     RaiseGain(1);
-    EXPECT_EQ(Item(CDLG_BScan::IdFreeze).GetText(), "Freeze");
     EXPECT_TRUE(QTest::qWaitFor([&] { return View(0).GetSampleBuffers() != frozen; }, 30000));
+    EXPECT_EQ(Item(CDLG_BScan::IdFreeze).GetText(), "Freeze");
 }
 
 TEST_P(InBothModes, GainOfOneTileChangesOnlyItsPicture) {
@@ -200,12 +202,30 @@ TEST_P(InBothModes, GainOfOneTileChangesOnlyItsPicture) {
     ChooseEastFirst();
     Start();
     const int west = Peak(0), east = Peak(1);
-    while (Gain(0) < Gain(1) + 3) {
-        RaiseGain(0);
-        ASSERT_TRUE(FramesCome());
-    }
-    EXPECT_GT(Peak(0), west + 10);
+    const int beamsSent = simulator->CountReceived(CmdBeamRecords);
+    CWnd& arrow = *Tile(0).GetChild(CCTLT_Tile::IdGain)->GetChild(IncreaseButton);
+    QTest::mousePress(&arrow, Qt::LeftButton);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Gain(0) >= Gain(1) + 3; }, 20000));
+    EXPECT_EQ(simulator->CountReceived(CmdBeamRecords), beamsSent);
+    QTest::mouseRelease(&arrow, Qt::LeftButton);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Peak(0) > west + 10; }, 20000));
     EXPECT_NEAR(Peak(1), east, 8);  // noise
+    EXPECT_EQ(simulator->CountReceived(CmdBeamRecords), beamsSent + 1);
+}
+
+TEST_F(LiveBScan, AGainThatWasJustChangedHoldsOnTheNextScreen) {
+    Connect({"--plate"});
+    ChooseEastFirst();
+    Start();
+    const ScanSetup& west = Tile(0).GetScanSetup();
+    BEAM_RECORD expected = west.GetShotTable().GetBeamRecords()[0];
+    RaiseGain(0);
+    expected.SetGain(Gain(0));
+    EXPECT_NE(west.GetShotTable().GetBeamRecords()[0], expected) << "another step may follow";
+    Press(CDLG_BScan::IdNext);
+    ASSERT_EQ(AwaitNextScreen(), ScreenLiveCScan);
+    screen.reset();
+    EXPECT_EQ(west.GetShotTable().GetBeamRecords()[0], expected);
 }
 
 TEST_F(LiveBScan, AFrameOfAnotherLengthIsDroppedAndTheNextOneAskedFor) {
