@@ -2,6 +2,7 @@
 #include "bscan/ConvScanObject.h"
 #include "bscan/ScanObject.h"
 #include "bscan/SettingsTables.h"
+#include "panels/GainLines.h"
 #include "platform/Paths.h"
 #include "report/ReportParts.h"
 #include "setup/OpenedSet.h"
@@ -55,7 +56,8 @@ void CCTL_ScanObject::Print(CPrinter& printer) {
         m_view->PrintReadouts(printer, 11);
         printer.EndTable();
     }
-    PrintSetupSettings(printer, GetScanSetup(), m_view->GetMarkedBeam());
+    PrintSetupSettings(printer, GetScanSetup(), m_view->GetMarkedBeam(),
+                       ListGain(*m_setup->GetPulrec()->GetItem(CPulrec::Gain), m_view->GetReferenceGain()));
     PrintSource(printer, GetScanName(), m_setup->GetName(true));
 }
 

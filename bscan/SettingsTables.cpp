@@ -2,6 +2,7 @@
 
 #include "base/LDBReader.h"
 #include "link/ConvPulrec.h"
+#include "panels/GainLines.h"
 #include "report/ReportParts.h"
 #include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
@@ -35,7 +36,7 @@ void PrintCells(CPrinter& printer, std::vector<float> widths, std::vector<float>
     printer.EndTable();
 }
 
-std::vector<Cell> CellsOf(const ScanSetup& setup, const std::optional<MarkedBeam>& beam) {
+std::vector<Cell> CellsOf(const ScanSetup& setup, const std::optional<MarkedBeam>& beam, const QStringList& gain) {
     using P = CPulrec;
     using M = CBaseMeasure;
     using namespace ParamId;
@@ -44,7 +45,7 @@ std::vector<Cell> CellsOf(const ScanSetup& setup, const std::optional<MarkedBeam
     const QStringList curve = Items(pulrec, {P::DacPoints}) +
                               OnlyIf(pulrec.GetValue(P::DbPerMm) > P::LeastDbPerMm, Items(pulrec, {P::DbPerMm}));
     return {
-        {0, 0, Text::BasicsPage, Items(pulrec, {P::Gain})},
+        {0, 0, Text::BasicsPage, gain},
         {0, 1, {}, ListBeamParams(setup, beam, {Range, DisplayDelay})},
         {0, 2, Text::PulserPage, ListParams(setup, {PulserMode})},
         {1, 0, Text::GateA, Items(measure, {M::aSwitch, M::aThreshold})},
@@ -62,12 +63,12 @@ std::vector<Cell> CellsOf(const ScanSetup& setup, const std::optional<MarkedBeam
 }
 
 // The first row, and the receiver's two cells from that column of the second.
-std::vector<Cell> CommonCellsOf(const CConvPulrec& channel, int receiverColumn) {
+std::vector<Cell> CommonCellsOf(const CConvPulrec& channel, int receiverColumn, const QStringList& gain) {
     using C = CConvPulrec;
     const auto items = [&](std::initializer_list<int> which) { return Items(channel, which); };
     const bool filter = channel.GetIntValue(C::Filter) == 1;
     return {
-        {0, 0, Text::BasicsPage, items({C::Gain, C::Reject, C::UsVelocity})},
+        {0, 0, Text::BasicsPage, gain + items({C::Reject, C::UsVelocity})},
         {0, 1, {}, items({C::Range, C::DisplayDelay})},
         {0, 2, Text::PulserPage, items({C::PulserMode, C::Prf})},
         {0, 3, {}, items({C::PulseWidth, C::FiringLevel})},
@@ -78,9 +79,10 @@ std::vector<Cell> CommonCellsOf(const CConvPulrec& channel, int receiverColumn) 
 
 }  // namespace
 
-void PrintSetupSettings(CPrinter& printer, const ScanSetup& setup, const std::optional<MarkedBeam>& beam) {
+void PrintSetupSettings(CPrinter& printer, const ScanSetup& setup, const std::optional<MarkedBeam>& beam,
+                        const QStringList& gain) {
     using S = CScanParamsSector;
-    PrintCells(printer, {40, 40, 40, 40}, {15, 15, 15, 15}, CellsOf(setup, beam));
+    PrintCells(printer, {40, 40, 40, 40}, {15, 15, 15, 15}, CellsOf(setup, beam, gain));
     const QStringList sector = Items(*setup.GetScanParams(), {S::MinAngle, S::MaxAngle, S::AngleInc});
     PrintCells(printer, {80, 40}, {20}, {{0, 0, Text::InspectionParameters, sector}});
 }
@@ -97,22 +99,26 @@ void PrintChannelSettings(CPrinter& printer, const CConvPulrec& channel) {
         {2, 1, {}, OnlyIf(curve, items({C::DacPoints, C::Curve2}) + OnlyIf(dbPerMm, items({C::DbPerMm})))},
         {2, 2, Text::MeasurePage, items({C::ProbeDelay, C::MeasMode})},
     };
-    for (Cell& cell : CommonCellsOf(channel, 2)) cells.push_back(std::move(cell));
+    const CPulrecParam& gain = *channel.GetItem(C::Gain);
+    const float recordedGain = channel.IsFrozen() ? channel.GetRecordedGain() : gain.GetValue();
+    for (Cell& cell : CommonCellsOf(channel, 2, ListGain(gain, recordedGain))) cells.push_back(std::move(cell));
     PrintCells(printer, {40, 40, 40, 40}, {20, 15, 15}, cells);
 }
 
-void PrintTofdSettings(CPrinter& printer, const CConvPulrec& channel) {
-    std::vector<Cell> cells = CommonCellsOf(channel, 0);
+void PrintTofdSettings(CPrinter& printer, const CConvPulrec& channel, float gainChange) {
+    std::vector<Cell> cells =
+        CommonCellsOf(channel, 0, Items(channel, {CConvPulrec::Gain}) + ListGainChange(gainChange));
     cells.push_back({1, 2, Text::MeasurePage, Items(channel, {CConvPulrec::ProbeDelay})});
     PrintCells(printer, {40, 40, 40, 40}, {20, 20}, cells);
 }
 
-void PrintTofdSettings(CPrinter& printer, const CTofd& record, const ScanSetup& first) {
+void PrintTofdSettings(CPrinter& printer, const CTofd& record, const ScanSetup& first, float gainChange) {
     constexpr int Columns = 4;
     printer.BeginTable({40, 40, 40, 40}, {25, 20});
     int cell = 0;
     for (const ReportSection& section : ListTofdSettings(record, first, false)) {
-        PrintCell(printer, cell / Columns, cell % Columns, section.title, section.lines);
+        PrintCell(printer, cell / Columns, cell % Columns, section.title,
+                  cell == 0 ? section.lines + ListGainChange(gainChange) : section.lines);
         ++cell;
     }
     printer.EndTable();

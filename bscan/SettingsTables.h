@@ -9,7 +9,9 @@ class CPrinter;
 class CTofd;
 class ScanSetup;
 
-void PrintSetupSettings(CPrinter& printer, const ScanSetup& setup, const std::optional<MarkedBeam>& beam);
+// `gain`: its lines, as ListGain makes them. A review may have changed it since the recording.
+void PrintSetupSettings(CPrinter& printer, const ScanSetup& setup, const std::optional<MarkedBeam>& beam,
+                        const QStringList& gain);
 void PrintChannelSettings(CPrinter& printer, const CConvPulrec& channel);
-void PrintTofdSettings(CPrinter& printer, const CConvPulrec& channel);  // without gate and curve
-void PrintTofdSettings(CPrinter& printer, const CTofd& record, const ScanSetup& first);
+void PrintTofdSettings(CPrinter& printer, const CConvPulrec& channel, float gainChange);  // without gate and curve
+void PrintTofdSettings(CPrinter& printer, const CTofd& record, const ScanSetup& first, float gainChange);

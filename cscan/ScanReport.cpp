@@ -9,6 +9,7 @@
 #include "cscan/ScanRecord.h"
 #include "cscan/ScanVolume.h"
 #include "cscan/StripList.h"
+#include "panels/GainLines.h"
 #include "report/ReportParts.h"
 
 namespace {
@@ -23,18 +24,18 @@ struct Section {
 
 Section DescribeSetup(const ScanSetup& setup) {
     const QString name = setup.GetName(false);
-    const auto print = [&setup](CPrinter& printer) { PrintSetupSettings(printer, setup, {}); };
+    const auto print = [&setup](CPrinter& printer) { PrintSetupSettings(printer, setup, {}, ListGain(setup)); };
     return {NameWithSide(setup.GetSide(), name), name, print, 1};
 }
 
-Section DescribeTofdChannel(const CConvPulrec& channel, int slot, const QString& name) {
-    const auto print = [&channel](CPrinter& printer) { PrintTofdSettings(printer, channel); };
+Section DescribeTofdChannel(const CConvPulrec& channel, int slot, const QString& name, float gainChange) {
+    const auto print = [&channel, gainChange](CPrinter& printer) { PrintTofdSettings(printer, channel, gainChange); };
     return {LangText(Text::Tofd) + u' ' + QString::number(slot + 1) + " - " + name, name, print, 9};
 }
 
-Section DescribeTofdRecord(const CTofd& record, const ScanSetup& first, int slot) {
+Section DescribeTofdRecord(const CTofd& record, const ScanSetup& first, int slot, float gainChange) {
     const QString name = LangText(Text::Tofd) + u' ' + QString::number(slot + 1);
-    const auto print = [&](CPrinter& printer) { PrintTofdSettings(printer, record, first); };
+    const auto print = [&, gainChange](CPrinter& printer) { PrintTofdSettings(printer, record, first, gainChange); };
     return {name, name, print, 9};
 }
 
@@ -46,14 +47,19 @@ Section DescribeConvChannel(const CConvPulrec& channel, const QString& path) {
 
 std::vector<Section> DescribeSettings(const CScanRecord& scan) {
     const AcquisitionHub& hub = *scan.hub;
+    const auto gainChangeOf = [&](int slot) {
+        const CTofdCScanMap* strip = scan.GetTofdStrip(slot);
+        return strip ? strip->GetGainChange() : 0;
+    };
     std::vector<Section> sections;
     for (int i = 0; i < hub.GetSetupCount(); ++i) sections.push_back(DescribeSetup(*hub.GetSetup(i)));
     for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
         if (const CTofd* record = scan.GetTofdRecord(slot))
-            sections.push_back(DescribeTofdRecord(*record, *hub.GetSetup(0), slot));
+            sections.push_back(DescribeTofdRecord(*record, *hub.GetSetup(0), slot, gainChangeOf(slot)));
     for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
         if (const CConvPulrec* channel = hub.GetDiffractionChannel(slot))
-            sections.push_back(DescribeTofdChannel(*channel, slot, hub.GetDiffractionChannelName(slot)));
+            sections.push_back(
+                DescribeTofdChannel(*channel, slot, hub.GetDiffractionChannelName(slot), gainChangeOf(slot)));
     for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
         if (const CConvPulrec* channel = hub.GetDiffractionChannel(slot))
             sections.push_back(DescribeConvChannel(*channel, hub.GetDiffractionChannelName(slot)));

@@ -5,6 +5,7 @@
 #include "cscan/MapImages.h"
 #include "cscan/ScanReport.h"
 #include "defects/DefectValues.h"
+#include "panels/GainLines.h"
 #include "panels/GeometryReport.h"
 #include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
@@ -136,7 +137,7 @@ QStringList DescribeUntested(const DefectScan& scan) {
 QStringList ExplainFigures(const DefectScan& scan) {
     QStringList lines;
     if (!scan.source.isEmpty()) lines << LangText(Text::MadeFromScan).arg(NameSource(scan));
-    lines << DescribeOrigin(*scan.setup, scan.probeSide) << DescribeUntested(scan);
+    lines << DescribeOrigin(*scan.setup, scan.probeSide) << DescribeUntested(scan) << NoteGainChange(*scan.setup);
     const int threshold = scan.levels.threshold;
     const double weakest = scan.levels.GetLimits().DecibelAt((threshold - 1) / double{FilterOff});
     const QString filter =

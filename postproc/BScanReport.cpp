@@ -4,6 +4,7 @@
 #include "base/LDBReader.h"
 #include "bscan/BeamReadouts.h"
 #include "link/Coupling.h"
+#include "panels/GainLines.h"
 #include "panels/GeometryReport.h"
 #include "panels/InstrumentReport.h"
 #include "postproc/MarkerTexts.h"
@@ -30,10 +31,12 @@ void PrintProbe(CPrinter& printer, const ScanSetup& setup) {
     printer.SetAlignment(PrintLeft);
 }
 
-void PrintSettingsPage(CPrinter& printer, const ScanSetup& setup, const std::optional<MarkedBeam>& beam) {
+void PrintSettingsPage(CPrinter& printer, const CCTLT_BScan& view, const std::optional<MarkedBeam>& beam) {
+    const ScanSetup& setup = *view.GetSetup();
     PrintProbe(printer, setup);
     printer.BeginTable({40, 40, 40, 40}, {20, 20, 20, 20});
-    PrintSettingsRows(printer, setup, 0, beam, true);
+    PrintSettingsRows(printer, setup, 0, beam, true,
+                      ListGain(*setup.FindParam(ParamId::Gain), view.GetReferenceGain()));
     printer.EndTable();
     printer.AddText(QStringLiteral("\n\n"));
 
@@ -114,7 +117,7 @@ void PrintBScanReport(CPrinter& printer, CCTLT_BScan& view, const ScanSnapshotRe
     const ScanSetup& setup = *view.GetSetup();
     const int snapshots = all ? view.GetSnapshotCount() : 0;
     BeginReviewReport(printer, LangText(Text::SectorScanReport), 22);
-    PrintSettingsPage(printer, setup, all ? std::nullopt : view.GetMarkedBeam());
+    PrintSettingsPage(printer, view, all ? std::nullopt : view.GetMarkedBeam());
     if (snapshots > 0) printer.KeepColors();  // theirs are those of the day on which they were taken
     PrintMapPage(printer, view, current, view.CreateViewBitmap(printer.GetInks()), {});
     for (int n = 0; n < snapshots; ++n) {

@@ -7,6 +7,7 @@
 #include "cscan/CScan.h"
 #include "cscan/EndView.h"
 #include "cscan/ScanReport.h"
+#include "panels/GainLines.h"
 #include "panels/GeometryReport.h"
 #include "panels/InstrumentReport.h"
 #include "postproc/MapTexts.h"
@@ -54,7 +55,7 @@ void PrintSettingsPage(CPrinter& printer, const MapReportSource& source) {
     printer.SetFontSize(10);
     printer.BeginTable({40, 40, 40, 40}, {15, 20, 20, 20, 20});
     PrintDateAndProbe(printer, source);
-    PrintSettingsRows(printer, source.setup, 1, beam, beam.has_value());
+    PrintSettingsRows(printer, source.setup, 1, beam, beam.has_value(), ListGain(source.setup));
     printer.EndTable();
 
     const auto part = DescribePart(source.setup);

@@ -24,7 +24,7 @@ void BeginReviewReport(CPrinter& printer, const QString& title, float points) {
 }
 
 void PrintSettingsRows(CPrinter& printer, const ScanSetup& setup, int firstRow, const std::optional<MarkedBeam>& beam,
-                       bool gateWidth) {
+                       bool gateWidth, const QStringList& gain) {
     using namespace ParamId;
     const auto list = [&](std::initializer_list<int> ids, bool wanted = true) {
         return wanted ? ListParams(setup, ids) : QStringList();
@@ -34,7 +34,7 @@ void PrintSettingsRows(CPrinter& printer, const ScanSetup& setup, int firstRow, 
     const QStringList curve = list({DacPoints}) + DescribeCurve(setup, Text::Curve2, CPulrec::Curve2) +
                               list({DbPerMm}, setup.GetPulrec()->GetValue(CPulrec::DbPerMm) > CPulrec::LeastDbPerMm);
     const std::pair<std::optional<Text>, QStringList> cells[] = {
-        {Text::BasicsPage, list({Gain, Reject, Velocity})},
+        {Text::BasicsPage, gain + list({Reject, Velocity})},
         {{}, ofBeam({Range, DisplayDelay})},
         {Text::PulserPage, list({PulserMode, Prf, PulseWidth})},
         {{}, list({FiringLevel})},

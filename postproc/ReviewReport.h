@@ -1,7 +1,7 @@
 // What the reports of the scan review and the map review have alike. Their builders call these with their CPrinter.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <optional>
 
 class CCTLT_BScan;
@@ -13,9 +13,9 @@ struct MarkedBeam;
 void BeginReviewReport(CPrinter& printer, const QString& title, float points);
 
 // Four rows of the open table of four columns, from BASICS to RECEIVE. `gateWidth`: false where gate A follows the
-// beam's length.
+// beam's length. `gain`: its lines, as ListGain makes them.
 void PrintSettingsRows(CPrinter& printer, const ScanSetup& setup, int firstRow, const std::optional<MarkedBeam>& beam,
-                       bool gateWidth);
+                       bool gateWidth, const QStringList& gain);
 
 void PrintSignatureAndPath(CPrinter& printer, const ScanSetup& setup);
 

@@ -59,6 +59,7 @@ TEST(ScanReport, EveryChannelHasItsSectionsAlsoBehindAnEmptySlot) {
     scan.strips.clear();
     scan.hub->ClearDiffractionChannel(0);
     scan.ownSetups[1]->GetPulrec()->SetItemValue(CPulrec::Gain, 41);
+    scan.ownSetups[1]->GetPulrec()->SetGainChange(true, -2.5f);
     for (const bool newPage : {true, false}) {
         CPrinter printer({});
         printer.SetPageSetup(false, false, 25, 20, 25, 20);
@@ -71,7 +72,7 @@ TEST(ScanReport, EveryChannelHasItsSectionsAlsoBehindAnEmptySlot) {
         EXPECT_EQ(PageBreaksOf(printer).size(), newPage ? 3u : 2u);
         const auto tables = TablesOf(printer);
         ASSERT_EQ(tables.size(), 7u);
-        EXPECT_EQ(CellLines(tables[2], 0, 0), (QStringList{"BASICS:", "Gain=41 dB"}));
+        EXPECT_EQ(CellLines(tables[2], 0, 0), (QStringList{"BASICS:", "Gain=43.5 dB", "Gain Change=-2.5 dB"}));
         for (const size_t column : {0u, 2u}) EXPECT_EQ(CellLines(tables[2], 3, column).size(), 3);
         for (const size_t column : {1u, 3u}) EXPECT_EQ(CellLines(tables[2], 3, column).filter("Angle").size(), 0);
         EXPECT_THAT(CellLines(tables[6], 1, 1).join(' ').toStdString(), testing::HasSubstr("=30 mm"));

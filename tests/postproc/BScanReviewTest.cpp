@@ -382,6 +382,7 @@ TEST(BScanReview, ReportsTheCurrentMapOrAll) {
     QFile kept(TestHome::KeptFolder() + "/bscan-review.pdf");
     if (kept.open(QIODevice::WriteOnly)) kept.write(report::MakePdf(all.GetContent()));
     const std::vector<report::Table> tables = TablesOf(current);
+    EXPECT_EQ(CellLines(tables.at(0), 0, 0).filter("Gain"), (QStringList{"Gain=30 dB", "Gain Change=+1.0 dB"}));
     EXPECT_EQ(CellLines(tables.at(0), 0, 1).filter("Range").size(), 1);
     EXPECT_EQ(CellLines(tables.at(1), 0, 1).filter("=").size(), 1);  // no diameter
     EXPECT_EQ(CellLines(tables.at(2), 0, 1).filter("(A): ").size(), 6);

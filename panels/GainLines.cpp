@@ -1,0 +1,26 @@
+#include "panels/GainLines.h"
+
+#include "base/LDBReader.h"
+#include "base/Numbers.h"
+#include "setup/ScanSetup.h"
+
+QStringList ListGain(const CPulrecParam& gain, float recorded) {
+    return QStringList(gain.GetCaptionText(false, true, recorded)) + ListGainChange(gain.GetValue() - recorded);
+}
+
+QStringList ListGain(const ScanSetup& setup) {
+    const CPulrec& pulrec = *setup.GetPulrec();
+    const CPulrecParam& gain = *pulrec.GetItem(CPulrec::Gain);
+    return ListGain(gain, gain.GetValue() - (pulrec.IsGainChangeOn() ? pulrec.GetGainChangeDb() : 0));
+}
+
+QStringList ListGainChange(float dB) {
+    constexpr float LeastChange = 0.05f;  // half the finest step
+    if (std::abs(dB) < LeastChange) return {};
+    return {LangText(Text::GainChange) + (dB > 0 ? "=+" : "=") + FormatNumber(dB, 1) + u' ' + LangText(Text::Decibel)};
+}
+
+QStringList NoteGainChange(const ScanSetup& setup) {
+    const QStringList lines = ListGain(setup);
+    return lines.size() > 1 ? QStringList(lines.join(", ")) : QStringList();
+}

@@ -1,0 +1,13 @@
+// How reports tell the gain: that of the recording, with which the inspector scanned, and what a review has changed
+// since. For the tables of settings and the notes of all of them.
+#pragma once
+
+#include <QStringList>
+
+class CPulrecParam;
+class ScanSetup;
+
+QStringList ListGain(const CPulrecParam& gain, float recorded);  // "Gain=32.0 dB", "Gain Change=+3.0 dB"
+QStringList ListGain(const ScanSetup& setup);                    // of a result or a map, which keeps its change
+QStringList ListGainChange(float dB);                            // nothing without one
+QStringList NoteGainChange(const ScanSetup& setup);              // in one line, for pages without settings
