@@ -311,8 +311,6 @@ void AcquisitionHub::OnSamples(uint32_t code, std::span<const uint8_t> payload) 
     }
     auto record = std::make_shared<INCOMING_DATA>();
     fill(*record);
-    m_lastPlace.encoderAvailable = record->encoderAvailable;
-    m_lastPlace.encoderPosition = record->encoderPosition;
     if (!m_delivery->PushPa(std::move(record))) SendToTarget(WMU_DEVICE_SHORT);
 }
 
@@ -334,11 +332,6 @@ void AcquisitionHub::OnConvSamples(std::span<const uint8_t> payload) {
         return;
     }
     IncomingRecord record = m_convData.MakeRecord(payload, channels);
-    if (record && !(GetConvFormatFlags() & ConvHasPosition)) {
-        // It was heard where the last frame was, unless another one came in between: the probe may be far by now.
-        record->encoderAvailable = m_lastPlace.encoderAvailable;
-        record->encoderPosition = std::exchange(m_lastPlace.encoderPosition, std::numeric_limits<float>::quiet_NaN());
-    }
     // With several channels a dropped record is silent.
     if (record && !m_delivery->PushConv(std::move(record)) && m_convData.IsSingle()) SendToTarget(WMU_CONV_DROPPED);
 }

@@ -138,7 +138,6 @@ class AcquisitionHub : public CSetupHub {
     std::vector<BEAM_RECORD> m_beamBlock;  // kept for its memory
 
     uint32_t m_run = 0;
-    INCOMING_DATA m_lastPlace;  // without samples: the encoder's values of the last frame in queued mode, taken or not
     INCOMING_DATA m_paBlock;
     ConvData m_convData;
     bool m_paBusy = false;  // a frame is being handled; the handler may run a dialog meanwhile

@@ -228,7 +228,7 @@ LResult CDLG_CScan::OnMessage(int message, WParam wParam, LParam lParam) {
         OnPlanChanged(wParam);
     else if (message == WMU_ENCODER_NAMES && IsLive()) {
         m_plan.TakeEncoders(EncoderNamesAnswer::From(wParam));
-        TakeAnswer();
+        m_gaps.OnAnswer(m_machine.microseconds());
     } else if (message == WMU_CSCAN_POINT && wParam == StripMarkerCleared)
         LatchMarker(false);
     else if (message == WMU_CSCAN_POINT && wParam == StripMarkerMoved)

@@ -9,6 +9,7 @@
 #include "platform/Static.h"
 #include "platform/SystemInfo.h"
 #include "screens/BScanViews.h"
+#include "screens/GapWatch.h"
 #include "screens/LiveScreen.h"
 #include "screens/PaletteChoice.h"
 #include "screens/ScanPlanPanel.h"
@@ -43,8 +44,8 @@ class CDLG_CScan : public CLiveScreen {
 
     // What the screen asks of its computer.
     struct Machine {
-        std::function<int64_t()> microseconds = SystemInfo::CounterMicroseconds;
-        std::function<uint64_t()> freeMemory = SystemInfo::FreeMemoryBytes;  // 0: unknown
+        std::function<int64_t()> microseconds = SystemInfo::CounterMicroseconds;  // as INCOMING_DATA::receivedAt
+        std::function<uint64_t()> freeMemory = SystemInfo::FreeMemoryBytes;       // 0: unknown
     };
 
     explicit CDLG_CScan(CWnd* parent) : CDLG_CScan(parent, Machine()) {}
@@ -107,16 +108,11 @@ class CDLG_CScan : public CLiveScreen {
     bool MayDropScan();
     void FollowRecorder();
     void ShowFrame(INCOMING_DATA& frame);
-    bool Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step);
-    bool TakeGap();  // since the last recorded frame; each one is told once
-    bool IsLate(std::chrono::duration<double> pause) const;
-    bool AskForAnswer();
-    void TakeAnswer();  // what comes now was heard after the gap, and after the encoder's reset
-    bool CountsFromOldZero(const INCOMING_DATA& record) const;
-    bool IsInBacklog(const INCOMING_DATA& record) const;
-    bool TakeChannelGap();              // likewise, between the blocks
-    std::optional<float> PlaceBlock();  // that has just come; none: it must not be stored
+    void Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step);
     void StoreLastChannelLines();
+    void RequestFrame();
+    void AskForEncoders();
+    static GapWatch::Flow GetFlow();
     void ShowCountdown(double seconds);
     void WatchMachine();
     bool CheckMemory(bool withScan);
@@ -124,20 +120,11 @@ class CDLG_CScan : public CLiveScreen {
 
     const Machine m_machine;
     CScanRecorder m_recorder;
+    GapWatch m_gaps;
     CScanRecord m_scan;
     bool m_framesFit = false;  // frames come, with an encoder's position where the scan needs one
     bool m_memoryShort = false, m_memoryTold = false;
-    bool m_frameWaited = false, m_blockWaited = false;  // for the program, the last ones
     bool m_processorBusy = false, m_frameWaits = false;
-    bool m_blockCame = false;   // of the conventional channels, during this recording
-    int m_gaps = 0;             // between the frames, until the last one that was stored
-    int m_channelGaps = 0;      // between the blocks of the conventional channels
-    int64_t m_lastFrameAt = 0;  // microseconds; the last frame
-    int64_t m_backlogEnd = 0;   // likewise; until then frames may be from before the last gap
-    int64_t m_newSince = 0;     // and those received before this, on the clock of INCOMING_DATA
-    int64_t m_resetAt = 0;      // likewise: the encoder's, for this recording
-    bool m_followsBacklog = false;
-    bool m_blockIsOld = false;  // the next one was under way when the program stood still
     bool m_layoutDue = false;
 
     CMyMenuBar m_menu;

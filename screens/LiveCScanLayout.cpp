@@ -107,7 +107,10 @@ void CDLG_CScan::LayOut() {
         view.adjust(surplus / 2, 0, surplus / 2 - surplus, 0);
     m_views->Place(view);
     m_strips.MoveWindow(Gap, StripsTop, width - 2 * Gap, ClientRect().height() - StripsTop - Gap);
-    if (IsLive() && !m_recorder.IsRunning()) m_plan.AskForEncoders();
+    if (IsLive() && !m_recorder.IsRunning()) {
+        m_plan.AwaitEncoders();
+        AskForEncoders();
+    }
     Invalidate();
 }
 

@@ -17,9 +17,6 @@ namespace {
 constexpr uint64_t MemoryReserve = 100 * 1024 * 1024;  // bytes that stay free for saving and for the system
 constexpr int BusyLoad = 90;                           // percent
 constexpr int BusyDelayMs = 5;
-constexpr int64_t Backlog = 1'000'000;                      // microseconds after a gap; frames may be from before it
-constexpr std::chrono::duration<double> LongestPause(0.5);  // between two recorded frames, unless each takes long
-constexpr double MostDrift = 4;  // mm that the probe of a time scan may pass meanwhile: steps up to 5 are filled
 
 // By the recorder's state.
 constexpr CCTL_CScanCollection::State StripStates[] = {CCTL_CScanCollection::Idle, CCTL_CScanCollection::Started,
@@ -58,15 +55,12 @@ void CDLG_CScan::Start() {
     KeepUnsavedOnExit();
     m_strips.PrepareScan(plan.encoder);
     m_recorder.Start(plan, m_machine.microseconds());
-    m_blockCame = false;
     m_scan.head.startDate = FormatLongDate(QDateTime::currentSecsSinceEpoch());
     m_scan.head.seconds = plan.encoder ? 0 : RoundHalfAway(plan.seconds);
     m_scan.head.encoder = plan.encoder ? m_plan.GetEncoderName() : QString();
-    m_resetAt = 0;
-    if (plan.encoder) {
-        InstrumentSession::Get()->Send(CmdResetEncoder, {});
-        if (AskForAnswer()) m_resetAt = SystemInfo::CounterMicroseconds() + Backlog;  // at the latest
-    }
+    if (plan.encoder) InstrumentSession::Get()->Send(CmdResetEncoder, {});
+    m_gaps.Start(plan, GetFlow(), m_machine.microseconds());
+    AskForEncoders();
     FollowRecorder();
     plan.encoder ? ShowPosition('L', 0) : ShowCountdown(plan.waitSeconds);
 }
@@ -81,8 +75,7 @@ void CDLG_CScan::Clear() {
     LatchMarker(false);
     if (!m_recorder.Clear()) return;
     StartGovernor();
-    TakeGap();  // none came in the review
-    m_backlogEnd = 0;
+    m_gaps.Clear();
     FollowRecorder();
     CheckMemory(true);
     EnableStart();
@@ -114,15 +107,17 @@ void CDLG_CScan::FollowRecorder() {
 
 void CDLG_CScan::OnFrame(INCOMING_DATA& frame) {
     if (IsInReview()) return;  // it was under way; the views show the scan now
-    m_frameWaited = InstrumentSession::Get()->HasWaited(frame);
+    const int64_t now = m_machine.microseconds();
+    const GapWatch::Frame heard = m_gaps.OnFrame(frame.receivedAt, GetFlow(), now);
     ShowFrame(frame);
+    const bool isRunning = m_recorder.IsRunning();
+    if (isRunning && heard.ask) AskForEncoders();
     const auto step =
-        CountsFromOldZero(frame) ? CScanRecorder::Step() : m_recorder.OnFrame(frame, m_machine.microseconds());
-    const bool recorded = step.store && Record(frame, step);
-    if (m_recorder.GetState() != CScanRecorder::Recording) TakeGap();  // the first line may lie behind one
+        isRunning && !heard.counts ? CScanRecorder::Step() : m_recorder.OnFrame(frame, heard.heardAt, now);
+    if (step.store) Record(frame, step);
     if (step.secondsLeft > 0) ShowCountdown(std::max(step.secondsLeft, 0.1));
     if (step.stop) {
-        if (recorded && m_blockCame) StoreLastChannelLines();
+        if (step.store && m_gaps.IsBlockRecent(GetFlow())) StoreLastChannelLines();
         Stop();
         if (step.encoderLost) SetTimer(EncoderMessageTimer, 0);  // no dialog may hold the frame
     }
@@ -148,76 +143,31 @@ void CDLG_CScan::ShowFrame(INCOMING_DATA& frame) {
     m_views->ComposeOverlaps();
 }
 
-// False: the frame may have waited, and in a time scan nobody knows where it belongs.
-bool CDLG_CScan::Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step) {
-    const bool isOld = IsInBacklog(frame);
-    const bool followsOld = std::exchange(m_followsBacklog, isOld) && m_plan.IsEncoderScan();
-    const bool followsGap = TakeGap() || isOld || followsOld;
-    ShowPosition('L', step.positionMm);
+void CDLG_CScan::Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step) {
+    ShowPosition('L', step.probeMm);
     if (m_strips.GetState() != CCTL_CScanCollection::Recording) m_strips.SetState(CCTL_CScanCollection::Recording);
-    if (followsGap) {  // what the probe has passed unheard must not look scanned and sound
-        m_strips.SkipTo(step.before ? step.before->encoderPosition : step.positionMm);
-        if (!m_plan.IsEncoderScan()) return false;
-    }
+    // What the probe has passed unheard must not look scanned and sound.
+    if (m_gaps.TakeGap()) m_strips.SkipTo(step.before ? step.before->encoderPosition : step.positionMm);
     if (step.before) m_strips.AddPosition(step.before->encoderPosition, step.before->samples);
     m_strips.AddPosition(step.positionMm, frame.samples);
-    return true;
 }
 
-// Frames that were held up on their way come first, with old positions: an encoder's leap may lie behind them.
-bool CDLG_CScan::TakeGap() {
-    const int gaps = InstrumentSession::Get()->CountGaps();
-    const int64_t now = m_machine.microseconds();
-    const bool wasSilent = std::exchange(m_gaps, gaps) != gaps;
-    const bool wasLate = IsLate(std::chrono::microseconds(now - std::exchange(m_lastFrameAt, now)));
-    if (!wasSilent && !wasLate) return false;
-    if (m_plan.IsEncoderScan() || IsQueuedDelivery()) m_backlogEnd = now + Backlog;  // else one was under way at most
-    m_blockIsOld = true;
-    if (m_recorder.IsRunning()) AskForAnswer();  // the gap must not grow by more than it needs
-    return true;
+GapWatch::Flow CDLG_CScan::GetFlow() {
+    const InstrumentSession& session = *InstrumentSession::Get();
+    return {IsQueuedDelivery(), session.GetFrameTime(), session.CountGaps(), session.CountConvGaps()};
 }
 
-// Behind the answer all is new. False: no frames are on their way but one.
-bool CDLG_CScan::AskForAnswer() {
-    if (IsQueuedDelivery()) InstrumentSession::Get()->Send(CmdRequestEncoderNames, {});
-    return IsQueuedDelivery();
-}
-
-void CDLG_CScan::TakeAnswer() {
-    if (!IsQueuedDelivery()) return;
-    const int64_t now = SystemInfo::CounterMicroseconds();
-    m_resetAt = std::min(m_resetAt, now);
-    if (m_machine.microseconds() >= m_backlogEnd) return;
-    m_backlogEnd = 0;
-    m_newSince = now;
-}
-
-bool CDLG_CScan::CountsFromOldZero(const INCOMING_DATA& record) const {
-    return m_recorder.IsRunning() && record.receivedAt < m_resetAt;
-}
-
-bool CDLG_CScan::IsInBacklog(const INCOMING_DATA& record) const {
-    return m_machine.microseconds() < m_backlogEnd || record.receivedAt < m_newSince;
-}
-
-// The program itself may have stood still. Only in queued mode the instrument goes on meanwhile, and its frames wait
-// with their encoder's positions.
-bool CDLG_CScan::IsLate(std::chrono::duration<double> pause) const {
-    if (IsQueuedDelivery() && m_plan.IsEncoderScan()) return false;
-    std::chrono::duration<double> longest = LongestPause;
-    if (const ScanPlan plan = m_plan.GetPlan(); !plan.encoder)
-        longest = std::min(longest, std::chrono::duration<double>(plan.seconds * MostDrift / plan.lengthMm));
-    return pause >= std::max(longest, 2 * InstrumentSession::Get()->GetFrameTime());
-}
-
-bool CDLG_CScan::TakeChannelGap() {
-    const int gaps = InstrumentSession::Get()->CountConvGaps();
-    return std::exchange(m_channelGaps, gaps) != gaps;
+// Their names come behind all frames and blocks that were held up on their way.
+void CDLG_CScan::AskForEncoders() {
+    InstrumentSession::Get()->Send(CmdRequestEncoderNames, {});
+    m_gaps.OnQuestion(m_machine.microseconds());
 }
 
 // A channel without samples in the block holds no other one up.
 void CDLG_CScan::OnConvBlock() {
-    const std::optional<float> place = PlaceBlock();
+    const std::optional<float> place = m_recorder.PlaceBlock(Hub().GetConvBlock());
+    const GapWatch::Block heard = m_gaps.OnBlock(place.has_value(), GetFlow(), m_machine.microseconds());
+    if (heard.followsGap) m_strips.SkipChannelsTo(*place);
     for (const auto& strip : m_scan.strips) {
         CConvPulrec* channel = strip->GetChannel();
         if (!channel) continue;
@@ -225,29 +175,12 @@ void CDLG_CScan::OnConvBlock() {
         if (samples.empty() || IsInReview()) continue;
         channel->SetLiveSamples(samples);
         if (m_views->ShowsChannel(*strip)) m_views->ShowChannelAScan(samples);
-        if (place) m_strips.AddChannelLines(*place, samples, *channel);
+        if (heard.counts) m_strips.AddChannelLines(*place, samples, *channel);
     }
-    m_blockCame = place.has_value();
-}
-
-// None for blocks that have waited for the program: frames between them may have been lost, and with them their place.
-// By time, one from before a gap has none either.
-std::optional<float> CDLG_CScan::PlaceBlock() {
-    const INCOMING_DATA& block = Hub().GetConvBlock();
-    const std::optional<float> place = m_recorder.PlaceBlock(block);
-    if (!place && m_recorder.GetState() == CScanRecorder::Recording) return {};  // the next one follows the same gap
-    const bool waited = m_plan.IsEncoderScan() && (m_frameWaited || InstrumentSession::Get()->HasWaited(block));
-    const bool followsWait = std::exchange(m_blockWaited, waited);
-    const bool followsGap = TakeChannelGap();
-    const bool mayBeOld = std::exchange(m_blockIsOld, false) || followsGap || IsInBacklog(block);
-    const bool isOld = CountsFromOldZero(block) || (!m_plan.IsEncoderScan() && mayBeOld);
-    if (place && (waited || followsWait || followsGap || isOld)) m_strips.SkipChannelsTo(*place);
-    return waited || isOld ? std::nullopt : place;
 }
 
 // The channels' next block would come too late for them.
 void CDLG_CScan::StoreLastChannelLines() {
-    if (TakeChannelGap()) return;
     for (const auto& strip : m_scan.strips)
         if (const CConvPulrec* channel = strip->GetChannel())
             m_strips.AddChannelLines(*m_recorder.GetPosition(), channel->GetLiveSamples(), *channel);
@@ -259,8 +192,13 @@ void CDLG_CScan::ShowCountdown(double seconds) {
 
 // A busy processor gets time for the operator's finger. In queued mode the governor sets the pace.
 void CDLG_CScan::AskForNextFrame() {
-    if (!m_processorBusy || IsQueuedDelivery()) return CLiveScreen::AskForNextFrame();
+    if (!m_processorBusy || IsQueuedDelivery()) return RequestFrame();
     if (!std::exchange(m_frameWaits, true)) SetTimer(NextFrameTimer, BusyDelayMs);
+}
+
+void CDLG_CScan::RequestFrame() {
+    m_gaps.OnFrameRequest(m_machine.microseconds());
+    CLiveScreen::AskForNextFrame();
 }
 
 // --- Watching
@@ -270,7 +208,7 @@ void CDLG_CScan::OnTimer(int id) {
     KillTimer(id);
     if (id == MemoryMessageTimer && m_memoryShort) TellMemoryShort();
     if (id == EncoderMessageTimer) ShowMessage(this, Text::EncoderLost, BoxIcon::Warning);
-    if (id == NextFrameTimer && std::exchange(m_frameWaits, false)) CLiveScreen::AskForNextFrame();
+    if (id == NextFrameTimer && std::exchange(m_frameWaits, false)) RequestFrame();
 }
 
 void CDLG_CScan::WatchMachine() {

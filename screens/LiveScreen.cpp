@@ -61,7 +61,8 @@ void StartConvChannels(AcquisitionHub& hub, const std::vector<CConvPulrec*>& cha
     hub.SetSingleChannel(active);
     SendConvCommand(ConvParamWireCode(ConvActiveChannel), Payload().Add<int16_t>(static_cast<int16_t>(active)).Bytes());
     if (!single) SendConvCommand(ConvParamWireCode(ConvChannelMask), mask);
-    Session().SetConvAcquisition(ConvHasSamples);
+    // With their own place: the channels fire at a pace of their own, and a block may come late.
+    Session().SetConvAcquisition(ConvHasSamples | ConvHasValue | ConvHasPosition);
     if (single) SendConvCommand(ConvParamWireCode(ConvStartData));
 }
 

@@ -96,10 +96,9 @@ void CScanPlanPanel::Follow(CScanRecorder::State state) {
 
 // --- Encoders
 
-void CScanPlanPanel::AskForEncoders() {
+void CScanPlanPanel::AwaitEncoders() {
     m_encoders.DeleteAllItems();
     m_encoders.EnableWindow(false);
-    InstrumentSession::Get()->Send(CmdRequestEncoderNames, {});
 }
 
 // The whole name comes first: "Wheel" must not turn into "Wheel 2", which has another ratio.

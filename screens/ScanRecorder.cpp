@@ -1,5 +1,6 @@
 #include "screens/ScanRecorder.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -52,9 +53,9 @@ double CScanRecorder::SecondsUntil(int64_t microseconds) const {
     return static_cast<double>(microseconds - m_since) / 1e6;
 }
 
-CScanRecorder::Step CScanRecorder::OnFrame(const INCOMING_DATA& frame, int64_t microseconds) {
+CScanRecorder::Step CScanRecorder::OnFrame(const INCOMING_DATA& frame, int64_t heardAt, int64_t now) {
     if (!IsRunning()) return {.mayStart = m_state == Idle && frame.encoderAvailable != 0};
-    return m_plan.encoder ? FollowEncoder(frame) : FollowTime(microseconds);
+    return m_plan.encoder ? FollowEncoder(frame) : FollowTime(heardAt, now);
 }
 
 CScanRecorder::Step CScanRecorder::OnClock(int64_t microseconds, bool linkUp) const {
@@ -63,14 +64,16 @@ CScanRecorder::Step CScanRecorder::OnClock(int64_t microseconds, bool linkUp) co
     return {.stop = !linkUp || (!m_plan.encoder && SecondsUntil(microseconds) > planned + MostOvertime)};
 }
 
-CScanRecorder::Step CScanRecorder::FollowTime(int64_t microseconds) {
+// The operator moves the probe when he sees the scan begin: until then it stands at 0.
+CScanRecorder::Step CScanRecorder::FollowTime(int64_t heardAt, int64_t now) {
     if (m_state == Started) {
-        if (const double left = m_plan.waitSeconds - SecondsUntil(microseconds); left > 0) return {.secondsLeft = left};
-        m_since = microseconds;
+        if (const double left = m_plan.waitSeconds - SecondsUntil(now); left > 0) return {.secondsLeft = left};
+        m_since = now;
     }
-    const double share = SecondsUntil(microseconds) / m_plan.seconds;
-    Step step = StoreAt(share < 1 ? static_cast<float>(share * m_plan.lengthMm) : m_plan.lengthMm);
-    step.stop = share >= 1;
+    const auto shareAt = [this](int64_t time) { return std::clamp(SecondsUntil(time) / m_plan.seconds, 0.0, 1.0); };
+    Step step = StoreAt(static_cast<float>(shareAt(heardAt) * m_plan.lengthMm));
+    step.probeMm = static_cast<float>(shareAt(now) * m_plan.lengthMm);
+    step.stop = shareAt(heardAt) >= 1;
     return step;
 }
 
@@ -97,5 +100,5 @@ CScanRecorder::Step CScanRecorder::StoreAt(float positionMm) {
     m_state = Recording;
     m_position = positionMm;
     if (positionMm >= 0) m_unsaved = true;  // there are no lines before the start
-    return {.store = true, .positionMm = positionMm};
+    return {.store = true, .positionMm = positionMm, .probeMm = positionMm};
 }

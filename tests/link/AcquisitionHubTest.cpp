@@ -194,30 +194,6 @@ TEST(ConvData, ABlockThatDoesNotFitTheLayoutIsNoData) {
     EXPECT_EQ(whole->samples, (std::vector<int16_t>{7, 8, 9}));
 }
 
-// After a pulled cable, blocks come whose frames the instrument has dropped.
-TEST_F(AcquisitionHubTest, OneBlockHasThePlaceOfAFrameAndLaterOnesHaveNone) {
-    SetQueuedDelivery(true);
-    m_live.takesSamples = true;
-    m_hub.SetConvFormatFlags(ConvHasSamples);
-    m_hub.SetDiffractionChannel(MakeChannel(0, 0), 0, {});
-    m_hub.SetSingleChannel(0);
-    const auto takeFrame = [&](float place) {
-        m_hub.OnPaFrame(FrameEncoderSamples, Pack(int16_t(1), int16_t(2), 1, place, 0));
-    };
-    const auto placeBlock = [&] {
-        m_hub.OnConvFrame(FrameConvData,
-                          Pack(uint8_t(ConvHasSamples), int16_t(0), int16_t(0), uint16_t(1), int16_t(5)));
-        m_hub.TakeConvBlock();
-        EXPECT_EQ(m_hub.CopyConvSamples(0), std::vector<int16_t>{5});
-        return m_hub.GetConvBlock().encoderPosition;
-    };
-    takeFrame(7);
-    EXPECT_EQ(placeBlock(), 7);
-    EXPECT_TRUE(std::isnan(placeBlock()));
-    takeFrame(20);
-    EXPECT_EQ(placeBlock(), 20);
-}
-
 // Any bytes from the network must be harmless.
 TEST_F(AcquisitionHubTest, TakesNoise) {
     m_live.takesSamples = true;

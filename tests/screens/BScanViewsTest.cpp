@@ -4,6 +4,7 @@
 #include <QApplication>
 
 #include "ascan/AScanPainter.h"
+#include "base/LDBReader.h"
 #include "base/WorkFolders.h"
 #include "cscan/CScanCollection.h"
 #include "screens/BScanSet.h"

@@ -20,7 +20,7 @@ INCOMING_DATA FrameAt(float position) {
 Positions Travel(CScanRecorder& recorder, const Positions& positions) {
     Positions stored;
     for (const float position : positions) {
-        const CScanRecorder::Step step = recorder.OnFrame(FrameAt(position), Begin);
+        const CScanRecorder::Step step = recorder.OnFrame(FrameAt(position), Begin, Begin);
         EXPECT_FALSE(step.stop);
         if (step.before) {
             EXPECT_EQ(step.before->samples, FrameAt(step.before->encoderPosition).samples);
@@ -36,12 +36,18 @@ Positions Travel(CScanRecorder& recorder, const Positions& positions) {
 TEST(ScanRecorder, ATimeScanCountsDownAndEndsAtItsLength) {
     CScanRecorder recorder;
     ASSERT_TRUE(recorder.Start(ByTime, Begin));
-    const auto at = [&](double seconds) { return recorder.OnFrame({}, Begin + int64_t(seconds * Second)); };
+    const auto at = [&](double seconds, double waited = 0) {
+        const int64_t now = Begin + int64_t(seconds * Second);
+        return recorder.OnFrame({}, now - int64_t(waited * Second), now);
+    };
     EXPECT_DOUBLE_EQ(at(0.5).secondsLeft, 2.5);
     EXPECT_FALSE(at(2.9).store || recorder.IsUnsaved());
     EXPECT_EQ(at(3.5).positionMm, 0) << "the time counts from the first frame after the wait";
     EXPECT_TRUE(recorder.GetState() == CScanRecorder::Recording && recorder.IsUnsaved());
+    EXPECT_EQ(at(3.7, 0.4).positionMm, 0) << "until then the probe stood still";
     EXPECT_FLOAT_EQ(at(8.5).positionMm, 25);
+    const CScanRecorder::Step late = at(8.7, 0.2);
+    EXPECT_TRUE(late.positionMm == 25 && late.probeMm == 26) << late.positionMm;
     EXPECT_FALSE(at(13.4).stop);
     const CScanRecorder::Step last = at(14);
     EXPECT_TRUE(last.store && last.stop);
@@ -71,7 +77,7 @@ TEST(ScanRecorder, TheClockEndsWhatNoFrameWill) {
                           {ByEncoder, false, 1, false, true}}) {
         CScanRecorder recorder;
         recorder.Start(c.plan, Begin);
-        if (c.begun) recorder.OnFrame(FrameAt(0), Begin);
+        if (c.begun) recorder.OnFrame(FrameAt(0), Begin, Begin);
         EXPECT_EQ(recorder.OnClock(Begin + int64_t(c.seconds * Second), c.linkUp).stop, c.stop) << c.seconds;
         recorder.Stop();
         EXPECT_EQ(recorder.GetState(), c.begun ? CScanRecorder::Review : CScanRecorder::Idle);
@@ -90,7 +96,7 @@ TEST(ScanRecorder, AnEncoderScanStoresAllButWildValues) {
         recorder.Start(ByEncoder, Begin);
         EXPECT_EQ(Travel(recorder, sent), stored);
         EXPECT_EQ(recorder.GetPosition(), stored.back());
-        const CScanRecorder::Step last = recorder.OnFrame({}, Begin);
+        const CScanRecorder::Step last = recorder.OnFrame({}, Begin, Begin);
         EXPECT_TRUE(last.stop && last.encoderLost);
     }
 }
@@ -100,9 +106,9 @@ TEST(ScanRecorder, OnlyAnEncoderScanGoesOnBeyondItsEnd) {
          {std::tuple(ByEncoder, 150.4f, false), {ByEncoder, 150.6f, true}, {ByTime, 0.f, false}}) {
         CScanRecorder recorder;
         recorder.Start(plan, Begin);
-        recorder.OnFrame(FrameAt(0), Begin + 4 * Second);
-        recorder.OnFrame(FrameAt(position), Begin + 99 * Second);
-        recorder.OnFrame(FrameAt(position), Begin + 99 * Second);
+        recorder.OnFrame(FrameAt(0), Begin + 4 * Second, Begin + 4 * Second);
+        recorder.OnFrame(FrameAt(position), Begin + 99 * Second, Begin + 99 * Second);
+        recorder.OnFrame(FrameAt(position), Begin + 99 * Second, Begin + 99 * Second);
         EXPECT_EQ(recorder.IsBeyondEnd(), beyond) << position;
         recorder.Stop();
         EXPECT_FALSE(recorder.IsBeyondEnd());
@@ -121,7 +127,7 @@ TEST(ScanRecorder, AChannelsBlockLiesWhereItsEncoderSaysUnlessThatIsWild) {
 
 TEST(ScanRecorder, WithoutALineThereIsNothingToReviewAndNothingIsLeftOver) {
     CScanRecorder recorder;
-    EXPECT_TRUE(recorder.OnFrame(FrameAt(0), Begin).mayStart && !recorder.OnFrame({}, Begin).mayStart);
+    EXPECT_TRUE(recorder.OnFrame(FrameAt(0), Begin, Begin).mayStart && !recorder.OnFrame({}, Begin, Begin).mayStart);
     recorder.Start(ByEncoder, Begin);
     EXPECT_EQ(Travel(recorder, {-3, -1, 100}), (Positions{-3, -1}));
     recorder.Stop();
