@@ -56,6 +56,7 @@ void CCTL_CScanCollection::Reset() {
     m_checkBoxes.clear();
     m_feeder.reset();
     m_probeRow.reset();
+    m_shownRow = NoMarker;
     m_list.reset();
     m_scan = nullptr;
     m_views = nullptr;
@@ -127,7 +128,10 @@ void CCTL_CScanCollection::Arrange() {
 void CCTL_CScanCollection::SetState(State state) {
     if (!m_scan) return;
     const State before = std::exchange(m_state, state);
-    if (state != Review) EndTool();
+    if (state != Review) {
+        EndTool();
+        m_shownRow = NoMarker;
+    }
     if (state != Recording) m_probeRow.reset();
     if (IsRunning() && before != Recording) m_bar.ScrollTo(0);
     m_bar.EnableWindow(!IsRunning());

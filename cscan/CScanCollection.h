@@ -80,7 +80,8 @@ class CCTL_CScanCollection : public CWnd {
     // One that isn't fixed follows the pointer. A row outside the scan is ignored.
     void SetMarkerPosition(int row, bool fixed);
     int GetMarkerPosition() const { return m_marker.value_or(NoMarker); }
-    void ShowAScansAt(int row = NoMarker);  // in the views and the A-scan window; without a row at the marker
+    void ShowAScansAt(int row = NoMarker);          // in the views and the A-scan window; without a row at the marker
+    int GetShownRow() const { return m_shownRow; }  // there; NoMarker: the last frame, or nothing
     void ClearMarker();
     void StartTool(Tool tool);  // refused while another one runs
     void EndTool();             // without a message; the marker stays
@@ -155,6 +156,7 @@ class CCTL_CScanCollection : public CWnd {
 
     std::optional<int> m_marker;
     bool m_isMarkerFixed = false;
+    int m_shownRow = NoMarker;
     Tool m_tool = NoTool;
     bool m_isPressed = false;
     std::optional<QPoint> m_pointer;  // none: the finger is lifted, or the mouse elsewhere

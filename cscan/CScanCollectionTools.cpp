@@ -32,12 +32,15 @@ void CCTL_CScanCollection::SelectStrip(int index, bool notify) {
 void CCTL_CScanCollection::SendChannelAScan(int row) const {
     const ListedStrip& selected = (*m_list)[m_selected];
     if (selected.HasLevels()) return;
-    StripAScan::To(GetListener(), selected.strip->CopyLineWithGain(m_layout.rows.LineAt(*selected.strip, row)));
+    const std::vector<int16_t> line = selected.strip->CopyLineWithGain(m_layout.rows.LineAt(*selected.strip, row));
+    const std::span<const int16_t> samples(line);
+    StripAScan::To(GetListener(), samples, row != NoMarker);
 }
 
 void CCTL_CScanCollection::ShowAScansAt(int row) {
     if (!m_list || !m_views) return;
     if (row == NoMarker) row = GetMarkerPosition();  // which lies before every line when there is none
+    m_shownRow = row;
     for (const ListedStrip& each : *m_list) {
         ScanSetup* setup = each.strip->GetScanSetup();
         if (setup && row == NoMarker)

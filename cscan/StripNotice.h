@@ -25,7 +25,8 @@ struct StripSelection {
 };
 using StripSelected = Sent<WMU_STRIP_SELECTED, const StripSelection>;
 
-// WMU_STRIP_ASCAN: the line of the selected TOFD or pulse-echo strip, its gain change applied. Empty: there is none.
+// WMU_STRIP_ASCAN: the line of the selected TOFD or pulse-echo strip, its gain change applied. Empty: there is none,
+// and the second parameter says whether a place is chosen at all.
 using StripAScan = Sent<WMU_STRIP_ASCAN, const std::span<const int16_t>>;
 
 // A double tap on a strip of an opened result: WMU_STRIP_POSITION (TOFD) and WMU_STRIP_INDEX (pulse-echo) with the

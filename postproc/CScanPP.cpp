@@ -199,8 +199,10 @@ bool CDLG_CScanPP::OnStripMessage(int message, WParam wParam, LParam lParam) {
             return true;
         case WMU_STRIP_ASCAN: {
             const std::span<const int16_t> samples = StripAScan::From(wParam);
-            m_views->ShowChannelAScan(samples);
-            if (m_echoAScan.IsShownSelf()) m_echoAScan.ShowRawAScan(samples.data(), static_cast<int>(samples.size()));
+            m_views->OnMessage(message, wParam, lParam);
+            if (!m_echoAScan.IsShownSelf()) return true;
+            m_echoAScan.SetCaption(lParam != 0 && samples.empty() ? LangText(Text::NotScanned) : QString());
+            m_echoAScan.ShowRawAScan(samples.data(), static_cast<int>(samples.size()));
             return true;
         }
         case WMU_STRIP_COMMAND:

@@ -1,6 +1,7 @@
 #include "screens/BScanViews.h"
 
 #include "ascan/AScanPainter.h"
+#include "base/LDBReader.h"
 #include "base/LengthText.h"
 #include "base/Numbers.h"
 #include "bscan/BScanMakers.h"
@@ -118,6 +119,7 @@ void BScanViews::Show(CWnd* view) {
     m_aScan.SetRawSampleFormat(false);
     m_aScan.SetCursorSample(-1);
     m_aScan.SetCurvesVisible(false);
+    m_aScan.SetNoticeText(Text::NoAScanMark);
     m_aScan.ShowRawAScan(nullptr, 0);
     m_shown = view;
     for (CWnd* each : m_all) each->ShowWindow(each == view);
@@ -218,6 +220,7 @@ bool BScanViews::OnMessage(int message, WParam wParam, LParam lParam) {
             Select(StripSelected::From(wParam));
             return true;
         case WMU_STRIP_ASCAN:
+            m_aScan.SetNoticeText(lParam != 0 ? Text::NotScanned : Text::NoAScanMark);
             ShowChannelAScan(StripAScan::From(wParam));
             return true;
         case WMU_STRIP_CHECKED:

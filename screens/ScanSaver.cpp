@@ -110,7 +110,7 @@ void ScanSaver::SaveSet() {
         ShowMessage(&m_screen, Text::ChoosePositionFirst, BoxIcon::Information);
         return;
     }
-    if (!IsHeardAtMarker()) {  // the set would open as that of a sound weld
+    if (!IsShownPlaceHeard()) {  // the set would open as that of a sound weld
         ShowMessage(&m_screen, Text::NotRecordedThere, BoxIcon::Information);
         return;
     }
@@ -121,17 +121,19 @@ void ScanSaver::SaveSet() {
     CheckSaved(&m_screen, result, Text::SaveFailedInternally);
 }
 
-bool ScanSaver::IsHeardAtMarker() const {
-    const int row = m_strips.GetMarkerPosition();
-    return row == CCTL_CScanCollection::NoMarker || std::ranges::all_of(m_scan.strips, [&](const auto& strip) {
-               return !strip->GetScanSetup() ||
-                      !strip->GetLineSamples(m_strips.GetLayout().rows.LineAt(*strip, row)).empty();
-           });
+// By every strip: a channel may have been silent alone.
+bool ScanSaver::IsShownPlaceHeard() const {
+    const int row = m_strips.GetShownRow();
+    return std::ranges::all_of(m_scan.strips, [&](const auto& strip) {
+        const CConvPulrec* channel = strip->GetChannel();
+        if (row == CCTL_CScanCollection::NoMarker) return !channel || !channel->GetLiveSamples().empty();
+        return !strip->GetLineSamples(m_strips.GetLayout().rows.LineAt(*strip, row)).empty();
+    });
 }
 
-// Without a marker the views show the last frame, and the channels have the A-scans that came with it.
-void ScanSaver::TakeChannelsAtMarker() {
-    const int row = m_strips.GetMarkerPosition();
+// Where no place was ever chosen, the views show the last frame, and the channels have the A-scans that came with it.
+void ScanSaver::TakeShownChannels() {
+    const int row = m_strips.GetShownRow();
     if (row == CCTL_CScanCollection::NoMarker) return;
     for (const auto& strip : m_scan.strips) {
         if (!strip->GetSlot()) continue;
@@ -149,8 +151,8 @@ void ScanSaver::TakeChannelsAtMarker() {
     }
 }
 
-bool ScanSaver::IsCoupledAtMarker(size_t side) const {
-    const int row = m_strips.GetMarkerPosition();
+bool ScanSaver::IsCoupledThere(size_t side) const {
+    const int row = m_strips.GetShownRow();
     if (row == CCTL_CScanCollection::NoMarker) return !m_scan.IsOpened() && LiveCoupling(side)->GetResult();
     const std::vector<int16_t>& track = m_scan.coupling[side];
     const int line = m_strips.GetLayout().rows.PositionOf(row);
@@ -175,11 +177,11 @@ WriteResult ScanSaver::WriteSet(const QString& path) {
     data.extended = m_scan.IsOpened();
     for (size_t side = 0; side < data.sides.size(); ++side) {
         if (m_scan.coupling[side].empty()) continue;
-        const bool coupled = IsCoupledAtMarker(side);
+        const bool coupled = IsCoupledThere(side);
         data.sides[side] =
             m_scan.IsOpened() ? BScanSetData::Side{{}, coupled, true} : DescribeCoupling(LiveCoupling(side), coupled);
     }
-    TakeChannelsAtMarker();
+    TakeShownChannels();
     data.tofd.swap(TofdRecordsOf(m_scan));  // lent; no frame is handled meanwhile
     WriteResult result = WriteBScanSet(
         path, {*m_scan.hub, data, [this](const QString& folder) { return WriteScans(folder); }, !m_scan.IsOpened()});

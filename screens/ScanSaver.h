@@ -30,9 +30,9 @@ class ScanSaver {
     WriteResult WriteSet(const QString& path);
 
  private:
-    bool IsHeardAtMarker() const;
-    void TakeChannelsAtMarker();
-    bool IsCoupledAtMarker(size_t side) const;
+    bool IsShownPlaceHeard() const;
+    void TakeShownChannels();
+    bool IsCoupledThere(size_t side) const;
     WriteResult WriteScans(const QString& folder) const;
 
     CWnd& m_screen;

@@ -119,6 +119,28 @@ TEST(ScanViews, APlaceThatWasNotScannedSaysSo) {
     }
 }
 
+TEST(ScanViews, WhereNothingWasHeardNothingIsMeasured) {
+    Host host({.pulseEchoChannels = {0}, .recorded = false});
+    RecordSampleLines(host.scan, 0, 25);
+    CAScanPainter notice;
+    notice.Create({}, 0, {0, 0, 200, 160}, nullptr);
+    notice.SetNoticeText(Text::NotScanned);
+    const int channel = int(host.scan.strips.size());  // behind the overlap
+    for (const int strip : {0, channel}) {
+        host.strips.SelectStrip(strip, true);
+        CCTLT_BScan& view = *host.views->GetScanView(0);
+        view.SetSelectedLine(5);
+        host.Mark(25);
+        EXPECT_FALSE(host.aScan.GetRawSamples().empty() || view.GetSelectedLineReadouts().empty());
+        host.Mark(26);
+        EXPECT_TRUE(host.aScan.GetRawSamples().empty() && view.GetSelectedLineReadouts().empty());
+        EXPECT_EQ(host.aScan.grab().toImage(), notice.grab().toImage()) << strip;
+        host.strips.ClearMarker();
+        host.strips.ShowAScansAt();
+        EXPECT_NE(host.aScan.grab().toImage(), notice.grab().toImage()) << "no place is chosen";
+    }
+}
+
 TEST(ScanViews, AnRfChannelIsDrawnAboutTheMiddle) {
     Host host({.pulseEchoChannels = {0}});
     CConvPulrec& channel = *host.scan.hub->GetPulseEchoChannel(0);
