@@ -125,7 +125,7 @@ const MapImages& CCTLT_CScan::GetImages() {
 
 void CCTLT_CScan::DrawPanes(Surface& to, const MapAxes& axes, Inks inks) {
     const bool inch = m_setup && m_setup->IsInch();
-    DrawMapFrame(to, axes, inch);
+    DrawMapFrame(to, axes, inch, m_setup ? FindProbePlate(*m_setup) : std::nullopt);
     if (!IsShown()) return;
     const MapImages& images = GetImages();
     DrawStrengthScale(to, axes, !m_amplitude, ShowIn(inks, m_colors.GetPlain()));

@@ -63,7 +63,8 @@ using namespace mapstyle;
 
 // --- What changes with the scan
 
-void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch) {
+void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch, std::optional<Plate> surface) {
+    constexpr int HalfCaption = 38;
     to.FillRect(to.Rect(), Backdrop);
     const auto drawPane = [&](const QRect& pane, Text caption, bool captionAbove) {
         DrawPane(to, pane);
@@ -76,6 +77,10 @@ void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch) {
     };
     if (axes.ShowsTop()) drawPane(axes.top, Text::TopView, axes.ShowsSide());
     if (axes.ShowsSide()) drawPane(axes.side, Text::SideView, false);
+    if (axes.ShowsSide() && surface)
+        to.Text({to.Width() / 2 - HalfCaption, Below(axes.side) + 3},
+                LangText(Text::FromSurface).arg(LangText(*surface == Plate::West ? Text::West : Text::East)),
+                EndLabelStyle(TextX::Right, 0));
     if (!axes.volume) return;
     const CScanVolume& volume = *axes.volume;
     if (axes.ShowsTop()) drawLabels(axes.top, volume.indexStart, volume.indexStart + volume.indexExtent);

@@ -5,6 +5,7 @@
 #include "cscan/MapAxes.h"
 #include "cscan/MapImages.h"
 #include "platform/Surface.h"
+#include "setup/CentreLine.h"
 
 namespace mapstyle {
 
@@ -24,7 +25,8 @@ QImage OnWhite(Surface picture);  // for reports
 
 }  // namespace mapstyle
 
-void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch);  // without a volume: no labels
+// Without a volume it has no labels. `surface`: between two plates, that from which depths count.
+void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch, std::optional<Plate> surface);
 // On the line of the lower caption: which colours are strong. Not below a top view alone that shows distances.
 void DrawStrengthScale(Surface& to, const MapAxes& axes, bool distanceShown, const Palette& colors);
 void DrawCouplingTrack(Surface& to, const MapAxes& axes, const MapColumns& columns,

@@ -77,24 +77,32 @@ void MapImages::Create(const CScanVolume& volume, int width, int topHeight, int 
 }
 
 void ProjectPositionImages(const CScanVolume& volume, int position, const ProfileSettings& profile, MapImages& images) {
-    const Run columns = ColumnsOf(images, position);
-    const int depths = volume.depthCellCount;
+    const int depths = volume.depthCellCount, indexes = volume.indexCellCount;
     const int depthSlice = volume.DepthCellAt(profile.depth), indexSlice = volume.IndexCellAt(profile.indexPosition);
+    for (int index = 0; index < indexes; ++index) {
+        const uint8_t* cells = &volume.At(position, index, 0);
+        uint8_t strongest = NoData;
+        for (int depth = 0; depth < depths; ++depth) strongest = std::min(strongest, cells[depth]);
+        DrawFromTop(images.amplitude, ColumnsOf(images, position), indexes, index,
+                    profile.mode == ProfileDepth ? cells[depthSlice] : strongest);
+    }
+    const bool isSlice = profile.mode == ProfileIndex;
+    ProjectPositionSide(volume, position, isSlice ? indexSlice : 0, isSlice ? indexSlice + 1 : indexes, images.columns,
+                        images.side);
+}
+
+void ProjectPositionSide(const CScanVolume& volume, int position, int firstIndex, int endIndex,
+                         const MapColumns& columns, ByteImage& side) {
+    const int depths = volume.depthCellCount;
     std::vector<uint8_t> strongest(size_t(depths), NoData);
     uint8_t* const ofDepth = strongest.data();
-    for (int index = 0; index < volume.indexCellCount; ++index) {
+    for (int index = firstIndex; index < endIndex; ++index) {
         const uint8_t* cells = &volume.At(position, index, 0);
-        uint8_t ofIndex = NoData;
-        for (int depth = 0; depth < depths; ++depth) {
-            ofIndex = std::min(ofIndex, cells[depth]);
-            ofDepth[depth] = std::min(ofDepth[depth], cells[depth]);
-        }
-        DrawFromTop(images.amplitude, columns, volume.indexCellCount, index,
-                    profile.mode == ProfileDepth ? cells[depthSlice] : ofIndex);
+        for (int depth = 0; depth < depths; ++depth) ofDepth[depth] = std::min(ofDepth[depth], cells[depth]);
     }
-    const uint8_t* side = profile.mode == ProfileIndex ? &volume.At(position, indexSlice, 0) : ofDepth;
     for (int depth = 0; depth < depths; ++depth)
-        KeepLower(images.side, columns, PixelsOfDepth(images.side.Height(), depths, depth), side[depth]);
+        KeepLower(side, {columns.GetFirst(position), columns.GetEnd(position)},
+                  PixelsOfDepth(side.Height(), depths, depth), ofDepth[depth]);
 }
 
 void ProjectPositionDistances(std::span<const uint8_t> distances, int position, MapImages& images) {

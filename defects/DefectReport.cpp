@@ -87,7 +87,7 @@ void BeginTablePage(CPrinter& printer, const QStringList& notes) {
     for (int column = 0; column < ColumnFirstEdge; ++column) titles << DefectValues::GetTitle(column);
     for (const Text pair : {Text::StartEndLength, Text::StartEndWidth, Text::StartEndDepth}) titles << LangText(pair);
     PrintNotes(printer, notes);
-    printer.BeginTable({15, 25, 25, 25, 25, 25, 25, 28, 28, 28}, std::vector<float>(DefectsOnPage + 1, 10),
+    printer.BeginTable({15, 23, 23, 23, 23, 25, 25, 28, 46, 28}, std::vector<float>(DefectsOnPage + 1, 10),
                        PrintCentred);
     PrintRow(printer, 0, titles);
 }
@@ -108,6 +108,8 @@ void PrintTablePages(CPrinter& printer, const DefectValues& values, const Defect
         for (int column = 0; column < ColumnFirstEdge; ++column) cells << values.GetText(defect, column);
         for (int start = ColumnFirstEdge; start < DefectColumnCount; start += 2)
             cells << values.GetBareText(defect, start) + u'/' + values.GetText(defect, start + 1);
+        if (const QString width = values.DescribeWidthFromCentre(defect); !width.isEmpty())
+            cells[ColumnFirstEdge + 1] += u'\n' + width;
         PrintRow(printer, printed++ % DefectsOnPage + 1, cells);
     }
     printer.AddPageBreak();
@@ -137,7 +139,8 @@ QStringList DescribeUntested(const DefectScan& scan) {
 QStringList ExplainFigures(const DefectScan& scan) {
     QStringList lines;
     if (!scan.source.isEmpty()) lines << LangText(Text::MadeFromScan).arg(NameSource(scan));
-    lines << DescribeOrigin(*scan.setup, scan.probeSide) << DescribeUntested(scan) << NoteGainChange(*scan.setup);
+    lines << DescribeOrigin(*scan.setup, scan.probeSide) << DescribeUntested(scan) << DescribeNearEchoes(*scan.setup)
+          << NoteGainChange(*scan.setup) << LangText(scan.levels.dac ? Text::DacCurveLevel : Text::FullHeightLevel);
     const int threshold = scan.levels.threshold;
     const double weakest = scan.levels.GetLimits().DecibelAt((threshold - 1) / double{FilterOff});
     const QString filter =
@@ -156,7 +159,7 @@ void PrintAllDefects(CPrinter& printer, const DefectScan& scan, const CDefectMap
     printer.SetPageSetup(false, true, 15, 15, 15, 15);
     PrintHeader(printer, ProductTitle() + u'\n' + LangText(Text::DefectsReport));
     PrintMapPages(printer, scan, map);
-    PrintTablePages(printer, {*scan.volume, scan.setup->IsInch()}, defects, ExplainList(scan, defects));
+    PrintTablePages(printer, DefectValues(scan), defects, ExplainList(scan, defects));
     PrintScale(printer, scan);
     printer.NewParagraph();
     printer.AddText(ExplainSigns(!scan.volume->GetCouplingTrack().empty()).join(u'\n'));
@@ -164,7 +167,7 @@ void PrintAllDefects(CPrinter& printer, const DefectScan& scan, const CDefectMap
 
 void PrintOneDefect(CPrinter& printer, const DefectScan& scan, const CDefectMap& map, const DEFECT_RECORD& defect,
                     int defectCount) {
-    const DefectValues values(*scan.volume, scan.setup->IsInch());
+    const DefectValues values(scan);
     const auto line = [&](int column) {
         return DefectValues::GetTitle(column) + " = " + values.GetText(defect, column);
     };
@@ -174,6 +177,8 @@ void PrintOneDefect(CPrinter& printer, const DefectScan& scan, const CDefectMap&
     size << LangText(Text::Status) + ": " + values.GetText(defect, ColumnStatus);
     QStringList place;
     for (int column = ColumnFirstEdge; column < DefectColumnCount; ++column) place << line(column);
+    if (const QString width = values.DescribeWidthFromCentre(defect); !width.isEmpty())
+        place << LangText(Text::FromCentreLine) + " = " + width;
 
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
     PrintHeader(printer, u'\n' + ProductTitle() + u'\n' + LangText(Text::SelectedDefectReport) + u'\n');

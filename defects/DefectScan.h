@@ -20,7 +20,8 @@ struct DefectScan {
     Palette filtered = {};  // for amplitude and side picture; distances are never filtered
     LevelRule levels = {};
     bool mirrored = false, proportional = false, distanceShown = false, endViewMirror = false;
-    QString folder = {};  // where defect files are proposed
+    bool isOfStrip = false;  // whose depths all count from the West surface
+    QString folder = {};     // where defect files are proposed
     // Where it comes from. Older defect files don't tell it.
     WeldSide probeSide = NoSide;
     QString source = {};  // the path of its result and its name in there, or of its map

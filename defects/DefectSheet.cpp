@@ -72,6 +72,9 @@ class Sheet {
             WriteText(1, column, unit.isEmpty() ? title : title + " (" + unit + u')',
                       column >= ColumnLength ? m_wrapped : nullptr);
         }
+        const QString unit = " (" + m_values.GetUnit(ColumnWidth) + u')';
+        WriteText(1, ColumnFromCentre, LangText(Text::StartFromCentre) + unit, m_wrapped);
+        WriteText(1, LastColumn, LangText(Text::EndFromCentre) + unit, m_wrapped);
     }
 
     // Rounded as they are shown, so that a sum is that of the figures above it.
@@ -79,7 +82,7 @@ class Sheet {
         for (int column = 0; column < DefectColumnCount; ++column) {
             const bool isAmplitude = column == ColumnPeak || column == ColumnMean;
             const int decimals = column == ColumnNumber ? 0 : isAmplitude || !m_values.IsInch() ? 1 : 2;
-            if (column == ColumnStatus)
+            if (column == ColumnStatus || (isAmplitude && defect.cellCount == 0))
                 WriteText(row, column, m_values.GetBareText(defect, column));
             else if (column == ColumnArea)
                 WriteNumber(row, column, m_values.GetBareText(defect, column), nullptr);
@@ -87,9 +90,14 @@ class Sheet {
                 WriteNumber(row, column, FormatNumber(m_values.GetValue(defect, column), decimals),
                             m_formats[size_t(decimals)]);
         }
+        const auto width = m_values.GetWidthFromCentre(defect);
+        if (!width) return;
+        const int decimals = m_values.IsInch() ? 2 : 1;
+        WriteNumber(row, ColumnFromCentre, FormatNumber(width->first, decimals), m_formats[size_t(decimals)]);
+        WriteNumber(row, LastColumn, FormatNumber(width->second, decimals), m_formats[size_t(decimals)]);
     }
 
-    static constexpr lxw_col_t LastColumn = DefectColumnCount - 1;
+    static constexpr lxw_col_t ColumnFromCentre = DefectColumnCount, LastColumn = ColumnFromCentre + 1;
 
     const DefectValues& m_values;
     lxw_worksheet* m_sheet;

@@ -24,6 +24,7 @@ class CDLG_DefectSideView : public CDialogNC {
  private:
     void CreateMap();
     void CreateEditor();
+    void ProjectSide(const CellBox& area);
     CellBox GetCells() const;
     void ShowBox(std::optional<size_t> changedEdge);
     void TakeDepth(const CellBox& box);

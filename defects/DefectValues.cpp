@@ -3,6 +3,8 @@
 #include "base/LDBReader.h"
 #include "base/LengthText.h"
 #include "base/Numbers.h"
+#include "defects/DefectScan.h"
+#include "setup/ScanSetup.h"
 
 namespace {
 
@@ -82,6 +84,9 @@ double GetShownArea(double area, bool inch) {
     return inch ? std::max(area, 0.001) : area / 100;
 }
 
+DefectValues::DefectValues(const DefectScan& scan)
+    : DefectValues(*scan.volume, scan.setup->IsInch(), FindCentreLine(*scan.setup, scan.probeSide)) {}
+
 QString DefectValues::GetTitle(int column) {
     constexpr std::array Titles{Text::NumberSign, Text::Status,       Text::Length,          Text::Width,
                                 Text::Area,       Text::MaxAmplitude, Text::AverageAmplitude};
@@ -112,6 +117,7 @@ QString DefectValues::GetBareText(const DEFECT_RECORD& defect, int column) const
     constexpr std::array StatusTexts{Text::New, Text::Reject, Text::Accept};
     if (column == ColumnNumber) return QString::number(defect.number) + (defect.manual ? "*" : "");
     if (column == ColumnStatus) return LangText(StatusTexts[size_t(defect.status)]);
+    if ((column == ColumnPeak || column == ColumnMean) && defect.cellCount == 0) return LangText(Text::BelowThreshold);
     const double value = GetValue(defect, column);
     if (column == ColumnArea) return TrimEndZeros(FormatNumber(value, m_inch ? 3 : 2));
     if (column == ColumnPeak || column == ColumnMean) return FormatNumber(value, 1);
@@ -120,5 +126,16 @@ QString DefectValues::GetBareText(const DEFECT_RECORD& defect, int column) const
 
 QString DefectValues::GetText(const DEFECT_RECORD& defect, int column) const {
     const QString text = GetBareText(defect, column);
-    return column <= ColumnStatus ? text : text + u' ' + GetUnit(column);
+    const bool isNumber = column > ColumnStatus && !text.startsWith(u'<');
+    return isNumber ? text + u' ' + GetUnit(column) : text;
+}
+
+std::optional<std::pair<float, float>> DefectValues::GetWidthFromCentre(const DEFECT_RECORD& defect) const {
+    const BoxLengths box = LengthsOf(defect.box, m_volume);
+    return m_centre ? std::optional(m_centre->Show(box[StartWidth], box[EndWidth])) : std::nullopt;
+}
+
+QString DefectValues::DescribeWidthFromCentre(const DEFECT_RECORD& defect) const {
+    const BoxLengths box = LengthsOf(defect.box, m_volume);
+    return m_centre ? m_centre->Describe(box[StartWidth], box[EndWidth], m_inch) : QString();
 }

@@ -7,6 +7,9 @@
 
 #include "base/Texts.h"
 #include "defects/DefectTable.h"
+#include "setup/CentreLine.h"
+
+struct DefectScan;
 
 // Each start is followed by its end.
 enum BoxEdge : size_t { StartLength, EndLength, StartWidth, EndWidth, StartDepth, EndDepth, EdgeCount };
@@ -43,7 +46,9 @@ double GetShownArea(double area, bool inch);  // cm², or in² and then never 0
 
 class DefectValues {
  public:
-    DefectValues(const CScanVolume& volume, bool inch) : m_volume(volume), m_inch(inch) {}
+    DefectValues(const CScanVolume& volume, bool inch, const std::optional<CentreLine>& centre = {})
+        : m_volume(volume), m_inch(inch), m_centre(centre) {}
+    explicit DefectValues(const DefectScan& scan);
 
     static QString GetTitle(int column);
     QString GetUnit(int column) const;  // empty for number and status
@@ -52,7 +57,12 @@ class DefectValues {
     QString GetText(const DEFECT_RECORD& defect, int column) const;  // with its unit
     bool IsInch() const { return m_inch; }
 
+    // From the weld's centre line. Older files don't know on which side of it the probe stood.
+    std::optional<std::pair<float, float>> GetWidthFromCentre(const DEFECT_RECORD& defect) const;
+    QString DescribeWidthFromCentre(const DEFECT_RECORD& defect) const;
+
  private:
     const CScanVolume& m_volume;
     bool m_inch;
+    std::optional<CentreLine> m_centre;
 };

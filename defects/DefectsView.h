@@ -69,7 +69,7 @@ class CDLG_DefectsView : public CDialogNC {
     void OnKey(WParam key);
     void OnMapNotice(WParam notice, LParam value);
 
-    DefectValues GetValues() const { return {*m_scan.volume, m_scan.setup->IsInch()}; }
+    DefectValues GetValues() const { return DefectValues(m_scan); }
     DEFECT_RECORD* DefectOf(int row) const { return reinterpret_cast<DEFECT_RECORD*>(m_list.GetItemData(row)); }
     DEFECT_RECORD* GetSelected() const {
         const auto row = m_list.GetSelection();

@@ -120,6 +120,20 @@ TEST(ScanReport, NamesThePlacesThatWereNotScanned) {
     }
 }
 
+TEST(ScanReport, TellsWhereAGateBeginsInTheWeld) {
+    CScanRecord scan = MakeSampleRecord({.recorded = false});
+    const auto print = [&] {
+        CPrinter printer({});
+        PrintWhatWasScanned(printer, scan);
+        return BodyLines(printer).filter("nearer");
+    };
+    EXPECT_EQ(print(), QStringList());
+    scan.hub->GetSetup(1)->GetMeasure()->SetItemValue(CBaseMeasure::aStart, 60);
+    EXPECT_EQ(print(), QStringList("Echoes nearer than 60 mm (East - East 1) are left out."));
+    scan.hub->GetSetup(0)->GetMeasure()->SetItemValue(CBaseMeasure::aStart, 60);
+    EXPECT_EQ(print(), QStringList("Echoes nearer than 60 mm are left out."));
+}
+
 TEST(ScanReport, VouchesOnlyForWhatTheSoundEntered) {
     const QString noCheck = LangText(Text::NoCouplingCheck), signs = LangText(Text::StripColors);
     const std::vector<int16_t> good(50, Coupled);
@@ -171,7 +185,7 @@ TEST(ScanReport, MarksWithTheirSizesThreeToAPage) {
     const auto tables = TablesOf(printer);
     EXPECT_EQ(CellLines(tables[0], 1, 1).first(), "West - West 1.bsc");
     EXPECT_EQ(CellLines(tables[0], 1, 2),
-              (QStringList{"Length: 10.0 mm - 40.0 mm", "Width: 5.0 mm - 10.0 mm", "Depth: 2.0 mm - 8.5 mm"}));
+              (QStringList{"Length: 10.0 mm - 40.0 mm", "Width: 23 - 28 mm West", "Depth: 2.0 mm - 8.5 mm"}));
     EXPECT_EQ(CellLines(tables[0], 1, 3),
               (QStringList{"Defect Length: 30.0 mm", "Defect Width: 5.0 mm", "Area: 1.5 cm²"}));
     EXPECT_EQ(CellLines(tables[6], 0, 0), QStringList{"#7"});

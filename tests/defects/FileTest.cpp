@@ -172,7 +172,7 @@ TEST_F(DefectFile, BoxesBesideTheVolumeAreCutOrDropped) {
 
 TEST_F(DefectFile, TheSheetHoldsNumbersAndAFullDiskLeavesOlderFilesWhole) {
     const QString sheetPath = "C:\\a.xlsx";
-    const DefectValues values(sample.volume, false);
+    const DefectValues values(sample.volume, false, CentreLine{34});
     ASSERT_TRUE(WriteDefectSheet(sheetPath, "C:\\Weld 7.msc", {"From the probe", "Not scanned: 73 mm"}, values,
                                  sample.Detect()));
     const QByteArray workbook = BytesOf(sheetPath);
@@ -190,7 +190,8 @@ TEST_F(DefectFile, TheSheetHoldsNumbersAndAFullDiskLeavesOlderFilesWhole) {
                        (xml.attributes().value("max").toInt() - xml.attributes().value("min").toInt() + 1);
     EXPECT_GT(11 * 741 / (columns * 5.25), 7) << "points on A4, landscape";
     EXPECT_THAT(sheet.toStdString(),
-                testing::ContainsRegex(R"(<c r="C3" s="[0-9]+"><v>12</v>.*<c r="E3"><v>0.96</v>)"));
+                testing::ContainsRegex(R"(<c r="C3" s="[0-9]+"><v>12</v>.*<c r="E3"><v>0.96</v>)"
+                                       R"(.*<c r="N3" s="[0-9]+"><v>-24</v></c><c r="O3" s="[0-9]+"><v>-16</v>)"));
 
     for (const rlim_t room : {1000u, 6000u, 50000u}) {
         const FullDisk disk(room);

@@ -153,4 +153,6 @@ TEST(DefectValues, TextsInBothUnits) {
               "7*|Accept|25.0 mm|4.0 mm|1 cm²|12.3 dB|-3.0 dB|10.0 mm|35.0 mm|-3.0 mm|1.0 mm|1.0 mm|3.0 mm");
     EXPECT_EQ(row(0.04f, true),
               "7*|Accept|1.00 in|0.16 in|0.16 in²|12.3 dB|-3.0 dB|0.40 in|1.40 in|-0.12 in|0.04 in|0.04 in|0.12 in");
+    const CScanVolume volume = MakeEmptyVolume(50, 10, 10);
+    EXPECT_EQ(DefectValues(volume, false).GetText({{10, 35, 2, 6, 1, 3}, 1}, ColumnPeak), "< Threshold");
 }

@@ -379,8 +379,10 @@ TEST(MapReview, ReportHoldsWhatIsShown) {
               (QStringList{"Top View: dB", "Side View, End View, B-Scan: dB", LangText(Text::StripColors)}));
     const report::Table readouts = TablesOf(graphics).at(1);
     EXPECT_THAT(CellLines(readouts, 0, 0), Contains("Selected Skip=0.5"));
-    EXPECT_EQ(CellLines(readouts, 1, 0), (QStringList{"Width", bench.TextOf(IdFirstPoint), bench.TextOf(IdSecondPoint),
-                                                      bench.TextOf(IdDifference)}));
+    EXPECT_EQ(CellLines(readouts, 1, 0).mid(0, 5),
+              (QStringList{"Width", bench.TextOf(IdFirstPoint), bench.TextOf(IdSecondPoint), bench.TextOf(IdDifference),
+                           "From Centre Line:"}));
+    EXPECT_THAT(CellLines(readouts, 1, 0).last().toStdString(), testing::ContainsRegex(" mm (West|East)$"));
     EXPECT_THAT(BodyLines(graphics), Contains(LangText(Text::MeasuredLines)));
     EXPECT_THAT(BodyLines(bare), Not(Contains(LangText(Text::MeasuredLines))));
 }

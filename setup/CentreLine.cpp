@@ -1,0 +1,49 @@
+#include "setup/CentreLine.h"
+
+#include "base/LDBReader.h"
+#include "base/LengthText.h"
+#include "base/Numbers.h"
+#include "setup/ScanSetup.h"
+
+namespace {
+
+// As it is written: what rounds to the centre line lies on it.
+double RoundToText(float place, bool inch) {
+    const double perUnit = inch ? 100 : 10;
+    return RoundHalfAway(double(place) * perUnit) / perUnit;
+}
+
+QString WriteLength(double length, bool inch) {
+    return FormatLength(length, inch, {}, EndZeros::Trimmed);
+}
+
+QString WritePlace(double place, bool inch) {
+    return WriteLength(std::abs(place), inch) + u' ' + LangText(place < 0 ? Text::West : Text::East);
+}
+
+}  // namespace
+
+QString CentreLine::Describe(float kept, bool inch) const {
+    return WritePlace(RoundToText(Show(kept), inch), inch);
+}
+
+QString CentreLine::Describe(float start, float end, bool inch) const {
+    const auto shown = Show(start, end);
+    const double west = RoundToText(shown.first, inch), east = RoundToText(shown.second, inch);
+    if (west < 0 && east > 0) return WritePlace(west, inch) + " - " + WritePlace(east, inch);
+    const bool isWest = west < 0;
+    const QString nearer = WriteLength(isWest ? -east : west, inch).section(u' ', 0, 0);
+    return nearer + " - " + WritePlace(isWest ? west : east, inch);
+}
+
+std::optional<Plate> FindProbePlate(const ScanSetup& setup) {
+    return setup.GetGeometry() ? setup.GetGeometry()->GetProbePlate() : std::nullopt;
+}
+
+std::optional<CentreLine> FindCentreLine(const ScanSetup& setup, WeldSide probeSide) {
+    const CGeometryColl* weld = setup.GetGeometry();
+    if (!weld) return {};
+    if (const auto plate = FindProbePlate(setup)) probeSide = *plate == Plate::West ? SideWest : SideEast;
+    if (probeSide == NoSide) return {};
+    return CentreLine{weld->GetProbeToCentre(), probeSide == SideEast};
+}
