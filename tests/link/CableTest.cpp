@@ -122,7 +122,7 @@ TEST_P(Cable, TheInstrumentIsFoundAndAPulledCableIsTold) {
     EXPECT_EQ(session.GetLoss(), LinkLoss::Broken);
     EXPECT_TRUE(silent);
     session.StopAcquisition();
-    EXPECT_FALSE(silent);
+    EXPECT_TRUE(silent) << "the last picture still stands";
     EXPECT_EQ(losses, 1);
 }
 
