@@ -117,7 +117,8 @@ void PrintTablePages(CPrinter& printer, const DefectValues& values, const Defect
 
 QString NameSource(const DefectScan& scan) {
     QStringList facts;
-    if (scan.probeSide != NoSide) facts << LangText(scan.probeSide == SideWest ? Text::West : Text::East);
+    const WeldSide side = FindProbeSide(*scan.setup, scan.probeSide);
+    if (side != NoSide) facts << LangText(side == SideWest ? Text::West : Text::East);
     if (!scan.date.isEmpty()) facts << scan.date;
     return facts.isEmpty() ? scan.source : scan.source + " (" + facts.join(", ") + u')';
 }

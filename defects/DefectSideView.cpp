@@ -2,6 +2,7 @@
 
 #include "base/LDBReader.h"
 #include "cscan/MapImages.h"
+#include "defects/MarkStrength.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogKeys.h"
 
@@ -117,16 +118,7 @@ void CDLG_DefectSideView::OnDestroy() {
 }
 
 CellBox CDLG_DefectSideView::GetCells() const {
-    const CScanVolume& volume = *m_strip.volume;
-    CellBox box{};
-    for (size_t edge = StartWidth; edge < EdgeCount; ++edge)
-        box.*CellEdges[edge] = NearestCellEdge(edge, m_mark.*MarkEdges[edge], volume);
-    // On the strip a position is a millimetre, with its length in the middle; a cell begins at its length.
-    for (const size_t edge : {StartLength, EndLength}) {
-        const double cells = double(m_mark.*MarkEdges[edge]) * m_strip.setup->GetUnitLength() + 0.5;
-        box.*CellEdges[edge] = EnclosingCellEdge(edge, float(cells * double(volume.scanStep)), volume);
-    }
-    return Straighten(box);
+    return CellsOf(m_mark, *m_strip.volume, *m_strip.setup);
 }
 
 void CDLG_DefectSideView::ShowBox(std::optional<size_t> changedEdge) {

@@ -7,6 +7,7 @@
 #include "bscan/PaletteLegend.h"
 #include "cscan/CScanCollection.h"
 #include "cscan/ScanReport.h"
+#include "defects/MarkStrength.h"
 #include "panels/GeometryReport.h"
 #include "postproc/ReviewedScan.h"
 #include "report/ReportParts.h"
@@ -92,7 +93,7 @@ void PrintResultReport(CPrinter& printer, const CReviewedScan& result, const CCT
     printer.AddPageBreak();
     PrintHeading(printer, LangText(Text::DefectsList));
     printer.NewParagraph();
-    PrintMarks(printer, scan, MarksPerPage);
+    PrintMarks(printer, scan, MarksPerPage, MeasureMarks(scan));
     printer.AddPageBreak();
     PrintWeldGeometry(printer, *scan.hub->GetSetup(0), LangText(Text::WeldParameters), false);
 

@@ -40,10 +40,13 @@ std::optional<Plate> FindProbePlate(const ScanSetup& setup) {
     return setup.GetGeometry() ? setup.GetGeometry()->GetProbePlate() : std::nullopt;
 }
 
+WeldSide FindProbeSide(const ScanSetup& setup, WeldSide told) {
+    const auto plate = FindProbePlate(setup);
+    return !plate ? told : *plate == Plate::West ? SideWest : SideEast;
+}
+
 std::optional<CentreLine> FindCentreLine(const ScanSetup& setup, WeldSide probeSide) {
-    const CGeometryColl* weld = setup.GetGeometry();
-    if (!weld) return {};
-    if (const auto plate = FindProbePlate(setup)) probeSide = *plate == Plate::West ? SideWest : SideEast;
-    if (probeSide == NoSide) return {};
-    return CentreLine{weld->GetProbeToCentre(), probeSide == SideEast};
+    const WeldSide side = FindProbeSide(setup, probeSide);
+    if (!setup.GetGeometry() || side == NoSide) return {};
+    return CentreLine{setup.GetGeometry()->GetProbeToCentre(), side == SideEast};
 }

@@ -28,6 +28,8 @@ struct CentreLine {
 
 // On a joint, where the set-up's probe stands.
 std::optional<Plate> FindProbePlate(const ScanSetup& setup);
+// Only a joint knows by itself on which side that is; of others it must be told.
+WeldSide FindProbeSide(const ScanSetup& setup, WeldSide told);
 
-// Of places that count from the front of the set-up's probe. Only a joint knows by itself on which side that stands.
+// Of places that count from the front of the set-up's probe. None where its side isn't known.
 std::optional<CentreLine> FindCentreLine(const ScanSetup& setup, WeldSide probeSide);

@@ -177,7 +177,7 @@ TEST(ScanReport, MarksWithTheirSizesThreeToAPage) {
 
     CPrinter printer({});
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
-    PrintMarks(printer, scan, 3);
+    PrintMarks(printer, scan, 3, {{1, 39.04f}, {2, std::nullopt}});
     Keep(printer, "scan-marks.pdf");
     EXPECT_EQ(PageBreaksOf(printer).size(), 2u);
     EXPECT_EQ(BodyLines(printer).filter("-----").size(), 5);
@@ -187,11 +187,13 @@ TEST(ScanReport, MarksWithTheirSizesThreeToAPage) {
     EXPECT_EQ(CellLines(tables[0], 1, 2),
               (QStringList{"Length: 10.0 mm - 40.0 mm", "Width: 23 - 28 mm West", "Depth: 2.0 mm - 8.5 mm"}));
     EXPECT_EQ(CellLines(tables[0], 1, 3),
-              (QStringList{"Defect Length: 30.0 mm", "Defect Width: 5.0 mm", "Area: 1.5 cm²"}));
+              (QStringList{"Defect Length: 30.0 mm", "Defect Width: 5.0 mm", "Defect Height: 6.5 mm", "Area: 1.5 cm²",
+                           "Max. Amplitude: 39.0 dB"}));
+    EXPECT_EQ(CellLines(tables[1], 1, 3).last(), "Max. Amplitude: < Threshold");
     EXPECT_EQ(CellLines(tables[6], 0, 0), QStringList{"#7"});
     EXPECT_EQ(CellLines(tables[6], 1, 2), (QStringList{"East - East 3.bsc", "Overlap"}));
-    EXPECT_EQ(CellLines(tables[6], 1, 3).size(), 6);
-    EXPECT_EQ(CellLines(tables[6], 1, 3).last(), "Area: 0.04 cm²");
+    EXPECT_EQ(CellLines(tables[6], 1, 3).size(), 8);
+    EXPECT_EQ(CellLines(tables[6], 1, 3).mid(6), (QStringList{"Area: 0.04 cm²", "Max. Amplitude: –"}));
 }
 
 TEST(ScanReport, AMarkOfAPulseEchoChannelHasOnlyTheSizesThatWereMeasured) {
@@ -202,11 +204,11 @@ TEST(ScanReport, AMarkOfAPulseEchoChannelHasOnlyTheSizesThatWereMeasured) {
         scan.marks.Clear();
         scan.marks.Append(mark);
         CPrinter printer({});
-        PrintMarks(printer, scan, 3);
+        PrintMarks(printer, scan, 3, {{1, 39.f}});
         return CellLines(TablesOf(printer).at(0), 1, 2) + CellLines(TablesOf(printer).at(0), 1, 3);
     };
     EXPECT_EQ(print(), (QStringList{"Length: 10.0 mm - 40.0 mm", "Width: –", "Depth: –", "Defect Length: 30.0 mm",
-                                    "Defect Width: –", "Area: –"}));
+                                    "Defect Width: –", "Defect Height: –", "Area: –", "Max. Amplitude: –"}));
     mark.startDepth = 5;
     mark.endDepth = 7;
     EXPECT_EQ(print().mid(1, 2), (QStringList{"Width: –", "Depth: 5.0 mm - 7.0 mm"}));

@@ -1,0 +1,52 @@
+#include "defects/MarkStrength.h"
+
+#include "cscan/ScanRecord.h"
+#include "cscan/StripList.h"
+#include "cscan/TechniqueCScanMap.h"
+#include "defects/MarkEditor.h"
+#include "setup/ColorRepresentation.h"
+
+namespace {
+
+LevelRule LevelsOf(const CTechniqueCScanMap& strip) {
+    const CColorRepresentation& colors = *strip.GetScanSetup()->GetColorRepresentation();
+    return {.dac = strip.GetDacMode(), .overDac = colors.GetLimits(true), .linear = colors.GetLimits(false)};
+}
+
+}  // namespace
+
+CellBox CellsOf(const Mark& mark, const CScanVolume& volume, const ScanSetup& setup) {
+    CellBox box{};
+    for (size_t edge = StartWidth; edge < EdgeCount; ++edge)
+        box.*CellEdges[edge] = NearestCellEdge(edge, mark.*MarkEdges[edge], volume);
+    // On the strip a position is a millimetre, with its length in the middle; a cell begins at its length.
+    for (const size_t edge : {StartLength, EndLength}) {
+        const double cells = double(mark.*MarkEdges[edge]) * setup.GetUnitLength() + 0.5;
+        box.*CellEdges[edge] = EnclosingCellEdge(edge, float(cells * double(volume.scanStep)), volume);
+    }
+    return Straighten(box);
+}
+
+std::map<int, std::optional<float>> MeasureMarks(const CScanRecord& scan) {
+    std::map<int, std::optional<float>> strengths;
+    const StripList strips(scan);
+    std::optional<LevelRule> levels;  // an overlap has those of the first strip
+    for (const auto& strip : scan.strips)
+        if (!levels && strip->GetKind() == StripKind::Setup)
+            levels = LevelsOf(static_cast<const CTechniqueCScanMap&>(*strip));
+    for (const ListedStrip& strip : strips) {
+        const auto namesIt = [&](const Mark& mark) { return std::ranges::count(mark.strips, strip.code) > 0; };
+        if (!strip.HasLevels() || !std::ranges::any_of(scan.marks.GetMarks(), namesIt)) continue;
+        const CScanVolume volume = strip.Levels().GetCellVolume();
+        const bool isSetup = strip.Kind() == StripKind::Setup;
+        const LevelRule rule = isSetup ? LevelsOf(static_cast<const CTechniqueCScanMap&>(*strip.strip)) : *levels;
+        for (const Mark& mark : scan.marks.GetMarks()) {
+            if (!namesIt(mark)) continue;
+            DEFECT_RECORD echoes{.box = CellsOf(mark, volume, *scan.hub->GetSetup(0))};
+            MeasureDefect(echoes, volume, rule);
+            std::optional<float>& strongest = strengths[mark.number];
+            if (echoes.cellCount > 0) strongest = std::max(strongest.value_or(echoes.peak), echoes.peak);
+        }
+    }
+    return strengths;
+}
