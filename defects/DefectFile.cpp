@@ -119,6 +119,7 @@ void WriteOrigin(FileWriter& file, const DefectScan& scan) {
     const auto& coupling = scan.volume->coupling;
     origin.Write<int32_t>(coupling ? int32_t(coupling->size()) : -1);
     for (const CouplingState state : scan.volume->GetCouplingTrack()) origin.Write<uint8_t>(uint8_t(state));
+    origin.Write<uint8_t>(scan.isGateLate);
     QByteArray bytes = origin.Bytes();
     ZipStore::WriteStream(file, OriginEntry, [&] { return std::exchange(bytes, {}); });
 }
@@ -238,9 +239,10 @@ void ReadOrigin(FileReader& file, DefectScan& scan, CScanVolume& volume) {
     scan.probeSide = side == SideWest || side == SideEast ? WeldSide(side) : NoSide;
     scan.source = source;
     scan.date = date;
-    if (states < 0) return;
-    for (CouplingState& state : volume.coupling.emplace(size_t(states)))
-        state = ToCouplingState(origin.Read<uint8_t>());
+    if (states >= 0)
+        for (CouplingState& state : volume.coupling.emplace(size_t(states)))
+            state = ToCouplingState(origin.Read<uint8_t>());
+    scan.isGateLate = origin.Has(1) && origin.Read<uint8_t>() != 0;  // older files end here
 }
 
 FileResult ReadSetup(FileReader& file, std::unique_ptr<ScanSetup>& setup) {

@@ -140,8 +140,9 @@ QStringList DescribeUntested(const DefectScan& scan) {
 QStringList ExplainFigures(const DefectScan& scan) {
     QStringList lines;
     if (!scan.source.isEmpty()) lines << LangText(Text::MadeFromScan).arg(NameSource(scan));
-    lines << DescribeOrigin(*scan.setup, scan.probeSide) << DescribeUntested(scan) << DescribeNearEchoes(*scan.setup)
-          << NoteGainChange(*scan.setup) << LangText(scan.levels.dac ? Text::DacCurveLevel : Text::FullHeightLevel);
+    lines << DescribeOrigin(*scan.setup, scan.probeSide) << DescribeUntested(scan)
+          << DescribeNearEchoes(*scan.setup, scan.isGateLate) << NoteGainChange(*scan.setup)
+          << LangText(scan.levels.dac ? Text::DacCurveLevel : Text::FullHeightLevel);
     const int threshold = scan.levels.threshold;
     const double weakest = scan.levels.GetLimits().DecibelAt((threshold - 1) / double{FilterOff});
     const QString filter =

@@ -24,8 +24,9 @@ struct DefectScan {
     QString folder = {};     // where defect files are proposed
     // Where it comes from. Older defect files don't tell it.
     WeldSide probeSide = NoSide;
-    QString source = {};  // the path of its result and its name in there, or of its map
-    QString date = {};    // of the recording
+    QString source = {};      // the path of its result and its name in there, or of its map
+    QString date = {};        // of the recording
+    bool isGateLate = false;  // it hides echoes in the weld
 };
 
 // The picture in another size, or `count` of its columns. Each pixel takes the strongest level that it covers, so no

@@ -149,7 +149,8 @@ void PrintMapReport(CPrinter& printer, const MapReportSource& source, bool whole
     BeginReviewReport(printer, LangText(Text::PostprocessingReport), 18);
     whole ? PrintSettingsPage(printer, source)
           : PrintFileLine(printer, source.setup.GetName(true), " (" + source.map.GetScanName() + u')');
-    PrintNotes(printer, DescribeUntested(source.volume, source.setup.IsMetric()) + DescribeNearEchoes(source.setup));
+    PrintNotes(printer, DescribeUntested(source.volume, source.setup.IsMetric()) +
+                            DescribeNearEchoes(source.setup, IsGateLate(source.setup)));
     PrintFileLine(printer, DescribeOrigin(source.setup, GetRecordedSide(source.setup)));
     PrintPictures(printer, source);
     PrintReadouts(printer, source);

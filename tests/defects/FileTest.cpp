@@ -131,9 +131,10 @@ TEST_F(DefectFile, TellsWhereTheScanComesFromAndItsCouplingUnlessThatIsMissingOr
     sample.scan.probeSide = SideEast;
     sample.scan.source = "C:\\Weld 7.crs\\East - Plate.msb";
     sample.scan.date = "5-Mar-2024 09:30";
+    sample.scan.isGateLate = true;
     const auto isAsSaved = [&] {
         return read.volume.coupling == sample.volume.coupling && read.scan.probeSide == SideEast &&
-               read.scan.source == sample.scan.source && read.scan.date == sample.scan.date;
+               read.scan.source == sample.scan.source && read.scan.date == sample.scan.date && read.scan.isGateLate;
     };
     std::vector<CouplingState> states(150, Coupled);
     std::fill_n(states.begin() + 63, 59, CouplingLost);
