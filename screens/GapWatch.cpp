@@ -8,7 +8,7 @@ namespace {
 constexpr int64_t Never = std::numeric_limits<int64_t>::max();
 constexpr double Second = 1e6;
 
-constexpr int64_t Backlog = 1'000'000;  // what an instrument that is asked for each frame may send after a silence
+constexpr int64_t Backlog = 1'000'000;  // what may be sent late after a silence, where no answer tells
 constexpr int64_t QuestionPeriod = 100'000;
 constexpr int64_t LostQuestion = 10'000'000;  // so old it will never be answered
 constexpr int64_t LongestPause = 500'000;     // between two frames, unless each takes long
@@ -31,6 +31,7 @@ void GapWatch::Start(const ScanPlan& plan, const Flow& flow, int64_t now) {
 GapWatch::Frame GapWatch::OnFrame(int64_t receivedAt, const Flow& flow, int64_t now) {
     const bool isGap = EndsGap(flow, now);
     if (isGap) m_blockCounts = false;
+    if (!m_wasAnswered) TrustWithoutAnswer(now);
 
     // A slow program reads what has come once in each turn, on the average half a turn late.
     const int64_t earliest = flow.queued ? receivedAt : m_requestedAt;
@@ -50,12 +51,13 @@ bool GapWatch::EndsGap(const Flow& flow, int64_t now) {
     const bool wasSilent = std::exchange(m_silences, flow.silences) != flow.silences && pause >= 2 * GetUsualPause();
     m_longestPause = GetLongestPause(flow);
     if (m_lastFrameAt) {
-        std::ranges::rotate(m_pauses, m_pauses.begin() + 1);
+        std::rotate(m_pauses.begin(), m_pauses.begin() + 1, m_pauses.end());
         m_pauses.back() = pause;
     }
     m_lastFrameAt = now;
 
-    const bool isLagging = m_newFrom != Never && !m_questions.empty() && IsLate(m_questions.front(), now);
+    const bool isLagging =
+        m_wasAnswered && m_newFrom != Never && !m_questions.empty() && IsLate(m_questions.front(), now);
     if (pause < m_longestPause && !wasSilent && !isLagging) return false;
     m_gapAt = now;
     if (flow.queued)
@@ -63,6 +65,12 @@ bool GapWatch::EndsGap(const Flow& flow, int64_t now) {
     else
         m_newFrom = wasSilent && m_plan.encoder ? now + Backlog : now;  // else one was under way at most
     return true;
+}
+
+// An instrument that never answers must not keep a scan from being recorded.
+void GapWatch::TrustWithoutAnswer(int64_t now) {
+    if (now >= m_startedAt + Backlog) m_countsFrom = std::min(m_countsFrom, m_startedAt + Backlog);
+    if (now >= m_gapAt + Backlog) m_newFrom = std::min(m_newFrom, m_gapAt + Backlog);
 }
 
 // By time it gets the place of the last frame. An encoder tells its own.
@@ -79,6 +87,7 @@ void GapWatch::OnQuestion(int64_t now) {
 }
 
 void GapWatch::OnAnswer(int64_t now) {
+    m_wasAnswered = true;
     std::erase_if(m_questions, [=](int64_t askedAt) { return now - askedAt >= LostQuestion; });
     if (m_questions.empty()) return;
     const int64_t askedAt = m_questions.front();

@@ -50,6 +50,7 @@ class GapWatch {
 
  private:
     bool EndsGap(const Flow& flow, int64_t now);
+    void TrustWithoutAnswer(int64_t now);
     int64_t GetLongestPause(const Flow& flow) const;
     int64_t GetUsualPause() const;
     bool IsLate(int64_t since, int64_t now) const { return now - since >= m_longestPause; }
@@ -57,6 +58,7 @@ class GapWatch {
     ScanPlan m_plan;
     std::deque<int64_t> m_questions;  // when those were asked that wait; the answers come in their order
     int64_t m_askedAt = 0;            // the last one
+    bool m_wasAnswered = false;       // one of them, ever
 
     // What was heard earlier than these doesn't belong to the scan, or may have been held up by the last gap.
     int64_t m_startedAt = 0, m_countsFrom = 0;

@@ -167,8 +167,13 @@ const Case Cases[] = {
                                 {970, FrameCame},
                                 {980, Answered},
                                 {990, FrameCame, All}}},
-    {"no answer", ByTime, true,
-     Idle + std::vector<Moment>{{0, AnswersStopped}, {0, Started}} + Repeat(50, 5000, 50, None)},
+    {"no answer any more", ByTime, true,
+     std::vector<Moment>{{-400, Asked}, {-390, Answered}} + Idle +
+         std::vector<Moment>{{0, AnswersStopped}, {0, Started}} + Repeat(50, 5000, 50, None)},
+    {"never an answer", ByTime, true,
+     Idle + std::vector<Moment>{{0, AnswersStopped}, {0, Started}} + Repeat(50, 950, 50, None) +
+         Repeat(1000, 5000, 50, All) + Repeat(5300, 6250, 50, None) +
+         std::vector<Moment>{{6300, FrameCame, Own}, {6350, FrameCame, All}}},
     {"frames that wait in the sockets", ByTime, true,
      Idle +
          std::vector<Moment>{{0, Started},
