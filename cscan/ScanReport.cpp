@@ -159,8 +159,9 @@ void PrintMarkCell(CPrinter& printer, int row, int column, float points, const Q
 QString DescribeAmplitude(const Mark& mark, const MarkAmplitudes& amplitudes) {
     const auto found = amplitudes.find(mark.number);
     if (found == amplitudes.end()) return NotMeasured;
-    if (!found->second) return LangText(Text::BelowThreshold);
-    return FormatNumber(double(*found->second), 1) + u' ' + LangText(Text::Decibel);
+    const auto& [strongest, isTested] = found->second;
+    if (!strongest) return LangText(isTested ? Text::BelowThreshold : Text::NotFullyTested);
+    return FormatNumber(double(*strongest), 1) + u' ' + LangText(Text::Decibel);
 }
 
 void PrintMark(CPrinter& printer, const Mark& mark, const StripList& list, const QString& amplitude) {
@@ -347,10 +348,11 @@ QStringList ExplainSigns(bool hasCoupling) {
 
 void PrintMarks(CPrinter& printer, const CScanRecord& scan, int perPage, const MarkAmplitudes& amplitudes) {
     constexpr int RuleLength = 149;
+    const QStringList untested = DescribeUntested(scan) + DescribeNearEchoes(scan);
     PrintLines(printer,
-               scan.marks.GetCount() > 0
-                   ? QStringList(LangText(Text::LengthsOfMarks)) + ExplainAmplitudes(scan)
-                   : QStringList(LangText(Text::NoDefectsMarked)) + DescribeUntested(scan) + DescribeNearEchoes(scan));
+               (scan.marks.GetCount() > 0 ? QStringList(LangText(Text::LengthsOfMarks)) + ExplainAmplitudes(scan)
+                                          : QStringList(LangText(Text::NoDefectsMarked))) +
+                   untested);
     const StripList strips(scan);
     int onPage = 0;
     for (const Mark& mark : scan.marks.GetMarks()) {

@@ -13,6 +13,20 @@ LevelRule LevelsOf(const CTechniqueCScanMap& strip) {
     return {.dac = strip.GetDacMode(), .overDac = colors.GetLimits(true), .linear = colors.GetLimits(false)};
 }
 
+// On each of its lines the strip's probes have scanned and weren't found without contact.
+bool IsTested(const CellBox& box, const CBaseCScan& strip, const CScanRecord& scan) {
+    for (const auto& source : scan.strips) {
+        const bool isMerged = strip.GetKind() == StripKind::Overlap && source->GetKind() == StripKind::Setup &&
+                              (strip.GetSide() == NoSide || strip.GetSide() == source->GetSide());
+        if (source.get() != &strip && !isMerged) continue;
+        const std::vector<int16_t>& coupling = scan.coupling[PlaceOf(source->GetSide())];
+        for (int line = box.lengthFrom; line < box.lengthTo; ++line)
+            if (source->GetLineSamples(line).empty() || (!coupling.empty() && coupling[size_t(line)] != Coupled))
+                return false;
+    }
+    return true;
+}
+
 }  // namespace
 
 CellBox CellsOf(const Mark& mark, const CScanVolume& volume, const ScanSetup& setup) {
@@ -27,8 +41,8 @@ CellBox CellsOf(const Mark& mark, const CScanVolume& volume, const ScanSetup& se
     return Straighten(box);
 }
 
-std::map<int, std::optional<float>> MeasureMarks(const CScanRecord& scan) {
-    std::map<int, std::optional<float>> strengths;
+MarkAmplitudes MeasureMarks(const CScanRecord& scan) {
+    MarkAmplitudes amplitudes;
     const StripList strips(scan);
     std::optional<LevelRule> levels;  // an overlap has those of the first strip
     for (const auto& strip : scan.strips)
@@ -44,9 +58,10 @@ std::map<int, std::optional<float>> MeasureMarks(const CScanRecord& scan) {
             if (!namesIt(mark)) continue;
             DEFECT_RECORD echoes{.box = CellsOf(mark, volume, *scan.hub->GetSetup(0))};
             MeasureDefect(echoes, volume, rule);
-            std::optional<float>& strongest = strengths[mark.number];
+            auto& [strongest, isTested] = amplitudes[mark.number];
             if (echoes.cellCount > 0) strongest = std::max(strongest.value_or(echoes.peak), echoes.peak);
+            isTested = isTested && IsTested(echoes.box, *strip.strip, scan);
         }
     }
-    return strengths;
+    return amplitudes;
 }

@@ -6,6 +6,7 @@
 #include "CollectionBench.h"
 #include "base/LDBReader.h"
 #include "cscan/ScanReport.h"
+#include "report/PageLayout.h"
 #include "report/PdfReport.h"
 #include "setup/CustomColorPalette.h"
 #include "tests/report/ReadReport.h"
@@ -177,7 +178,7 @@ TEST(ScanReport, MarksWithTheirSizesThreeToAPage) {
 
     CPrinter printer({});
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
-    PrintMarks(printer, scan, 3, {{1, 39.04f}, {2, std::nullopt}});
+    PrintMarks(printer, scan, 3, {{1, {39.04f}}, {2, {}}, {3, {.isTested = false}}});
     Keep(printer, "scan-marks.pdf");
     EXPECT_EQ(PageBreaksOf(printer).size(), 2u);
     EXPECT_EQ(BodyLines(printer).filter("-----").size(), 5);
@@ -190,10 +191,39 @@ TEST(ScanReport, MarksWithTheirSizesThreeToAPage) {
               (QStringList{"Defect Length: 30.0 mm", "Defect Width: 5.0 mm", "Defect Height: 6.5 mm", "Area: 1.5 cm²",
                            "Max. Amplitude: 39.0 dB"}));
     EXPECT_EQ(CellLines(tables[1], 1, 3).last(), "Max. Amplitude: < Threshold");
+    EXPECT_EQ(CellLines(tables[2], 1, 3).last(), "Max. Amplitude: not fully tested");
     EXPECT_EQ(CellLines(tables[6], 0, 0), QStringList{"#7"});
     EXPECT_EQ(CellLines(tables[6], 1, 2), (QStringList{"East - East 3.bsc", "Overlap"}));
     EXPECT_EQ(CellLines(tables[6], 1, 3).size(), 8);
     EXPECT_EQ(CellLines(tables[6], 1, 3).mid(6), (QStringList{"Area: 0.04 cm²", "Max. Amplitude: –"}));
+}
+
+TEST(ScanReport, ThePageOfMarksNamesWhatWasNotTestedAndHasRoomForAllOfThem) {
+    CScanRecord scan = MakeSampleRecord({.west = 3, .east = 3, .tofdChannels = {0, -5}, .coupling = true});
+    scan.strips[0]->Reset(scan.grid);
+    scan.strips[0]->AddLines(0, 30, true, MakeSampleLine(*scan.strips[0], 0));
+    for (int i = 0; i < 7; ++i)
+        scan.marks.Append(
+            {10, 40, 5, 10, 2, 8.5f, -1, "Crack\r\nat the root\r\nto be ground", {7, 9, 11, 8, 10, 12, 4}});
+    CPrinter printer({});
+    printer.SetPageSetup(false, false, 25, 20, 25, 20);
+    printer.SetPageCount(0, 1);
+    printer.BeginTitle();
+    printer.AddText(" \n");
+    printer.SetFontSize(20);
+    printer.AddText("Inspection Report");
+    printer.NewParagraph();
+    printer.EndTitle();
+    printer.SetFontSize(16);
+    printer.AddText("Defects List");
+    printer.NewParagraph();
+    printer.NewParagraph();
+    PrintMarks(printer, scan, 3, {});
+    Keep(printer, "scan-marks-untested.pdf");
+    EXPECT_EQ(BodyLines(printer).filter("The probe was not coupled: 5 - 7 mm").size(), 2);
+    EXPECT_EQ(BodyLines(printer).filter("Not scanned: ").size(), 1);
+    for (const auto medium : {report::Medium::Paper, report::Medium::Word})
+        EXPECT_EQ(report::LayOutPages(printer.GetContent(), medium).size(), PageBreaksOf(printer).size() + 1);
 }
 
 TEST(ScanReport, AMarkOfAPulseEchoChannelHasOnlyTheSizesThatWereMeasured) {
@@ -204,7 +234,7 @@ TEST(ScanReport, AMarkOfAPulseEchoChannelHasOnlyTheSizesThatWereMeasured) {
         scan.marks.Clear();
         scan.marks.Append(mark);
         CPrinter printer({});
-        PrintMarks(printer, scan, 3, {{1, 39.f}});
+        PrintMarks(printer, scan, 3, {{1, {39.f}}});
         return CellLines(TablesOf(printer).at(0), 1, 2) + CellLines(TablesOf(printer).at(0), 1, 3);
     };
     EXPECT_EQ(print(), (QStringList{"Length: 10.0 mm - 40.0 mm", "Width: –", "Depth: –", "Defect Length: 30.0 mm",
