@@ -50,9 +50,12 @@ void CCTL_BScanSCrollableList::StoreScanSettings() {
 
 void CCTL_BScanSCrollableList::ShowCoupling(CCTL_ScanObject& tile) {
     const WeldSide side = tile.GetScanSetup().GetSide();
-    const Coupling& coupling = m_coupling[PlaceOf(side)];
-    tile.GetCouplingDisp().ShowState(coupling.coupled, nullptr);
-    tile.GetCouplingDisp().ShowWindow(m_review ? coupling.stored : ExtraBeams::Get().CouplingOf(side) != nullptr);
+    tile.GetCouplingDisp().ShowState(IsCoupled(side), nullptr);
+    tile.GetCouplingDisp().ShowWindow(HasCouplingCheck(side));
+}
+
+bool CCTL_BScanSCrollableList::HasCouplingCheck(WeldSide side) const {
+    return m_review ? m_coupling[PlaceOf(side)].stored : ExtraBeams::Get().CouplingOf(side) != nullptr;
 }
 
 // The first tile of the side raises the alarm, also while it is hidden.

@@ -55,6 +55,7 @@ class CCTL_BScanSCrollableList : public CWnd {
     // --- Coupling. Live tiles have an indicator when ExtraBeams has a check for their side.
     void SetCouplingStored(WeldSide side, bool stored) { m_coupling[PlaceOf(side)].stored = stored; }
     void SetCoupled(WeldSide side, bool coupled);  // a loss raises one alarm
+    bool HasCouplingCheck(WeldSide side) const;
     bool IsCoupled(WeldSide side) const { return m_coupling[PlaceOf(side)].coupled; }
 
     // --- Files and reports

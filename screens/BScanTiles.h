@@ -88,6 +88,7 @@ class BScanTiles {
     // BScanTilesPrint.cpp
     void PrintAll();
     void PrintOverview(CPrinter& printer);
+    QStringList DescribeCoupling() const;
 
     CBaseDialog& m_dialog;
     AcquisitionHub& m_hub;

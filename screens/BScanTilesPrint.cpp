@@ -42,6 +42,19 @@ void BScanTiles::PrintOverview(CPrinter& printer) {
         const float width = OverlapHeight * static_cast<float>(picture.width()) / static_cast<float>(picture.height());
         printer.AddPicture(picture.copy(), width, OverlapHeight, PrintCentred);
     }
+    PrintNotes(printer, DescribeCoupling());
     PrintSharedSettings(printer, m_scans.front().setup, m_scans[MostScansPerSide].setup, *ListSetups().front());
     if (m_tofd) m_tofd->Print(printer);
+}
+
+// Of each side from which something is scanned. Nothing: sound got in.
+QStringList BScanTiles::DescribeCoupling() const {
+    QStringList lines;
+    for (const WeldSide side : BothSides) {
+        const bool isChecked = m_list.HasCouplingCheck(side);
+        if (!m_scans[PlaceOf(side) * MostScansPerSide].setup || (isChecked && m_list.IsCoupled(side))) continue;
+        lines << LangText(isChecked ? Text::ProbeNotCoupled : Text::NoCouplingCheckOf)
+                     .arg(LangText(side == SideWest ? Text::West : Text::East));
+    }
+    return lines;
 }

@@ -254,6 +254,21 @@ TEST_F(LiveBScan, ALostCouplingShowsAndALostLinkLeavesTheWayBack) {
     EXPECT_TRUE(list.IsCoupled(SideWest));
     simulator->Ask("coupling lost");
     EXPECT_TRUE(QTest::qWaitFor([&] { return !list.IsCoupled(SideWest); }, 30000));
+    EXPECT_TRUE(list.HasCouplingCheck(SideWest) && !list.HasCouplingCheck(SideEast));
+
+    SaveAll();
+    auto review = std::make_unique<Review>(firstSet);
+    ASSERT_TRUE(review->CreateModeless(nullptr));
+    CPrinter printer({});
+    review->tiles.Print(printer);
+    EXPECT_EQ(
+        BodyLines(printer).filter("flaws that no sound reached"),
+        (QStringList{LangText(Text::ProbeNotCoupled).arg("West"), LangText(Text::NoCouplingCheckOf).arg("East")}));
+    review->tiles.GetList().SetCoupled(SideWest, true);
+    CPrinter coupled({});
+    review->tiles.Print(coupled);
+    EXPECT_EQ(BodyLines(coupled).filter("flaws that no sound reached").size(), 1);
+    review.reset();
 
     simulator.reset();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !session->IsUp(); }, 30000));
