@@ -20,6 +20,18 @@ QRect PlaceInBand(const QRect& band, const MapAxes& axes, int first, int end) {
     return band & QRect(axes.XOfColumn(axes.flipped ? end - 1 : first), band.y(), end - first, band.height());
 }
 
+// The middle of the widest room between the scale's numbers.
+int FindRoomInScale(const MapAxes& axes, std::span<const MapTick> ticks) {
+    std::vector<int> ends{axes.top.x(), axes.top.x() + axes.top.width()};
+    for (const MapTick& tick : ticks)
+        if (tick.label) ends.push_back(tick.x);
+    std::ranges::sort(ends);
+    size_t widest = 1;
+    for (size_t i = 1; i < ends.size(); ++i)
+        if (ends[i] - ends[i - 1] > ends[widest] - ends[widest - 1]) widest = i;
+    return (ends[widest - 1] + ends[widest]) / 2;
+}
+
 }  // namespace
 
 namespace mapstyle {
@@ -115,15 +127,19 @@ void DrawCouplingTrack(Surface& to, const MapAxes& axes, const MapColumns& colum
 
 void DrawScanScale(Surface& to, const MapAxes& axes, std::span<const MapTick> ticks) {
     const bool between = axes.page == MapPage::Both;
-    const TextStyle style{DialogFont(), Blue, TextX::Center, between ? TextY::Top : TextY::Bottom};
+    const int textY = between ? Below(axes.top) + 7 : axes.top.y() - 1 - MissedHeight;
+    TextStyle style{DialogFont(), Blue, TextX::Center, between ? TextY::Top : TextY::Bottom};
     for (const MapTick& tick : ticks) {
         const int length = tick.label ? 4 : 2;
         to.Line({tick.x, axes.side.y() - 1 - length}, {tick.x, axes.side.y()}, {Blue});
         if (between) to.Line({tick.x, Below(axes.top) + length}, {tick.x, Below(axes.top)}, {Blue});
-        if (tick.label)
-            to.Text({tick.x + 2, between ? Below(axes.top) + 7 : axes.top.y() - 1 - MissedHeight},
-                    TrimEndZeros(FormatNumber(*tick.label, 2)), style);
+        if (tick.label) to.Text({tick.x + 2, textY}, TrimEndZeros(FormatNumber(*tick.label, 2)), style);
     }
+    if (!axes.volume->GetCouplingTrack().empty()) return;
+    style.font.setPixelSize(9);
+    style.color = Black;
+    to.Text({FindRoomInScale(axes, ticks), textY},
+            LangText(axes.volume->coupling ? Text::CouplingNotChecked : Text::CouplingNotInFile), style);
 }
 
 void DrawMissedColumns(Surface& to, const MapAxes& axes, int first, int end) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "../bscan/ViewBench.h"
 #include "MapScreen.h"
 #include "base/LDBReader.h"
 #include "cscan/WeldOutline.h"
@@ -202,6 +203,26 @@ TEST(MapView, SmoothingMakesFinerCellsAndPaintFillsTheGapsBetweenBeams) {
     screen.map.SetSmooth(false);
     EXPECT_EQ(screen.volume.indexCellCount, 66);
     EXPECT_EQ(screen.volume.depthCellCount, 30);
+}
+
+TEST(MapView, SaysInPlaceOfTheCouplingTrackWhyThereIsNone) {
+    for (const bool small : {false, true}) {
+        SampleMap screen({.small = small});
+        const QRect& pane = screen.map.GetAxes().top;
+        const QRect band(pane.x() + 20, small ? 0 : pane.bottom() + 2, pane.width() - 40, 16);
+        const auto render = [&](const std::optional<std::vector<CouplingState>>& coupling, const QString& name) {
+            screen.volume.coupling = coupling;
+            screen.map.RebuildMap();
+            screen.Keep(name + (small ? "-small" : ""));
+            return screen.map.Render().copy(band);
+        };
+        const std::vector<CouplingState> coupled(size_t(screen.volume.positionCount), Coupled);
+        const QImage notInFile = render({}, "unknown"), notChecked = render(std::vector<CouplingState>(), "unchecked");
+        const auto countBlack = [](const QImage& picture) { return CountPixels(picture, qRgb(0, 0, 0)); };
+        EXPECT_GT(countBlack(notChecked), 50);
+        EXPECT_GT(countBlack(notInFile), countBlack(notChecked));
+        EXPECT_EQ(countBlack(render(coupled, "coupled")), 0);
+    }
 }
 
 TEST(MapView, FilledPositionsRepeatLevelsAndCouplingAndOthersAreWhiteBelowARedBlock) {
