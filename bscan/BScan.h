@@ -70,6 +70,9 @@ class CCTLT_BScan : public CWnd {
     void SetReferenceGain(float dB) { m_referenceGain = dB; }
     float GetReferenceGain() const { return m_referenceGain; }  // of the recorded samples; a file brings its own
     void SetCouplingValue(float depth);                         // of the coupling beam's echo; below 0: none
+    // Whether sound got in; none: nobody knows. A check of the set-up's own comes first. Files keep it.
+    void SetCoupled(std::optional<bool> coupled) { m_coupled = coupled; }
+    std::optional<bool> FindCoupled() const;
     void RenderAllLines();
     void Rerender();  // RenderAllLines, with auto-render only
 
@@ -220,6 +223,7 @@ class CCTLT_BScan : public CWnd {
     Shown m_shown = Shown::Lines;
     float m_referenceGain = 30;
     std::optional<float> m_couplingValue;
+    std::optional<bool> m_coupled;
     std::optional<ScanSnapshotRecord> m_savedView;
     std::vector<ScanSnapshotRecord> m_snapshots;
     int32_t m_spare = 0;  // of the loaded file

@@ -23,7 +23,7 @@ struct Format {
 constexpr Format SectorFormat{"MAVSEC", 7, true, 6, 4, 5, 7};
 constexpr Format AsymmetricFormat{"MAVASM", 7, false, 6, 4, 5, 7};
 constexpr Format CurvedFormat{"TKYMAV", 5, true, 5, Format::Never, 4, Format::Never};
-constexpr std::string_view WindowTag = "WINDOW";
+constexpr std::string_view WindowTag = "WINDOW", ContactTag = "COUPLE";
 
 const Format& FormatOf(const ScanSetup& setup) {
     return setup.IsMavronAsym() ? AsymmetricFormat : setup.IsCuKind() ? CurvedFormat : SectorFormat;
@@ -127,6 +127,12 @@ void WriteSavedWindow(FileWriter& file, const ScanSnapshotRecord& view) {
     if (view.zoom <= 1 || view.window.isEmpty()) return;
     WriteFileTag(file, WindowTag, 1);
     for (const int pixels : {view.window.width(), view.window.height()}) file.Write<uint16_t>(uint16_t(pixels));
+}
+
+// Behind that, for the same reason.
+void WriteContact(FileWriter& file, bool coupled) {
+    WriteFileTag(file, ContactTag, 1);
+    file.Write<int32_t>(coupled);
 }
 
 // --- Reading
@@ -244,11 +250,17 @@ void Reading::ReadExtensions(BScanContent& content) {
     if (m_version >= m_format.spareSince) content.spare = m_file->Read<int32_t>();
 }
 
-// Empty for a file that doesn't tell, which is whole all the same.
-QSize ReadSavedWindow(FileReader& file) {
-    if (!ReadFileTag(file, FileTag::AnyVersion).Is(WindowTag)) return {};
-    const auto [width, height] = file.Read<std::array<uint16_t, 2>>();
-    return {width, height};
+// What follows the last field. A file that doesn't have it is whole all the same.
+void ReadAdditions(FileReader& file, BScanContent& content) {
+    FileTag tag = ReadFileTag(file, FileTag::AnyVersion);
+    if (tag.Is(WindowTag)) {
+        const auto [width, height] = file.Read<std::array<uint16_t, 2>>();
+        if (content.savedView) content.savedView->window = {width, height};
+        tag = ReadFileTag(file, FileTag::AnyVersion);
+    }
+    if (!tag.Is(ContactTag)) return;
+    const bool coupled = ReadFlag(file);
+    if (file.Ok()) content.coupled = coupled;
 }
 
 std::optional<BScanContent> Reading::TryContent() {
@@ -271,7 +283,7 @@ std::optional<BScanContent> Reading::TryContent() {
     if (ReadFlag(file)) ReadSnapshots(content);
     ReadExtensions(content);
     if (!file.Ok()) return std::nullopt;
-    if (content.savedView) content.savedView->window = ReadSavedWindow(file);
+    if (m_setup.IsReviewCopy()) ReadAdditions(file, content);
     return content;
 }
 
@@ -312,6 +324,7 @@ void WriteBScanFile(FileWriter& file, const ScanSetup& setup, const BScanContent
     WriteContent(file, setup, content);
     WriteExtensions(file, format, content);
     if (setup.IsReviewCopy() && content.savedView) WriteSavedWindow(file, *content.savedView);
+    if (content.coupled) WriteContact(file, *content.coupled);
 }
 
 WriteResult WriteBScanFile(const QString& path, const ScanSetup& setup, const BScanContent& content) {

@@ -67,6 +67,14 @@ void CCTL_BScanSCrollableList::SetCoupled(WeldSide side, bool coupled) {
             tile->GetCouplingDisp().ShowState(coupled, std::exchange(first, false) ? &tile->GetScanSetup() : nullptr);
 }
 
+// For the files of the single scans.
+void CCTL_BScanSCrollableList::TellViewsCoupling() {
+    for (const auto& tile : m_scans) {
+        const WeldSide side = tile->GetScanSetup().GetSide();
+        tile->GetView().SetCoupled(HasCouplingCheck(side) ? std::optional(IsCoupled(side)) : std::nullopt);
+    }
+}
+
 // --- Files
 
 void CCTL_BScanSCrollableList::AskAndSave(CCTLT_Tile& tile) {
@@ -85,11 +93,13 @@ void CCTL_BScanSCrollableList::AskAndSave(CCTLT_Tile& tile) {
                                            .title = {}});
     if (path.isEmpty() || !watch.IsAlive() || !tileWindow.IsWindow()) return;
     m_saveFolder = Paths::FolderOf(path);
+    TellViewsCoupling();
     CheckSaved(this, tile.SaveToFile(path));
 }
 
 WriteResult CCTL_BScanSCrollableList::SaveAllScans(const QString& folder) {
     int number = 1;
+    TellViewsCoupling();
     for (const auto& tile : m_scans) {
         const QString name =
             tile->GetFileKind().NameInSet(number++, tile->GetKind() == TileKind::West, tile->GetScanName());

@@ -122,15 +122,19 @@ FileResult CCTLT_BScan::LoadFromFile(const QString& path) {
     m_dacMode = content.dacMode;
     m_referenceGain = content.recordedGain;
     m_couplingValue = content.couplingValue;
+    m_coupled = content.coupled;
     m_savedView = std::move(content.savedView);
     m_snapshots = std::move(content.snapshots);
     m_spare = content.spare;
     SetViewport(content.zoom, content.scroll);
 
-    // Without the set-up: what was lost when the file was made raises no alarm now.
-    const std::shared_ptr<CCoupling> coupling = m_setup->GetCoupling();
-    if (m_couplingDisp && coupling && coupling->IsEnabled()) m_couplingDisp->ShowState(coupling->GetResult(), nullptr);
+    if (m_couplingDisp) m_couplingDisp->ShowStored(FindCoupled());
     return FileResult::Done;
+}
+
+std::optional<bool> CCTLT_BScan::FindCoupled() const {
+    const std::shared_ptr<CCoupling> check = m_setup ? m_setup->GetCoupling() : nullptr;
+    return check && check->IsEnabled() ? check->GetResult() : m_coupled;
 }
 
 WriteResult CCTLT_BScan::SaveToFile(const QString& path, float gain, const ScanSnapshotRecord* saved) {
@@ -145,6 +149,7 @@ WriteResult CCTLT_BScan::SaveToFile(const QString& path, float gain, const ScanS
                            .dacMode = m_dacMode,
                            .recordedGain = gain,
                            .couplingValue = m_couplingValue,
+                           .coupled = m_coupled,
                            .savedView = saved ? std::optional(*saved) : std::nullopt,
                            .snapshots = m_snapshots,
                            .spare = m_spare});

@@ -15,6 +15,11 @@ void CCTL_CouplingDisp::ShowState(bool coupled, const ScanSetup* setup) {
     if (before == State::Coupled && setup && !setup->IsReviewCopy() && link) link->Send(CmdCouplingLost, {});
 }
 
+void CCTL_CouplingDisp::ShowStored(std::optional<bool> coupled) {
+    m_state = !coupled ? State::Unknown : *coupled ? State::Coupled : State::Lost;
+    Invalidate();
+}
+
 void CCTL_CouplingDisp::OnPaint(QPainter& painter) {
     constexpr ColorRef Red = Rgb(255, 0, 0);
     constexpr ColorRef Green = Rgb(0, 110, 0);  // can be read in the sun

@@ -2,6 +2,8 @@
 // the result of every check; when coupling gets lost, the instrument raises its alarm.
 #pragma once
 
+#include <optional>
+
 #include "platform/Window.h"
 
 class ScanSetup;
@@ -10,6 +12,7 @@ class CCTL_CouplingDisp : public CWnd {
  public:
     // Without a set-up, and for stored data, there is no alarm.
     void ShowState(bool coupled, const ScanSetup* setup);
+    void ShowStored(std::optional<bool> coupled);  // none: nobody knows
 
  protected:
     void OnPaint(QPainter& painter) override;

@@ -3,7 +3,6 @@
 
 #include "base/LDBReader.h"
 #include "bscan/BeamReadouts.h"
-#include "link/Coupling.h"
 #include "panels/GainLines.h"
 #include "panels/GeometryReport.h"
 #include "panels/InstrumentReport.h"
@@ -88,10 +87,10 @@ void PrintMeasurements(CPrinter& printer, const CCTLT_BScan& view, const ScanSna
 }
 
 // Empty: sound got in.
-QString DescribeCoupling(const ScanSetup& setup) {
-    const std::shared_ptr<CCoupling> check = setup.GetCoupling();
-    if (!check || !check->IsEnabled()) return LangText(Text::FileLacksCoupling);
-    return check->GetResult() ? QString() : LangText(Text::BScanNotCoupled);
+QString DescribeCoupling(const CCTLT_BScan& view) {
+    const std::optional<bool> coupled = view.FindCoupled();
+    if (!coupled) return LangText(Text::FileLacksCoupling);
+    return *coupled ? QString() : LangText(Text::BScanNotCoupled);
 }
 
 void PrintMapPage(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshotRecord& map, const QImage& picture,
@@ -104,7 +103,7 @@ void PrintMapPage(CPrinter& printer, const CCTLT_BScan& view, const ScanSnapshot
     printer.AddText(heading.isEmpty() ? "\n" : "\n\n");
     PrintSavedPicture(printer, picture, MapWidth);
     printer.NewParagraph();
-    PrintNotes(printer, {DescribeCoupling(*view.GetSetup())});
+    PrintNotes(printer, {DescribeCoupling(view)});
     printer.SetFontSize(8);
     printer.AddText(QStringLiteral("\n\n"));
     if (map.selectedLine >= 0) PrintBeam(printer, map);

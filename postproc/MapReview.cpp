@@ -199,6 +199,10 @@ bool CDLG_MapReview::SaveBScan(const QString& path) {
     const ScanSnapshotRecord view = m_bScan->CaptureSnapshot(noMarkers, noMarkers);
     m_setup->GetPulrec()->SetGainChange(false, 0);
     ShowPosition();
+    const std::span<const CouplingState> track = m_volume.GetCouplingTrack();
+    const auto position = size_t(m_map.GetCursorPositionIndex().value_or(-1));
+    const CouplingState state = position < track.size() ? track[position] : CouplingUnknown;
+    m_bScan->SetCoupled(state == CouplingUnknown ? std::nullopt : std::optional(state == Coupled));
     const WriteResult result = m_bScan->SaveToFile(path, m_map.GetRecordedGain(), &view);
     FollowGain();
     ShowPosition();

@@ -264,6 +264,9 @@ TEST_F(LiveBScan, ALostCouplingShowsAndALostLinkLeavesTheWayBack) {
     EXPECT_EQ(
         BodyLines(printer).filter("flaws that no sound reached"),
         (QStringList{LangText(Text::ProbeNotCoupled).arg("West"), LangText(Text::NoCouplingCheckOf).arg("East")}));
+    for (const auto& setup : review->setups)
+        EXPECT_EQ(review->tiles.GetList().ShowScan(setup.get())->FindCoupled(),
+                  setup->GetSide() == SideWest ? std::optional(false) : std::nullopt);
     review->tiles.GetList().SetCoupled(SideWest, true);
     CPrinter coupled({});
     review->tiles.Print(coupled);
