@@ -106,7 +106,7 @@ class BScanSpecimen : public Specimen {
           m_view(MakeBScanView(kind)) {
         BScanContent content;
         content.lines.assign(2, {MakeWildSamples(8), {}});
-        content.lineLocked = true, content.selectedLine = 1, content.couplingValue = 10.f;
+        content.lineLocked = true, content.selectedLine = 1, content.couplingValue = 10.f, content.coupled = true;
         ScanSnapshotRecord& saved = content.savedView.emplace();
         saved.zoom = unit == UnitInch ? 1.5f : 1, saved.window = QSize(300, 200);
         saved.gain = 30, saved.markers = {{1, 5}, {1, 9}}, saved.texts[0] = {"A"};
