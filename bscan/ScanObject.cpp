@@ -97,8 +97,16 @@ LResult CCTL_ScanObject::OnMessage(int message, WParam first, LParam) {
     if (message == WMU_SCAN_REDRAW) CloseReadouts();
     // FLANK was touched, or a gate was dragged over a stored trace.
     if (message == WMU_MEAS_REFRESH || message == WMU_PA_ASCAN) m_view->RefreshSelectedLine();
-    if (message == WMU_PARAM_CHANGED && first == ParamId::Gain) m_review ? ChangeStoredGain() : AwaitLastStep();
+    if (message == WMU_PARAM_CHANGED && first == ParamId::Gain) m_review ? ChangeStoredGain() : StepLiveGain();
     return 0;
+}
+
+// The picture is to follow at once, and may be frozen again before the beams are sent.
+void CCTL_ScanObject::StepLiveGain() {
+    const InstrumentSession* session = InstrumentSession::Get();
+    CWnd* screen = GetParentWindow()->GetParentWindow();
+    if (screen && session && session->IsAcquisitionRunning()) screen->Send(WMU_UNFREEZE);
+    AwaitLastStep();
 }
 
 void CCTL_ScanObject::AwaitLastStep() {
@@ -153,7 +161,6 @@ void CCTL_ScanObject::SendDueGain() {
 void CCTL_ScanObject::ChangeLiveGain() {
     InstrumentSession* session = InstrumentSession::Get();
     if (!session || !session->IsAcquisitionRunning()) return UpdateShotGains(GetScanSetup());
-    if (CWnd* screen = GetParentWindow()->GetParentWindow()) screen->Send(WMU_UNFREEZE);
     SetParamControlBusy(true);
     const WaitCursor wait;
     UiHost::PaintNow(m_gain);

@@ -31,12 +31,13 @@ void GapWatch::Start(const ScanPlan& plan, const Flow& flow, int64_t now) {
 GapWatch::Frame GapWatch::OnFrame(int64_t receivedAt, const Flow& flow, int64_t now) {
     const bool isGap = EndsGap(flow, now);
     if (isGap) m_blockCounts = false;
-    if (!m_wasAnswered) TrustWithoutAnswer(now);
+    if (!m_answerTime) TrustWithoutAnswer(now);
 
-    // A slow program reads what has come once in each turn, on the average half a turn late.
+    // A slow program reads what has come once in each turn, on the average half a turn late; answers, too.
+    const int64_t turn = std::min(GetUsualPause(), m_answerTime.value_or(GetUsualPause()));
     const int64_t earliest = flow.queued ? receivedAt : m_requestedAt;
     const auto frameTime = static_cast<int64_t>(flow.frameTime.count() * Second);
-    const int64_t likely = flow.queued ? receivedAt - GetUsualPause() / 2 : m_requestedAt + frameTime;
+    const int64_t likely = flow.queued ? receivedAt - turn / 2 : m_requestedAt + frameTime;
     const bool isOld = earliest < m_newFrom;
     m_frameCounts = earliest >= m_countsFrom && (m_plan.encoder || !isOld);
     if (earliest >= m_countsFrom) m_followsGap |= std::exchange(m_wasOld, isOld) || isOld || isGap;
@@ -57,7 +58,7 @@ bool GapWatch::EndsGap(const Flow& flow, int64_t now) {
     m_lastFrameAt = now;
 
     const bool isLagging =
-        m_wasAnswered && m_newFrom != Never && !m_questions.empty() && IsLate(m_questions.front(), now);
+        m_answerTime && m_newFrom != Never && !m_questions.empty() && IsLate(m_questions.front(), now);
     if (pause < m_longestPause && !wasSilent && !isLagging) return false;
     m_gapAt = now;
     if (flow.queued)
@@ -87,11 +88,11 @@ void GapWatch::OnQuestion(int64_t now) {
 }
 
 void GapWatch::OnAnswer(int64_t now) {
-    m_wasAnswered = true;
     std::erase_if(m_questions, [=](int64_t askedAt) { return now - askedAt >= LostQuestion; });
     if (m_questions.empty()) return;
     const int64_t askedAt = m_questions.front();
     m_questions.pop_front();
+    m_answerTime = now - askedAt;
     if (askedAt >= m_startedAt) m_countsFrom = std::min(m_countsFrom, now);
     if (askedAt >= m_gapAt) m_newFrom = std::min(m_newFrom, now);
 }

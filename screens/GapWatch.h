@@ -56,9 +56,9 @@ class GapWatch {
     bool IsLate(int64_t since, int64_t now) const { return now - since >= m_longestPause; }
 
     ScanPlan m_plan;
-    std::deque<int64_t> m_questions;  // when those were asked that wait; the answers come in their order
-    int64_t m_askedAt = 0;            // the last one
-    bool m_wasAnswered = false;       // one of them, ever
+    std::deque<int64_t> m_questions;      // when those were asked that wait; the answers come in their order
+    int64_t m_askedAt = 0;                // the last one
+    std::optional<int64_t> m_answerTime;  // that the last one took, in the instrument and in the program
 
     // What was heard earlier than these doesn't belong to the scan, or may have been held up by the last gap.
     int64_t m_startedAt = 0, m_countsFrom = 0;

@@ -283,6 +283,10 @@ TEST(GapWatch, AFrameWasHeardBeforeItWaitedForTheProgram) {
     EXPECT_EQ(watch.OnFrame(1'100'000, queued, 1'400'000).heardAt, 1'100'000);
     for (int turn = 1; turn <= 5; ++turn) watch.OnFrame(0, queued, 1'400'000 + 200'000 * turn);
     EXPECT_EQ(watch.OnFrame(2'500'000, queued, 2'600'000).heardAt, 2'400'000) << "half a turn earlier";
+    watch.OnQuestion(2'600'000);
+    watch.OnAnswer(2'602'000);
+    EXPECT_EQ(watch.OnFrame(2'800'000, queued, 2'800'000).heardAt, 2'799'000)
+        << "the instrument is slow, not the program";
 }
 
 TEST(GapWatch, TheLastBlockStandsForTheScansEndOnlyWithoutAGapBehindIt) {

@@ -195,6 +195,13 @@ TEST_P(InBothModes, EveryBeamOfTheFrameReachesItsOwner) {
     RaiseGain(1);
     EXPECT_TRUE(QTest::qWaitFor([&] { return View(0).GetSampleBuffers() != frozen; }, 30000));
     EXPECT_EQ(Item(CDLG_BScan::IdFreeze).GetText(), "Freeze");
+
+    const int beamsSent = simulator->CountReceived(CmdBeamRecords);
+    RaiseGain(1);
+    Press(CDLG_BScan::IdFreeze);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return simulator->CountReceived(CmdBeamRecords) > beamsSent; }, 30000));
+    ASSERT_TRUE(FramesCome());
+    EXPECT_EQ(Item(CDLG_BScan::IdFreeze).GetText(), "Unfreeze") << "the gain that was due undoes no later touch";
 }
 
 TEST_P(InBothModes, GainOfOneTileChangesOnlyItsPicture) {

@@ -460,7 +460,7 @@ TEST_P(RecordingInBothModes, ATimeScanOnASlowComputerHasEachLineWhereItWasHeard)
         QThread::msleep(pause);
         turns.push_back(SystemInfo::CounterMicroseconds());
     };
-    QTest::qWait(8 * pause);
+    QTest::qWait(IsQueuedDelivery() ? 12000 : 8 * pause);  // until the instrument sends no more than is shown
     simulator->Ask(QString("position %1").arg(Begin));
     Press(Screen::IdStart);
     ASSERT_TRUE(Await([&] { return State() == Strips::Recording; }));
