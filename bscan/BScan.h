@@ -102,6 +102,7 @@ class CCTLT_BScan : public CWnd {
     // --- Tools
     void StartTool(BScanCursorMode tool);  // ignored while another one runs
     void EndTool();                        // without a notice; a marker that isn't placed yet goes
+    void CancelTool();                     // as the right button does: the owner hears of it
     BScanCursorMode GetCursorMode() const { return m_mode; }
     const Markers& GetMarkers() const { return m_markers; }
     std::optional<int> GetActiveMarker() const;  // the one that is being placed

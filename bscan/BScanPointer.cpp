@@ -61,6 +61,17 @@ void CCTLT_BScan::EndTool() {
     SetMode(CursorNone);
 }
 
+void CCTLT_BScan::CancelTool() {
+    const BScanCursorMode ended = m_mode;
+    const std::optional<int> marker = GetActiveMarker();
+    SetMode(CursorNone);
+    if (marker) Notify(BScanMarkersEnded, *marker / 2);
+    if (ended == CursorZoomBox) Notify(BScanZoomCancelled);
+    if (ended != CursorLine) return;
+    Notify(BScanLineReleased);
+    if (ReportsPositions()) Notify(BScanCursorMoved);
+}
+
 // --- Markers
 
 std::optional<int> CCTLT_BScan::GetActiveMarker() const {
@@ -157,24 +168,13 @@ void CCTLT_BScan::OnLButtonDblClk(QPoint point) {
 
 void CCTLT_BScan::OnRButtonUp(QPoint point) {
     if (!std::exchange(m_buttonDown, false)) return;
-    const BScanCursorMode ended = m_mode;
-    const std::optional<int> marker = GetActiveMarker();
-    SetMode(CursorNone);
-    if (marker) {
-        Notify(BScanMarkersEnded, *marker / 2);
-    } else if (ended == CursorZoomBox) {
-        Notify(BScanZoomCancelled);
-    } else if (ended == CursorLine) {
+    if (m_mode != CursorNone) return CancelTool();
+    if (m_lineLocked) {
+        SetSelectedLine({});
+        ShowNoLine(true);
         Notify(BScanLineReleased);
-        if (ReportsPositions()) Notify(BScanCursorMoved);
-    } else {
-        if (m_lineLocked) {
-            SetSelectedLine({});
-            ShowNoLine(true);
-            Notify(BScanLineReleased);
-        }
-        if (m_pickOnClick) TrackPointer(point);
     }
+    if (m_pickOnClick) TrackPointer(point);
 }
 
 void CCTLT_BScan::OnCaptureLost() {

@@ -94,7 +94,8 @@ class CCTLT_CScan : public CWnd {
 
     // --- Tools. While one runs, others are refused.
     void StartTool(MapTool tool);
-    void EndTool();  // without a notice; what it hasn't finished goes
+    void EndTool();     // without a notice; what it hasn't finished goes
+    void CancelTool();  // as the right button does: the owner hears of it
     MapTool GetTool() const { return m_tool; }
     std::optional<int> GetCursorColumn() const { return m_cursor; }
     std::optional<int> GetCursorPositionIndex() const;
@@ -155,7 +156,6 @@ class CCTLT_CScan : public CWnd {
     void MoveProfile(QPoint point);
     void Click(QPoint point);
     void FinishTool();
-    void CancelTool();
     void FinishPolygon();
     void AnnouncePoints();
     WindowHandle GetListener() const;

@@ -134,7 +134,6 @@ void CCTLT_CScan::EndTool() {
     if (const auto which = MeasurementOf(tool)) ClearMeasurement(*which);
 }
 
-// Ended by somebody else than the owner, who hears of it.
 void CCTLT_CScan::CancelTool() {
     const MapTool tool = m_tool;
     EndTool();

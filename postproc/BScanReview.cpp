@@ -276,13 +276,20 @@ bool CDLG_BScanReview::RunCommand(int id) {
     return RunAction(actions, id);
 }
 
+// A marked beam may stay marked.
+void CDLG_BScanReview::StepBack() {
+    const BScanCursorMode tool = m_view->GetCursorMode();
+    if (tool != CursorNone && tool != CursorLine) return m_view->CancelTool();
+    m_view->IsFullView() ? m_view->ToggleFullView() : Exit();
+}
+
 void CDLG_BScanReview::OnKey(int key) {
     if (key < KeyCodeF1 + ParamCount) SetCaptureArrowKeys(true);
     if (m_keys.OnMessage(WMU_KEY, key)) return;
     if (key == KeyCodeOpen) return AskAndOpen();
     if (key == KeyCodeSave) return SendCommand(CmdSave);
     if (key == KeyCodePrint && m_small) return AskAndPrint();
-    if (key == KeyCodeEscape) m_view->IsFullView() ? m_view->ToggleFullView() : Exit();
+    if (key == KeyCodeEscape) StepBack();
 }
 
 void CDLG_BScanReview::OnParamChanged(int id) {

@@ -111,6 +111,7 @@ class CDLG_BScanReview : public CReviewWindow {
     void PrintMaps(ReportQuestion* ask, bool all);
     void AskAndPrint();
     bool RunCommand(int id);
+    void StepBack();
     void OnParamChanged(int id);
 
     // BScanReviewLayout.cpp

@@ -97,7 +97,9 @@ void CDLG_MapReview::OnDestroy() {
 }
 
 void CDLG_MapReview::OnKey(int key) {
-    if (key == KeyCodeEscape) Exit();
+    // The position's cursor is no tool to be taken back: it may stay on all the time.
+    const bool measures = m_map.GetTool() != MapToolNone && m_map.GetTool() != MapToolCursor;
+    if (key == KeyCodeEscape) measures ? m_map.CancelTool() : Exit();
     if (key == KeyCodeOpen) AskToOpen();
     if (key == KeyCodeSave) AskToSave();
     if (key == KeyCodePrint && m_small) AskWhatToPrint();

@@ -148,6 +148,23 @@ TEST(BScanReview, EachToolEndsTheOneThatRuns) {
     EXPECT_EQ(review.View().GetZoom(), 1);
 }
 
+TEST(BScanReview, EscapeEndsAToolAndOnlyThenTheWindow) {
+    ScanReview review(WriteScanFile("Weld", KindSector));
+    review.SendCommand(IdZoom1);
+    for (const int tool : {int{CmdThicknessOn}, int{CmdWidthOn}, int{IdZoomBox}}) {
+        review.SendCommand(tool);
+        if (tool != IdZoomBox) review.TapBeam(0.25);
+        review.Send(WMU_KEY, KeyCodeEscape);
+        ASSERT_TRUE(review.IsWindow()) << tool;
+        EXPECT_EQ(review.View().GetCursorMode(), CursorNone);
+        EXPECT_EQ((review.Texts(IdThickness) + review.Texts(IdWidth)).join(""), "");
+        EXPECT_TRUE(review.Get<CSmallButton>(IdZoom1).IsLatched());
+    }
+    review.SendCommand(CmdMarkOn);
+    review.Send(WMU_KEY, KeyCodeEscape);
+    EXPECT_FALSE(review.IsWindow());
+}
+
 TEST(BScanReview, FilterBarAndFullViewGiveTheControlsBack) {
     const QString path = WriteScanFile("Weld", KindSector);
     for (const bool small : {false, true}) {

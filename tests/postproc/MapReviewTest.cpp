@@ -199,6 +199,23 @@ TEST(MapReview, EachToolStartsWhileAnyOtherRunsAndOffEndsIt) {
     }
 }
 
+TEST(MapReview, EscapeEndsAToolAndOnlyThenTheWindow) {
+    const MapReviewBench bench({WriteStrip()});
+    for (const int tool : {CmdMeasureLength, CmdMeasureIndex, CmdMeasureDepth, CmdPolygon, CmdProfileIndex,
+                           CmdProfileDepth, Cmd3dSegment}) {
+        bench.Run(tool);
+        if (tool != CmdProfileIndex && tool != CmdProfileDepth) bench.TapAtLength(5);  // one tap ends these
+        bench.review->Send(WMU_KEY, KeyCodeEscape);
+        ASSERT_TRUE(bench.review->IsWindow()) << tool;
+        EXPECT_EQ(bench.Map().GetTool(), MapToolNone) << tool;
+        EXPECT_EQ(bench.TextOf(IdFirstPoint), "");
+        EXPECT_TRUE(bench.Entry(CmdProfileOff).checked);
+    }
+    bench.Run(CmdMarkMapOn);
+    bench.review->Send(WMU_KEY, KeyCodeEscape);
+    EXPECT_FALSE(bench.review->IsWindow());
+}
+
 TEST(MapReview, ProfilesRuleMappingAndMenu) {
     const MapReviewBench bench({WriteStrip()});
     const int allEchoes = CountEchoCells(bench);

@@ -388,6 +388,18 @@ TEST_F(ResultReview, AToolEndsTheOneThatRuns) {
     }
 }
 
+TEST_F(ResultReview, EscapeEndsAddDefectAndOnlyThenTheWindow) {
+    ResultBench bench(WritePlain());
+    bench.Press(IdAddMark);
+    bench.review->Send(WMU_KEY, KeyCodeEscape);
+    ASSERT_TRUE(bench.review->IsWindow());
+    EXPECT_EQ(bench.Strips().GetTool(), Strips::NoTool);
+    EXPECT_FALSE(bench.Item<CSmallButton>(IdAddMark).IsLatched());
+    bench.Press(IdMarker);
+    bench.review->Send(WMU_KEY, KeyCodeEscape);
+    EXPECT_FALSE(bench.review->IsWindow());
+}
+
 TEST_F(ResultReview, UnsavedMarksAreAskedForAndAFullDiskCostsNothing) {
     ResultBench bench(WritePlain());
     bench.AddDefect();
