@@ -23,7 +23,7 @@ OwnedWindow<CBaseDialog> MakeDefectReview(const QString& path) {
 void AddMarkDialogs() {
     MarkDialogs::Get().complete = [](CWnd* parent, Mark& mark, const MarkedStrip& strip) {
         CDLG_DefectSideView dialog(mark, strip);
-        if (dialog.DoModalTracked(parent->GetTopWindow()) != DialogOk) return false;
+        if (DoModalOverGrayScreen(parent->GetTopWindow(), dialog) != DialogOk) return false;
         mark = dialog.GetMark();
         return true;
     };

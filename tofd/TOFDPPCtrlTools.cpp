@@ -6,6 +6,7 @@
 #include "tofd/TOFDPPCtrl.h"
 #include "tofd/TofdTexts.h"
 #include "tofd/TofdZoomDlg.h"
+#include "ui/GrayDlg.h"
 #include "ui/Icons.h"
 
 namespace {
@@ -227,5 +228,5 @@ void CTOFDPPCtrl::OpenZoomWindow(const QRect& band) {
                        texts.Position(first.x()), texts.Position(last.x()), texts.Row(first.y(), 1),
                        texts.Row(last.y(), 1), texts.WarningLines(), remarks,
                        source.isEmpty() ? QString() : source.last()});
-    zoom.DoModalTracked(GetTopWindow());
+    DoModalOverGrayScreen(GetTopWindow(), zoom);
 }

@@ -11,6 +11,7 @@
 #include "ui/DialogKeys.h"
 #include "ui/FileDialogEx.h"
 #include "ui/FileMessages.h"
+#include "ui/GrayDlg.h"
 #include "ui/MessageBox.h"
 
 namespace {
@@ -180,12 +181,12 @@ bool CTOFDPPDlg::AskToChangeParameters() {
 void CTOFDPPDlg::ChangeParameters() {
     do {
         CTOFDSettings dialog(m_view.GetState(), m_view.GetProcessor().GetData().inch);
-        if (dialog.DoModalTracked(this) != DialogOk || !IsWindow()) return;
+        if (DoModalOverGrayScreen(this, dialog) != DialogOk || !IsWindow()) return;
         m_view.Change([&](TofdViewState& state) { dialog.TakeValues(state); });
     } while (!m_view.HasDepthRange() && AskToChangeParameters());
 }
 
-// No grey layer, and above the view: the A-scan shows what the gain will do.
+// Above the view, which stays clear: the A-scan shows what the gain will do.
 void CTOFDPPDlg::ChangeGain() {
     CGCDlg dialog(m_view.GetState().gainChange, m_view.WindowRect(), [this](float dB) { m_view.PreviewGain(dB); });
     const bool isTaken = dialog.DoModalTracked(this) == DialogOk;

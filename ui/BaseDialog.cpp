@@ -4,7 +4,9 @@
 #include "base/Messages.h"
 #include "platform/Button.h"
 #include "platform/Static.h"
+#include "platform/UiHost.h"
 #include "ui/DialogTree.h"
+#include "ui/GrayLayer.h"
 
 CBaseDialog::CBaseDialog(const DialogTemplate& dialogTemplate, CWnd* parent) : CDialog(dialogTemplate, parent) {}
 
@@ -18,6 +20,7 @@ int CBaseDialog::DoModalTracked(CWnd* parent) {
     Watch watch(this);
     SetModal(true);
     DialogTree::Add(parent, *this);
+    const GrayLayers gray(parent ? parent->GetTopWindow() : nullptr);
     const int result = DoModal();
     if (watch.IsAlive()) DialogTree::Remove(*this);
     return result;
@@ -57,6 +60,9 @@ void CBaseDialog::OnCloseOwned() {
 
 void CBaseDialog::OnDestroy() {
     TakeKeys(false);
+    // Its keys would else go to the window below them all.
+    CBaseDialog* const beside = IsModal() || UiHost::ActiveWindow() ? nullptr : DialogTree::FindBeside(*this);
+    if (beside) beside->Activate();
     DialogTree::Remove(*this);
     CDialog::OnDestroy();
 }

@@ -9,12 +9,15 @@ class CBaseDialog : public CDialog {
     explicit CBaseDialog(const DialogTemplate& dialogTemplate, CWnd* parent = nullptr);
     ~CBaseDialog() override;
 
-    // Runs the dialog modally above `parent` and lets it close with it. The dialog's end code, as DoModal.
+    // Runs the dialog modally above `parent` and lets it close with it. All other windows are grey, the parent's only
+    // with DoModalOverGrayScreen. The dialog's end code, as DoModal.
     int DoModalTracked(CWnd* parent);
 
     // How DialogTree closes the dialog when its parent closes.
     void SetModal(bool modal) { m_modal = modal; }
     void SetEndsWithOwner(bool own) { m_endsWithOwner = own; }
+
+    virtual bool IsMinimized() const { return false; }
 
     // While set, arrow keys do nothing but arrive as WMU_KEY.
     void SetCaptureArrowKeys(bool capture);

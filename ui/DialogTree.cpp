@@ -32,6 +32,15 @@ void DialogTree::Remove(CBaseDialog& dialog) {
     if (const auto found = Find(&dialog); found != entries.end()) entries.erase(found);
 }
 
+CBaseDialog* DialogTree::FindBeside(const CBaseDialog& dialog) {
+    const auto own = Find(&dialog);
+    if (own == entries.end()) return nullptr;
+    const auto found = std::find_if(entries.rbegin(), entries.rend(), [&](const Entry& e) {
+        return e.dialog != &dialog && e.parent == own->parent && e.dialog->isVisible() && !e.dialog->IsMinimized();
+    });
+    return found == entries.rend() ? nullptr : found->dialog;
+}
+
 void DialogTree::CloseAllOf(CWnd& window) {
     for (;;) {
         // Closing one may close others: look again from the start each time. The latest was opened above the others.

@@ -13,6 +13,9 @@ class DialogTree {
     static void Add(CWnd* parent, CBaseDialog& dialog);  // again under another parent: moves it
     static void Remove(CBaseDialog& dialog);             // nothing when it is not entered
 
+    // The latest other window that was opened from the same one and lies open: the next review below a review.
+    static CBaseDialog* FindBeside(const CBaseDialog& dialog);
+
     // Ends what was opened from the window or from anything inside it, the deepest first. A modal dialog may answer the
     // request to close by a question of its own; it ends in any case.
     static void CloseAllOf(CWnd& window);

@@ -1,8 +1,9 @@
 #include "ui/GrayDlg.h"
 
 #include "ui/BaseDialog.h"
+#include "ui/GrayLayer.h"
 
 int DoModalOverGrayScreen(CWnd* parent, CBaseDialog& dialog) {
-    const CDLG_GrayDlg gray(parent);
+    const GrayLayers gray;
     return dialog.DoModalTracked(parent);
 }

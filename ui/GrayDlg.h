@@ -1,9 +1,8 @@
-// How screens and controls run a dialog that asks something: above the grey layer.
+// How screens and controls run a dialog that asks something: above windows that are all grey.
 #pragma once
 
-#include "ui/GrayLayer.h"
-
 class CBaseDialog;
+class CWnd;
 
-// Answers the dialog's end code. The layer goes with it, however it ended.
+// Answers the dialog's end code. The grey goes with it, however it ended.
 int DoModalOverGrayScreen(CWnd* parent, CBaseDialog& dialog);

@@ -57,7 +57,7 @@ int ShowMessage(CWnd* owner, const QString& text, const QString& caption, BoxIco
                 std::optional<BoxButton> onEnter) {
     const KeyHookPause pause;
     if (!owner) owner = AppState::Get().keyTarget.Get();
-    const CDLG_GrayDlg gray(owner);
+    const GrayLayers gray;
     return RunMessageBox(owner, text, caption, icon, ButtonsOf(buttons), onEnter);
 }
 

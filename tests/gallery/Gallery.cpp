@@ -18,6 +18,7 @@
 #include "ui/FilterSelect.h"
 #include "ui/FingerStyle.h"
 #include "ui/GrayDlg.h"
+#include "ui/GrayLayer.h"
 #include "ui/KeyHook.h"
 #include "ui/LargeButton.h"
 #include "ui/MessageBox.h"
@@ -245,7 +246,7 @@ void Touch(CWnd& window, QPoint point) {
 
 // The dialog over the grey page, as the operator sees it.
 void SaveDialog(CWnd& page, CBaseDialog& dialog, const QString& file) {
-    const CDLG_GrayDlg gray(&page);
+    const CDLG_GrayDlg gray(page);
     dialog.SetGivenParent(&page);
     dialog.CreateModeless(&page);
     QCoreApplication::processEvents();

@@ -10,9 +10,12 @@
 #include "base/LDBReader.h"
 #include "base/Messages.h"
 #include "platform/UiHost.h"
+#include "tests/ui/Host.h"
 #include "ui/ChildDialog.h"
 #include "ui/DialogNC.h"
 #include "ui/DialogTree.h"
+#include "ui/GrayDlg.h"
+#include "ui/GrayLayer.h"
 #include "ui/MessageBox.h"
 #include "ui/PPThread.h"
 #include "ui/Progress.h"
@@ -111,6 +114,67 @@ TEST(Dialogs, ViewerThatEndsReportsToTheMainWindow) {
     EXPECT_EQ(thread->GetResult(), 456);
     ASSERT_TRUE(QTest::qWaitFor([&] { return !object && !main.messages.empty(); }));
     DialogTree::RemoveThread(thread, true);  // a second time: unknown, ignored
+}
+
+TEST(Dialogs, TheNextViewerGetsTheKeysOfTheOneThatCloses) {
+    MainWindow main;
+    std::vector<Dialog*> viewers;
+    for (int n = 0; n < 3; ++n) {
+        viewers.push_back(new Dialog("viewer"));
+        CPPThread::Start(OwnedWindow<CBaseDialog>(viewers.back()), main);
+    }
+    viewers[2]->EndDialog(DialogOk);
+    EXPECT_EQ(UiHost::ActiveWindow(), viewers[1]);
+    EXPECT_EQ(AppState::Get().keyTarget, viewers[1]->Handle());
+    viewers[0]->SetFrameParts(FrameMinimizeBox);
+    Host::Touch(*viewers[0], {viewers[0]->width() - 10, 10});
+    ASSERT_TRUE(viewers[0]->IsMinimized());
+    viewers[1]->Activate();
+    viewers[1]->EndDialog(DialogOk);
+    EXPECT_EQ(UiHost::ActiveWindow(), &main) << "nobody sees the one that is left";
+}
+
+TEST(Dialogs, EachGreysAllWindowsThatWaitForIt) {
+    MainWindow main;
+    Dialog first("first viewer"), second("second viewer"), question("question"), detail("detail");
+    for (Dialog* viewer : {&first, &second}) ASSERT_TRUE(viewer->CreateModeless(&main));
+    const auto listGrey = [&] {
+        QStringList grey;
+        for (const auto& [name, window] : {std::pair<const char*, CWnd*>{"main", &main},
+                                           {"first", &first},
+                                           {"second", &second},
+                                           {"question", &question},
+                                           {"detail", &detail}}) {
+            const auto isLayer = [](CWnd* child) { return dynamic_cast<CDLG_GrayDlg*>(child) != nullptr; };
+            const auto layers = std::ranges::count_if(window->GetChildren(), isLayer);
+            EXPECT_LE(layers, 1) << "darker with each dialog, and slower";
+            if (layers > 0) grey << name;
+        }
+        return grey.join(' ');
+    };
+
+    const std::function<void(Dialog&)> ends[] = {[](Dialog& dialog) { dialog.EndDialog(DialogOk); },
+                                                 [](Dialog& dialog) { dialog.OnCancel(); },
+                                                 [](Dialog& dialog) { dialog.DestroyWindow(); }};
+    for (const auto& end : ends) {
+        detail.onShown = [&] {
+            EXPECT_EQ(listGrey(), "main first second question");
+            end(detail);
+        };
+        question.onShown = [&] {
+            EXPECT_EQ(listGrey(), "main first second");
+            DoModalOverGrayScreen(&question, detail);
+            EXPECT_EQ(listGrey(), "main first second");
+            detail.onShown = [&] {
+                EXPECT_EQ(listGrey(), "main first second") << "the question shows what the detail does";
+                end(detail);
+            };
+            detail.DoModalTracked(&question);
+            end(question);
+        };
+        DoModalOverGrayScreen(&first, question);
+        EXPECT_EQ(listGrey(), "");
+    }
 }
 
 TEST(Dialogs, ActiveDialogHearsTheKeys) {

@@ -21,6 +21,7 @@
 #include "ui/FSTree.h"
 #include "ui/FileDialogEx.h"
 #include "ui/GrayDlg.h"
+#include "ui/GrayLayer.h"
 #include "ui/KeyHook.h"
 #include "ui/NumPad.h"
 
@@ -464,7 +465,7 @@ TEST_F(SaveDialog, EnterDoesNotReplaceAFile) {
     bool asked = false;
     QTimer::singleShot(0, [&] {
         QWidget* box = QApplication::activeModalWidget();
-        asked = box && dynamic_cast<CDLG_GrayDlg*>(dialog.GetChildren().back());
+        asked = box && CDLG_GrayDlg::Covers(dialog);
         if (box) QTest::keyClick(box, Qt::Key_Return);
     });
     Host::Touch(*dialog.GetChild(DialogOk));
