@@ -16,6 +16,7 @@ namespace {
 
 constexpr QSize AScanSize(200, 160);
 constexpr int GainHeight = 40;
+constexpr int SmallScreenCaption = 42;  // where the section leaves room below it, its buttons are as high as a finger
 
 // New beams stop the instrument: only those of the last of several steps are sent.
 constexpr int GainTimer = 1, GainTimerMs = 50, GainRestMs = 300;
@@ -78,9 +79,10 @@ void CCTL_ScanObject::BindNotifyWindow() {
 
 void CCTL_ScanObject::OnSize(int width, int height) {
     const int right = width - AScanSize.width() - 2;
-    const QRect view(1, 1, std::max(right - 1, 0), std::max(height - CaptionHeight - 1, 0));
+    const int caption = IsSmallScreenMode() ? SmallScreenCaption : CaptionHeight;
+    const QRect view(1, 1, std::max(right - 1, 0), std::max(height - caption - 1, 0));
     m_view->MoveWindow(view);
-    PlaceCaption(right);
+    PlaceCaption(right, caption);
     const int gainTop = 1 + AScanSize.height(), couplingTop = gainTop + GainHeight;
     m_aScan.MoveWindow({{right, 1}, AScanSize});
     m_gain.MoveWindow(right, gainTop, AScanSize.width(), GainHeight);

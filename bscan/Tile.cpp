@@ -22,12 +22,12 @@ void CCTLT_Tile::OnAttach() {
     SetClientMargins({Border, Border, Border, Border});
 }
 
-void CCTLT_Tile::PlaceCaption(int right) {
-    const int top = ClientRect().height() - CaptionHeight;
+void CCTLT_Tile::PlaceCaption(int right, int height) {
+    const int top = ClientRect().height() - height;
     const int buttons = right - 2 * ButtonWidth - 1;
-    m_caption.MoveWindow(1, top, std::max(buttons - 2, 0), CaptionHeight);
-    m_settings.MoveWindow(buttons, top, ButtonWidth, CaptionHeight);
-    m_save.MoveWindow(buttons + ButtonWidth, top, ButtonWidth, CaptionHeight);
+    m_caption.MoveWindow(1, top, std::max(buttons - 2, 0), height);
+    m_settings.MoveWindow(buttons, top, ButtonWidth, height);
+    m_save.MoveWindow(buttons + ButtonWidth, top, ButtonWidth, height);
 }
 
 void CCTLT_Tile::OnPaint(QPainter& painter) {

@@ -37,7 +37,8 @@ class CCTLT_Tile : public CWnd {
     virtual QString GetTitle() const = 0;
     virtual InstrumentReport Describe() const = 0;
 
-    void PlaceCaption(int right);  // with its buttons, along the lower edge from the left up to there
+    // With its buttons, along the lower edge from the left up to there.
+    void PlaceCaption(int right, int height = CaptionHeight);
 
     void OnAttach() override;
     void OnPaint(QPainter& painter) override;
