@@ -73,6 +73,9 @@ class CCTLT_BScan : public CWnd {
     // Whether sound got in; none: nobody knows. A check of the set-up's own comes first. Files keep it.
     void SetCoupled(std::optional<bool> coupled) { m_coupled = coupled; }
     std::optional<bool> FindCoupled() const;
+    // As reports write it; empty: live, or a file that doesn't know it. Files keep it.
+    void SetRecordingDate(const QString& date) { m_recordedOn = date; }
+    const QString& GetRecordingDate() const { return m_recordedOn; }
     void RenderAllLines();
     void Rerender();  // RenderAllLines, with auto-render only
 
@@ -225,6 +228,7 @@ class CCTLT_BScan : public CWnd {
     float m_referenceGain = 30;
     std::optional<float> m_couplingValue;
     std::optional<bool> m_coupled;
+    QString m_recordedOn;
     std::optional<ScanSnapshotRecord> m_savedView;
     std::vector<ScanSnapshotRecord> m_snapshots;
     int32_t m_spare = 0;  // of the loaded file

@@ -23,7 +23,7 @@ struct Format {
 constexpr Format SectorFormat{"MAVSEC", 7, true, 6, 4, 5, 7};
 constexpr Format AsymmetricFormat{"MAVASM", 7, false, 6, 4, 5, 7};
 constexpr Format CurvedFormat{"TKYMAV", 5, true, 5, Format::Never, 4, Format::Never};
-constexpr std::string_view WindowTag = "WINDOW", ContactTag = "COUPLE";
+constexpr std::string_view WindowTag = "WINDOW", ContactTag = "COUPLE", DateTag = "RECDAT";
 
 const Format& FormatOf(const ScanSetup& setup) {
     return setup.IsMavronAsym() ? AsymmetricFormat : setup.IsCuKind() ? CurvedFormat : SectorFormat;
@@ -133,6 +133,11 @@ void WriteSavedWindow(FileWriter& file, const ScanSnapshotRecord& view) {
 void WriteContact(FileWriter& file, bool coupled) {
     WriteFileTag(file, ContactTag, 1);
     file.Write<int32_t>(coupled);
+}
+
+void WriteDate(FileWriter& file, const QString& date) {
+    WriteFileTag(file, DateTag, 1);
+    WriteCountedString(file, date);
 }
 
 // --- Reading
@@ -258,9 +263,12 @@ void ReadAdditions(FileReader& file, BScanContent& content) {
         if (content.savedView) content.savedView->window = {width, height};
         tag = ReadFileTag(file, FileTag::AnyVersion);
     }
-    if (!tag.Is(ContactTag)) return;
-    const bool coupled = ReadFlag(file);
-    if (file.Ok()) content.coupled = coupled;
+    if (tag.Is(ContactTag)) {
+        const bool coupled = ReadFlag(file);
+        if (file.Ok()) content.coupled = coupled;
+        tag = ReadFileTag(file, FileTag::AnyVersion);
+    }
+    if (tag.Is(DateTag)) content.recordedOn = ReadCountedString(file);
 }
 
 std::optional<BScanContent> Reading::TryContent() {
@@ -325,6 +333,7 @@ void WriteBScanFile(FileWriter& file, const ScanSetup& setup, const BScanContent
     WriteExtensions(file, format, content);
     if (setup.IsReviewCopy() && content.savedView) WriteSavedWindow(file, *content.savedView);
     if (content.coupled) WriteContact(file, *content.coupled);
+    if (!content.recordedOn.isEmpty()) WriteDate(file, content.recordedOn);
 }
 
 WriteResult WriteBScanFile(const QString& path, const ScanSetup& setup, const BScanContent& content) {

@@ -28,6 +28,7 @@ struct BScanContent {
     float recordedGain = 30;             // dB
     std::optional<float> couplingValue;  // depth of the coupling beam's echo, in the set-up's unit
     std::optional<bool> coupled;         // by a check that isn't the set-up's own. Only review copies read it
+    QString recordedOn;                  // as reports write it; empty: unknown. Only review copies read it
     // Only review copies write and read these two; without a saved view no snapshots are written.
     std::optional<ScanSnapshotRecord> savedView;
     std::vector<ScanSnapshotRecord> snapshots;

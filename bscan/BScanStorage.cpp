@@ -1,4 +1,5 @@
 // Saved views and files.
+#include <QDateTime>
 #include <QScopedValueRollback>
 #include <algorithm>
 
@@ -8,6 +9,7 @@
 #include "panels/CouplingDisp.h"
 #include "platform/File.h"
 #include "setup/ScanSetup.h"
+#include "ui/FileDate.h"
 
 namespace {
 
@@ -123,6 +125,7 @@ FileResult CCTLT_BScan::LoadFromFile(const QString& path) {
     m_referenceGain = content.recordedGain;
     m_couplingValue = content.couplingValue;
     m_coupled = content.coupled;
+    m_recordedOn = content.recordedOn;
     m_savedView = std::move(content.savedView);
     m_snapshots = std::move(content.snapshots);
     m_spare = content.spare;
@@ -139,6 +142,7 @@ std::optional<bool> CCTLT_BScan::FindCoupled() const {
 
 WriteResult CCTLT_BScan::SaveToFile(const QString& path, float gain, const ScanSnapshotRecord* saved) {
     if (!m_setup) return WriteResult::Failed();
+    const QString now = FormatLongDate(QDateTime::currentSecsSinceEpoch());
     return WriteBScanFile(path, *m_setup.Get(),
                           {.paletteType = m_paletteType,
                            .lines = m_lines,
@@ -150,6 +154,7 @@ WriteResult CCTLT_BScan::SaveToFile(const QString& path, float gain, const ScanS
                            .recordedGain = gain,
                            .couplingValue = m_couplingValue,
                            .coupled = m_coupled,
+                           .recordedOn = m_recordedOn.isEmpty() ? now : m_recordedOn,
                            .savedView = saved ? std::optional(*saved) : std::nullopt,
                            .snapshots = m_snapshots,
                            .spare = m_spare});

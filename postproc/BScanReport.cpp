@@ -116,6 +116,7 @@ void PrintBScanReport(CPrinter& printer, CCTLT_BScan& view, const ScanSnapshotRe
     const ScanSetup& setup = *view.GetSetup();
     const int snapshots = all ? view.GetSnapshotCount() : 0;
     BeginReviewReport(printer, LangText(Text::SectorScanReport), 22);
+    PrintDateLine(printer, view.GetRecordingDate());
     PrintSettingsPage(printer, view, all ? std::nullopt : view.GetMarkedBeam());
     if (snapshots > 0) printer.KeepColors();  // theirs are those of the day on which they were taken
     PrintMapPage(printer, view, current, view.CreateViewBitmap(printer.GetInks()), {});

@@ -116,6 +116,7 @@ bool CDLG_BScanReview::LoadFile(const QString& path) {
     }
     m_listening = false;
     m_setup->SetName(path);
+    if (m_view->GetRecordingDate().isEmpty()) m_view->SetRecordingDate(FindReportDate(path));
     ShowLoadedScan();
     m_listening = true;
     return true;
@@ -260,7 +261,7 @@ bool CDLG_BScanReview::RunCommand(int id) {
         {CmdInstrument, [&] { ShowInstrument(this, describe()); }},
         {CmdProbe, [&] { ShowProbeData(this, *m_setup); }},
         {CmdGainCorrection,
-         [&] { ShowGainCorrection(this, *m_setup, m_setup->GetName(true), FindReportDate(m_setup->GetName(true))); }},
+         [&] { ShowGainCorrection(this, *m_setup, m_setup->GetName(true), m_view->GetRecordingDate()); }},
         {CmdFlip, [&] { Flip(); }},
         {CmdFilterOn, [&] { ShowFilterBar(true); }},
         {CmdFilterOff, [&] { Send(WMU_FILTER_LEVEL, FilterOff, true); }},

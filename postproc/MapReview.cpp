@@ -205,6 +205,7 @@ bool CDLG_MapReview::SaveBScan(const QString& path) {
     const auto position = size_t(m_map.GetCursorPositionIndex().value_or(-1));
     const CouplingState state = position < track.size() ? track[position] : CouplingUnknown;
     m_bScan->SetCoupled(state == CouplingUnknown ? std::nullopt : std::optional(state == Coupled));
+    m_bScan->SetRecordingDate(m_map.GetScanName());
     const WriteResult result = m_bScan->SaveToFile(path, m_map.GetRecordedGain(), &view);
     FollowGain();
     ShowPosition();

@@ -81,6 +81,9 @@ void PrintResultReport(CPrinter& printer, const CReviewedScan& result, const CCT
     const CScanRecord& scan = result.GetRecord();
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
     printer.SetPageCount(0, 1);  // the printer counts
+    QStringList names;
+    for (int n = 0; n < scan.hub->GetSetupCount(); ++n) names << scan.hub->GetSetup(n)->GetName(false);
+    printer.NameScans(names);
     printer.BeginTitle();
     printer.AddText(QStringLiteral(" \n"));  // the title is as wide as the page: this line is the page number's
     PrintHeading(printer, ProductTitle() + QStringLiteral(" - ") + LangText(Text::InspectionReport), 20);

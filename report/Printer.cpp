@@ -58,9 +58,10 @@ QString NameReviewedFiles(const CWnd& window) {
 }
 
 // A page that has lost the others still tells them.
-QString MakeStamp(const ReportTarget& target) {
+QString MakeStamp(const ReportTarget& target, const QString& scans) {
+    const QString source = scans.isEmpty() ? NameJob(target) : NameJob(target) + " - " + scans;
     const QString today = FormatLongDate(QDateTime::currentSecsSinceEpoch()).section(u' ', 0, 0);
-    return Printable(LangText(Text::PrintedOn).arg(NameJob(target), today));
+    return Printable(LangText(Text::PrintedOn).arg(source, today));
 }
 
 WriteResult Produce(const std::function<WriteResult()>& work) {
@@ -90,6 +91,13 @@ void CPrinter::SetPageSetup(bool letter, bool landscape, float left, float top, 
 
 void CPrinter::SetPageCount(int /*start*/, int total) {
     m_content.numbered = total > 0;
+}
+
+void CPrinter::NameScans(QStringList names) {
+    constexpr qsizetype MostLetters = 40;  // the file and the day need the rest of the line
+    names.removeDuplicates();
+    m_scans = names.join(", ");
+    if (m_scans.size() > MostLetters) m_scans = m_scans.left(MostLetters - 1) + QStringLiteral("…");
 }
 
 void CPrinter::BeginTitle() {
@@ -147,7 +155,7 @@ void CPrinter::AddPageBreak(int orientation) {
 
 bool CPrinter::Print() {
     if (m_content.body.empty() || !m_target) return false;
-    m_content.stamp = MakeStamp(m_target);
+    m_content.stamp = MakeStamp(m_target, m_scans);
     const bool done = IsForWord() ? ExportToWord(m_content, m_target.path) : PrintOnPaper(m_content, m_target);
     if (done) m_content.numbered = false;
     return done;

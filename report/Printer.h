@@ -24,6 +24,8 @@ class CPrinter {
     void SetPageSetup(bool letter, bool landscape, float left, float top, float right, float bottom);
     // A total above 0 puts "Page 3 Of 7" on the pages of the next print. The numbers are counted here, from 1.
     void SetPageCount(int start, int total);
+    // Each page names them behind its file, which holds them all.
+    void NameScans(QStringList names);
 
     // What is added in between replaces the header of all pages: for the builder of the report, never for a section.
     void BeginTitle();
@@ -56,6 +58,7 @@ class CPrinter {
     report::Typewriter& Current() { return m_inTitle ? m_header : m_body; }
 
     ReportTarget m_target;
+    QString m_scans;
     report::Content m_content;
     report::Typewriter m_header{m_content.header}, m_body{m_content.body};
     bool m_inTitle = false;

@@ -8,6 +8,7 @@
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "platform/WaitCursor.h"
+#include "report/ReportParts.h"
 #include "screens/ScanChoice.h"
 #include "screens/ScanSaver.h"
 #include "screens/SharedSettings.h"
@@ -89,6 +90,7 @@ void BScanTiles::Open(const BScanSetData* stored) {
     SetColumns(LoadTwoColumns());
     if (stored) ShowStoredCoupling(*stored);
     ShowScans();
+    if (stored) DateScans(*stored);
     m_list.StoreScanSettings();
     m_list.ActivateAll();
 
@@ -135,6 +137,13 @@ void BScanTiles::ShowStoredCoupling(const BScanSetData& stored) {
         m_list.SetCouplingStored(side, state.has_value());
         m_list.SetCoupled(side, state == 1);
     }
+}
+
+// Older sets don't know when their scans were recorded. They were saved then, unless they were made out of a result.
+void BScanTiles::DateScans(const BScanSetData& stored) {
+    const QString saved = stored.extended ? QStringLiteral("–") : FindReportDate(m_dialog.windowFilePath());
+    for (const Scan& scan : m_scans)
+        if (scan.view && scan.view->GetRecordingDate().isEmpty()) scan.view->SetRecordingDate(saved);
 }
 
 void BScanTiles::ShowScans() {

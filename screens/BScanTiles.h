@@ -70,6 +70,7 @@ class BScanTiles {
     // BScanTiles.cpp
     void TakeSetups();
     void CreateViews(const BScanSetData* stored);
+    void DateScans(const BScanSetData& stored);
     void ShowScans();
     std::vector<ScanSetup*> ListSetups() const;
     void ShowStoredCoupling(const BScanSetData& stored);

@@ -4,6 +4,7 @@
 #include "report/ReportParts.h"
 #include "screens/BScanTiles.h"
 #include "screens/OverviewReport.h"
+#include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -19,12 +20,16 @@ void BScanTiles::PrintAll() {
 void BScanTiles::Print(CPrinter& printer) {
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
     printer.SetPageCount(0, 1);
+    QStringList names;
+    for (const ScanSetup* setup : ListSetups()) names << COpenedSet::Get().GetShownName(setup->GetName(true));
+    printer.NameScans(names);
     printer.BeginTitle();
     PrintHeading(printer, ProductTitle(), 22);
     PrintHeading(printer, LangText(Text::SectorScanReport), 22);
     printer.EndTitle();
 
-    PrintDateLine(printer, FindReportDate(m_dialog.windowFilePath()));
+    const QString date = std::ranges::find_if(m_scans, &Scan::view)->view->GetRecordingDate();
+    PrintDateLine(printer, date.isEmpty() ? FindReportDate() : date);
     PrintOverview(printer);
     m_list.PrintTilePages(printer);
     printer.AddPageBreak();

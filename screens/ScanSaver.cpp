@@ -165,6 +165,7 @@ WriteResult ScanSaver::WriteScans(const QString& folder) const {
         const QString name = GetScanFileKind(setup.GetScanKind())
                                  .NameInSet(n + 1, setup.GetSide() == SideWest, m_views.GetScanName(setup));
         const float gain = setup.GetPulrec()->GetValue(CPulrec::Gain);
+        m_views.GetScanView(n)->SetRecordingDate(m_scan.head.startDate);
         if (WriteResult result = m_views.GetScanView(n)->SaveToFile(Paths::Join(folder, name), gain, nullptr); !result)
             return result;
     }

@@ -411,6 +411,20 @@ TEST(BScanReview, ReportsTheCurrentMapOrAll) {
     EXPECT_EQ(PageBreaksOf(all).size(), 4u);
 }
 
+TEST(BScanReview, AFileThatDoesNotKnowItsDayKeepsThatOfItsLastChange) {
+    const QString path = WriteScanFile("Weld", KindSector);
+    QFile file(Paths::ToNative(path));
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    ASSERT_TRUE(file.resize(file.readAll().lastIndexOf("XVER")));
+    file.setFileTime(QDateTime({2024, 3, 5}, {9, 30}), QFile::FileModificationTime);
+    file.close();
+    ASSERT_TRUE(ScanReview(path).SaveFile(path));
+    ScanReview review(path);
+    CPrinter printer({});
+    review.Print(printer, false);
+    EXPECT_TRUE(BodyLines(printer).contains("Date: 5-Mar-2024 09:30"));
+}
+
 TEST_P(EachTechnique, TheReportTellsOfPicturesThatTheFileHasLost) {
     const auto [kind, small] = GetParam();
     const QScopedValueRollback screen(AppState::Get().smallScreen, small);

@@ -438,7 +438,8 @@ TEST(MapReview, ABScanKnowsWhetherItsPlaceWasCoupled) {
             view->AttachScan(&setup, 1, false, false);
             ASSERT_EQ(view->LoadFromFile("C:\\Place.msb"), FileResult::Done);
             EXPECT_EQ(view->FindCoupled(), checked ? std::optional(coupled) : std::nullopt) << length;
-            EXPECT_EQ(view->GetSavedViewRecord()->window.isEmpty(), !coupled) << "both follow the last field";
+            EXPECT_EQ(view->GetSavedViewRecord()->window.isEmpty(), !coupled) << "all follow the last field";
+            EXPECT_EQ(view->GetRecordingDate(), "5-Mar-2024 09:30");
         }
     }
 }

@@ -609,6 +609,7 @@ TEST_F(ResultReview, AnAmplifiedEchoIsTheSameInTheMapAndInTheSetMadeOfIt) {
             const auto* view = dynamic_cast<const CCTLT_BScan*>(child);
             if (!view || view->GetSetup()->GetSide() != 2) continue;
             EXPECT_EQ(describe(*view), shown) << kind;
+            EXPECT_EQ(view->GetRecordingDate(), "5-Mar-2024 09:30");
             ++east;
         }
         EXPECT_EQ(east, 1);

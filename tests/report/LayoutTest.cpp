@@ -248,6 +248,7 @@ TEST_F(Layout, EachPageNamesItsFileAndTheDayInTheLowerMarginWhereItTakesNoRoom) 
             for (const bool letter : {false, true}) {
                 CPrinter report({.kind = ReportTarget::Word, .path = "C:\\a.docx", .job = name});
                 report.SetPageSetup(letter, false, margin, margin, margin, margin);
+                report.NameScans({"1.msb", "1.msb", QString(100, 'm')});
                 report.AddText(Lines(100));
                 report.AddPageBreak(PrintLandscape);
                 report.AddText("text");
@@ -261,7 +262,8 @@ TEST_F(Layout, EachPageNamesItsFileAndTheDayInTheLowerMarginWhereItTakesNoRoom) 
                     EXPECT_GE(place.top(), setup.PrintableArea(page.landscape).height());
                     EXPECT_LE(place.bottom(), setup.Paper(page.landscape).height() - margin - 5);
                     EXPECT_LE(place.width(), setup.PrintableArea(page.landscape).width());
-                    EXPECT_THAT(Texts(page).back(), testing::EndsWith(".msb, printed " + today));
+                    EXPECT_THAT(Texts(page).back(),
+                                testing::EndsWith(".msb - 1.msb, " + std::string(32, 'm') + "…, printed " + today));
                 }
             }
 }
