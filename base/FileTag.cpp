@@ -68,17 +68,23 @@ void WriteFileHeader(FileWriter& file, std::string_view tag, uint16_t version, i
     file.Write<int32_t>(unit);
 }
 
-FileHeader ReadFileHeader(FileReader& file, std::string_view tag, int highestKnown, int wantedUnit) {
+FileHeader ReadFileKind(FileReader& file, std::string_view tag, int highestKnown) {
     const qint64 start = file.Position();
     if (!ReadFileTag(file, FileTag::AnyVersion).Is(tag)) return {};
     file.Seek(start);
     const int version = ReadFileTag(file, highestKnown).version;
     if (version == FileTag::Unreadable) return {FileResult::Newer};
+    return {FileResult::Done, version};
+}
+
+FileHeader ReadFileHeader(FileReader& file, std::string_view tag, int highestKnown, int wantedUnit) {
+    const FileHeader kind = ReadFileKind(file, tag, highestKnown);
+    if (kind.result != FileResult::Done) return kind;
 
     const int unit = file.Read<int32_t>();
     if (!file.Ok() || (unit != UnitMillimetre && unit != UnitInch)) return {};
-    if (unit == wantedUnit) return {FileResult::Done, version};
-    return {unit == UnitInch ? FileResult::Inch : FileResult::Metric, version};
+    if (unit == wantedUnit) return kind;
+    return {unit == UnitInch ? FileResult::Inch : FileResult::Metric, kind.version};
 }
 
 bool ReadFlag(FileReader& file) {

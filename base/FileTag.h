@@ -27,12 +27,13 @@ FileTag ReadFileTag(FileReader& file, int highestKnown);
 // A version without a tag; FileTag::Unreadable when it is newer than known or missing.
 int ReadFormatVersion(FileReader& file, int highestKnown);
 
-// How files with scans begin: a tag, and the MeasureUnit of their lengths. The tag is judged first: another kind of
-// file is the wrong one, however high its version.
+// Judged by its tag first: another kind of file is the wrong one, however high its version.
 struct FileHeader {
     FileResult result = FileResult::Unreadable;
     int version = 0;
 };
+FileHeader ReadFileKind(FileReader& file, std::string_view tag, int highestKnown);
+// How files with scans begin: a tag, and the MeasureUnit of their lengths.
 void WriteFileHeader(FileWriter& file, std::string_view tag, uint16_t version, int unit);
 FileHeader ReadFileHeader(FileReader& file, std::string_view tag, int highestKnown, int wantedUnit);
 

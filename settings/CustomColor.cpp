@@ -308,9 +308,9 @@ void CDLG_CustomColor::OnCancel() {
 
 bool CDLG_CustomColor::OpenFile(const QString& path) {
     CustomColorPalette read;
-    const PaletteFileResult result = ReadPaletteFile(path, read);
-    if (result == PaletteFileResult::Damaged) TellFileResult(this, path, FileResult::Unreadable);
-    if (result != PaletteFileResult::Ok) return false;
+    const FileResult result = ReadPaletteFile(path, read);
+    TellFileResult(this, path, result);
+    if (result != FileResult::Done) return false;
     if (m_options.setup && read.limits.dac != m_palette.limits.dac)
         m_palette.TakeColors(read);
     else

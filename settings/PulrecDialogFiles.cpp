@@ -55,9 +55,7 @@ bool CDLGT_Pulrec2D::Load(const QString& path) {
         m_pulrec.SetNotifyWindow(Handle());
     }
     if (result == FileResult::Done) return true;
-    // Only "par" is also the ending of other files.
-    const Text unreadable = m_setup.IsTofdPair() ? Text::DataDamaged : DescribeUnreadableFile(path);
-    TellFileResult(IsShownSelf() ? this : GetParentWindow(), path, result, unreadable);
+    TellFileResult(IsShownSelf() ? this : GetParentWindow(), path, result, DescribeUnreadableFile(path, m_setup));
     return false;
 }
 

@@ -4,6 +4,7 @@
 #include "base/InstrumentInfo.h"
 #include "base/Texts.h"
 #include "base/WorkFolders.h"
+#include "link/ConvRecord.h"
 #include "settings/PulrecRules.h"
 #include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
@@ -48,10 +49,10 @@ void ReadTail(FileReader& file, int version, ScanSetup& setup) {
 FileResult ReadValues(const QByteArray& bytes, ScanSetup& setup) {
     FileReader file(bytes);
     const PulrecFileForm form = GetPulrecFileForm(setup);
-    const FileTag tag = ReadFileTag(file, form.version);
-    if (tag.version == FileTag::Unreadable) return WhyRefused(file);
+    const FileHeader header = ReadFileKind(file, form.tag, form.version);
+    if (header.result != FileResult::Done) return header.result;
     const auto unit = file.Read<uint32_t>();
-    if (!tag.Is(form.tag) || !file.Ok()) return FileResult::Unreadable;
+    if (!file.Ok()) return FileResult::Unreadable;
     if (unit == UnitInch && setup.IsMetric()) return FileResult::Inch;
     if (unit == UnitMillimetre && setup.IsInch()) return FileResult::Metric;
 
@@ -64,7 +65,7 @@ FileResult ReadValues(const QByteArray& bytes, ScanSetup& setup) {
     if (setup.IsTofdPair()) setup.SetTofdValue(file.Read<float>());
     if (!ListParts(setup).ReadAll(file)) return WhyRefused(file);
     setup.GetPulrec()->ReadDacBlock(file);
-    if (!setup.IsTofdPair()) ReadTail(file, tag.version, setup);
+    if (!setup.IsTofdPair()) ReadTail(file, header.version, setup);
     return file.Ok() ? FileResult::Done : FileResult::Unreadable;
 }
 
@@ -182,10 +183,11 @@ FileResult ReadPulrecFile(ScanSetup& setup, const QString& path) {
     return FileResult::Done;
 }
 
-Text DescribeUnreadableFile(const QString& path) {
+Text DescribeUnreadableFile(const QString& path, const ScanSetup& setup) {
     FileReader file(path);
-    const bool untagged = file.Ok() && !ReadFileTag(file, FileTag::AnyVersion).found;
-    return untagged ? Text::WrongOrCorruptFile : Text::DataDamaged;
+    if (ReadFileTag(file, FileTag::AnyVersion).Is(GetPulrecFileForm(setup).tag)) return Text::DataDamaged;
+    file.Seek(0);
+    return ConvRecord::Read(file, std::nullopt) ? Text::KPatternFileElsewhere : Text::WrongOrCorruptFile;
 }
 
 QString GetCouplingFilePath(WeldSide side) {

@@ -24,8 +24,8 @@ WriteResult WritePulrecFile(ScanSetup& setup, const QString& path, int freezeMod
 // Not Done: the set-up is as before and nothing was sent. Done: it is frozen on the file's A-scan, if there is one
 // that it can show, and a coupling channel has its fixed values and its own display again.
 FileResult ReadPulrecFile(ScanSetup& setup, const QString& path);
-// For TellFileResult. A file without a header isn't damaged: conventional channels use "par" too.
-Text DescribeUnreadableFile(const QString& path);
+// For TellFileResult. A file of another kind isn't damaged: conventional channels use "par" too.
+Text DescribeUnreadableFile(const QString& path, const ScanSetup& setup);
 
 // The work files in which accepted channels wait for a set to be saved. Sides: 1 West, 2 East.
 QString GetCouplingFilePath(WeldSide side);

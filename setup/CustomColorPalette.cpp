@@ -57,11 +57,10 @@ void CustomColorPalette::SetBands(int count, const ColorTable& from) {
     }
 }
 
-PaletteFileResult ReadPaletteFile(const QString& path, CustomColorPalette& palette) {
+FileResult ReadPaletteFile(const QString& path, CustomColorPalette& palette) {
     FileReader file(path);
-    const FileTag tag = ReadFileTag(file, FileVersion);
-    if (tag.found && tag.version == FileTag::Unreadable && file.Ok()) return PaletteFileResult::Newer;
-    if (!tag.Is(FileKind)) return PaletteFileResult::Damaged;
+    const FileHeader header = ReadFileKind(file, FileKind, FileVersion);
+    if (header.result != FileResult::Done) return header.result;
     CustomColorPalette read;
     const auto kind = file.Read<int32_t>();
     read.limits.dac = kind == 1;
@@ -74,9 +73,9 @@ PaletteFileResult ReadPaletteFile(const QString& path, CustomColorPalette& palet
     file.ReadArray(std::span<ColorRef>(read.table));
     for (ColorRef& color : read.table) color &= 0xFFFFFF;
     if (!file.Ok() || !IsWithin(kind, 0, 1) || !IsWithin(custom, 0, 1) || !IsUsable(read))
-        return PaletteFileResult::Damaged;
+        return FileResult::Unreadable;
     palette = read;
-    return PaletteFileResult::Ok;
+    return FileResult::Done;
 }
 
 WriteResult WritePaletteFile(const QString& path, const CustomColorPalette& palette) {

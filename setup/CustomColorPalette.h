@@ -4,6 +4,7 @@
 
 #include <QString>
 
+#include "base/FileResult.h"
 #include "platform/WriteResult.h"
 #include "setup/LevelLimits.h"
 #include "setup/PaletteBuilder.h"
@@ -36,7 +37,5 @@ struct CustomColorPalette {
     void SetBands(int count, const ColorTable& from);  // each takes the colour that its middle has in `from`
 };
 
-enum class PaletteFileResult { Ok, Damaged, Newer };  // Newer: the operator was told already
-
-PaletteFileResult ReadPaletteFile(const QString& path, CustomColorPalette& palette);  // unchanged unless Ok
+FileResult ReadPaletteFile(const QString& path, CustomColorPalette& palette);  // unchanged unless Done
 WriteResult WritePaletteFile(const QString& path, const CustomColorPalette& palette);

@@ -52,7 +52,7 @@ class PaletteSpecimen : public Specimen {
         whole = TakeOutput(WritePaletteFile(OutputPath, m_palette));
     }
     bool Read(const QByteArray& input) override {
-        return ReadPaletteFile(StoreInput(input), m_palette) == PaletteFileResult::Ok;
+        return ReadPaletteFile(StoreInput(input), m_palette) == FileResult::Done;
     }
     void Use() override {
         m_palette.limits.DecibelAt(0.5);

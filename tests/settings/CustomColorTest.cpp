@@ -27,7 +27,7 @@ TEST(PaletteFile, ComesBackWhole) {
     const CustomColorPalette written = OwnColors();
     ASSERT_TRUE(WritePaletteFile(Path, written));
     CustomColorPalette read;
-    ASSERT_EQ(ReadPaletteFile(Path, read), PaletteFileResult::Ok);
+    ASSERT_EQ(ReadPaletteFile(Path, read), FileResult::Done);
     EXPECT_TRUE(read.custom);
     EXPECT_EQ(read.customCount, 5);
     EXPECT_EQ(read.table, written.table);
@@ -47,7 +47,7 @@ TEST(PaletteFile, RefusesWhatViewsCouldNotShow) {
         {"empty", {}},
         {"cut in the head", good.left(9)},
         {"cut in the table", good.chopped(1)},
-        {"another kind of file", QByteArray(good).replace("KCLR2", "MSB01")},
+        {"another kind of file, of a high version", QByteArray(good).replace(4, 7, QByteArray("MSB01\0\7", 7))},
         {"unknown display", with(Head, 2)},
         {"unknown type", with(Head + 4, 6)},
         {"one colour", with(Head + 8, 1)},
@@ -63,7 +63,7 @@ TEST(PaletteFile, RefusesWhatViewsCouldNotShow) {
         ASSERT_TRUE(file.Commit());
         CustomColorPalette palette;
         palette.colors = 99;
-        EXPECT_EQ(ReadPaletteFile(Path, palette), PaletteFileResult::Damaged);
+        EXPECT_EQ(ReadPaletteFile(Path, palette), FileResult::Unreadable);
         EXPECT_EQ(palette.colors, 99);
     }
 }
@@ -118,7 +118,7 @@ TEST(CustomColor, ColorsOfAFileAreLostOnlyWhenTheOperatorSaysSo) {
     };
     const auto countColors = [&] {
         CustomColorPalette palette;
-        EXPECT_EQ(ReadPaletteFile(path, palette), PaletteFileResult::Ok);
+        EXPECT_EQ(ReadPaletteFile(path, palette), FileResult::Done);
         return palette.colors;
     };
     EXPECT_TRUE(close({}, false));

@@ -2,6 +2,7 @@
 #include "base/InstrumentInfo.h"
 #include "base/LDBReader.h"
 #include "base/WorkFolders.h"
+#include "link/ConvPulrec.h"
 #include "link/DeviceCommands.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
@@ -280,8 +281,15 @@ TEST_F(LiveDialog, FilesAreSavedOpenedAndRefused) {
     Keys(*dialog, {KeyCodeRight});
     const BEAM_RECORD beam = pulrec.GetBeamRecord();
 
+    const DeviceUpdatesOff silence;
+    CConvPulrec kPattern;
+    kPattern.Initialize(0);
+    FileWriter kPatternFile;
+    kPattern.WriteToFile(kPatternFile);
     const std::pair<QByteArray, Text> refused[] = {{good.left(good.size() / 2), Text::DataDamaged},
                                                    {good.mid(4), Text::WrongOrCorruptFile},
+                                                   {QByteArray(good).replace("INC", "CUR"), Text::WrongOrCorruptFile},
+                                                   {kPatternFile.Bytes(), Text::KPatternFileElsewhere},
                                                    {QByteArray(good).replace(12, 1, "\1"), Text::FileIsImperial},
                                                    {QByteArray(good).replace(25, 1, "\x41"), Text::OtherProbeInFile}};
     for (const auto& [bytes, text] : refused) {
