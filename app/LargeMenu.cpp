@@ -109,7 +109,7 @@ void CDLG_LargeMenu::ChooseScanFiles() {
 void CDLG_LargeMenu::OpenSavedSet() {
     if (!RequireLink()) return;
     const WindowHandle self = Handle();
-    CheckSaved(this, WriteStarterSets());
+    if (const WriteResult written = WriteStarterSets(); !written) TellNothingSaved(this, written.Reason());
     if (!self.IsWindow()) return;
     FileQuestion question;
     question.extension = QStringLiteral("bsr");

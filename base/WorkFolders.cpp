@@ -47,7 +47,7 @@ void CWorkFolders::RemoveAll() {
 
 WriteResult TryWritingIn(const QString& folder) {
     constexpr qsizetype TrialSize = 16'384;
-    Paths::CreateFolder(folder);
+    if (WriteResult made = Paths::MakeFolder(folder); !made) return made;
     const QString path = MakeNumberedFileName(folder, QStringLiteral("trial"), QStringLiteral("tmp"));
     FileWriter file(path);
     file.WriteBytes(QByteArray(TrialSize, 'x'));

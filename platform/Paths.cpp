@@ -175,9 +175,14 @@ bool Paths::FolderExists(const QString& path) {
     return QFileInfo(ToNative(path)).isDir();
 }
 
+WriteResult Paths::MakeFolder(const QString& path) {
+    std::error_code error;
+    std::filesystem::create_directories(QFile::encodeName(ToNative(path)).toStdString(), error);
+    return error ? Refused("create", path, qt_error_string(error.value())) : WriteResult::Done();
+}
+
 bool Paths::CreateFolder(const QString& path) {
-    const QString native = ToNative(path);
-    return !native.isEmpty() && QDir().mkpath(native) && QFileInfo(native).isDir();
+    return MakeFolder(path);
 }
 
 void Paths::DeleteEmptyFolder(const QString& path) {

@@ -28,7 +28,8 @@ class Paths {
 
     static bool FileExists(const QString& path);
     static bool FolderExists(const QString& path);
-    static bool CreateFolder(const QString& path);       // with its parents; true when it is there afterwards
+    static WriteResult MakeFolder(const QString& path);  // with its parents, unless it is there
+    static bool CreateFolder(const QString& path);       // the same for whoever needs no reason
     static void DeleteEmptyFolder(const QString& path);  // one with anything in it stays
     static bool DeleteFile(const QString& path);         // true when it is gone afterwards
     // Both replace an existing file. A failure leaves no part of a file, and the source is still there. A program

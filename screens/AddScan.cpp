@@ -99,7 +99,8 @@ bool CDLG_AddScan::OnInitDialog() {
     AppState::Get().keyTarget = Handle();
     if (const WriteResult written = WriteStarterFiles(); !written) {
         QMetaObject::invokeMethod(
-            this, [this, written] { TellNotSaved(this, written.Reason()); }, Qt::QueuedConnection);  // above the screen
+            this, [this, written] { TellNothingSaved(this, written.Reason()); },
+            Qt::QueuedConnection);  // above the screen
     }
 
     m_back.SetIcon(IconBack, 16, 15);

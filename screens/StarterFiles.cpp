@@ -332,7 +332,7 @@ WriteResult WriteFolder(int kind, MeasureUnit unit) {
         if (Paths::FileExists(path)) continue;
         ScanSetup setup({.kind = kind, .side = starter.Side()});
         SetUpScan(setup, starter, sizes);
-        Paths::CreateFolder(folder);
+        if (WriteResult made = Paths::MakeFolder(folder); !made) return made;
         auto file = std::make_unique<FileWriter>(path);
         WriteScan(*file, setup);
         scans.Commit(std::move(file));
@@ -397,7 +397,7 @@ WriteResult WriteOnce(const QString& setting, std::span<const StarterFolder> fol
     for (const StarterFolder& folder : folders) {
         const bool isNew = !Paths::FolderExists(folder.path);
         const uint32_t missing = isNew ? wanted : wanted & ~written;
-        Paths::CreateFolder(folder.path);
+        if (WriteResult made = Paths::MakeFolder(folder.path); !made) return made;
         for (const MeasureUnit unit : {UnitMillimetre, UnitInch}) {
             if (!(missing & 1u << unit)) continue;
             const QScopedValueRollback inUnit(AppState::Get().measureUnit, unit);

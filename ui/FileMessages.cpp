@@ -1,5 +1,6 @@
 #include "ui/FileMessages.h"
 
+#include "base/AppState.h"
 #include "base/LDBReader.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
@@ -25,6 +26,10 @@ bool TellUnreachable(CWnd* owner, const QString& path) {
 
 void TellNotSaved(CWnd* owner, const QString& reason, Text text) {
     ShowMessage(owner, (LangText(text) + QStringLiteral("\n\n") + reason).trimmed(), BoxIcon::Error);
+}
+
+void TellNothingSaved(CWnd* owner, const QString& reason) {
+    TellNotSaved(owner, AppState::Get().dataRoot + u'\n' + reason, Text::NothingCanBeSaved);
 }
 
 bool CheckSaved(CWnd* owner, const WriteResult& result, Text text) {

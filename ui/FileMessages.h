@@ -15,5 +15,7 @@ bool TellUnreachable(CWnd* owner, const QString& path);
 
 // "The file can't be saved.", and below it what the system said (`WriteResult::Reason`, `FileWriter::Reason`).
 void TellNotSaved(CWnd* owner, const QString& reason, Text text = Text::FileNotSaved);
+// The same of the program's own files: where they belong, nothing can be saved.
+void TellNothingSaved(CWnd* owner, const QString& reason);
 // True when the file was written; else tells the operator: `return CheckSaved(this, WriteSet(path));`
 bool CheckSaved(CWnd* owner, const WriteResult& result, Text text = Text::FileNotSaved);
