@@ -23,12 +23,18 @@ namespace {
 const QString LivePrefix = QStringLiteral("CRS");
 
 // Empty: cancelled, or the screen has gone.
-QString AskWhereToSave(CWnd& screen, const QString& folder, const QString& extension, const QString& prefix) {
+QString AskWhereToSave(CWnd& screen, FileQuestion question) {
     const WindowHandle window = screen.Handle();
-    Paths::CreateFolder(folder);
-    const QString path = AskForFile(
-        &screen, {.open = false, .extension = extension, .folder = folder, .name = {}, .prefix = prefix, .title = {}});
+    question.open = false;
+    Paths::CreateFolder(question.folder);
+    const QString path = AskForFile(&screen, question);
     return window.IsWindow() ? path : QString();
+}
+
+// Results have had other extensions.
+QString NameOfCopy(const QString& path) {
+    const QString name = Paths::FileName(path);
+    return name.left(name.size() - Paths::Extension(name).size()) + QStringLiteral("crs");
 }
 
 std::array<std::unique_ptr<CTofd>, 4>& TofdRecordsOf(CScanRecord& scan) {
@@ -50,7 +56,11 @@ std::vector<int16_t> CopyLineForSet(const CBaseCScan& strip, int line) {
 }  // namespace
 
 QString AskWhereToSaveSet(CWnd& screen, const QString& folder) {
-    return AskWhereToSave(screen, folder, QStringLiteral("bsr"), QStringLiteral("BSR"));
+    FileQuestion question;
+    question.extension = QStringLiteral("bsr");
+    question.folder = folder;
+    question.prefix = QStringLiteral("BSR");
+    return AskWhereToSave(screen, question);
 }
 
 ScanSaver::ScanSaver(CWnd& screen, CScanRecord& scan, CCTL_CScanCollection& strips, BScanViews& views)
@@ -72,8 +82,12 @@ bool ScanSaver::AskAndSave() {
 // --- The result
 
 bool ScanSaver::SaveResult() {
-    const QString prefix = m_scan.IsOpened() ? QStringLiteral("PP-") : LivePrefix;
-    const QString path = AskWhereToSave(m_screen, m_resultsFolder, QStringLiteral("crs"), prefix);
+    FileQuestion question;
+    question.extension = QStringLiteral("crs");
+    question.folder = m_resultsFolder;
+    question.prefix = m_scan.IsOpened() ? QStringLiteral("PP-") : LivePrefix;
+    if (m_scan.IsOpened()) question.nameElsewhere = NameOfCopy(m_screen.windowFilePath());
+    const QString path = AskWhereToSave(m_screen, question);
     if (path.isEmpty()) return false;
     m_resultsFolder = Paths::FolderOf(path);
     const WaitCursor wait;

@@ -20,6 +20,8 @@ struct FileQuestion {
     // Until the operator types a name of his own, each folder proposes its next free one, "prefixNNNN.extension".
     QString prefix;
     QString title;  // none: the product title and "Save/Open"
+    // What is proposed once another folder was chosen, wherever this name is free.
+    QString nameElsewhere = {};
 };
 
 class CFileDialogEx : public CDialogNC {
@@ -57,6 +59,7 @@ class CFileDialogEx : public CDialogNC {
     void UpdateButtons();
     QString FindFolder();
     QString FindName() const;
+    QString ProposeName(const QString& folder) const;
     void AddFolder();
     QString CompleteName(const QString& typed) const;
     bool MayReplace(const QString& path);

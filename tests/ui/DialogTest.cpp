@@ -284,6 +284,22 @@ TEST(FileDialog, ProposesTheNextFreeNameOfAnotherFolder) {
     EXPECT_EQ(dialog.GetItemText(1152), "My weld");
 }
 
+TEST(FileDialog, ACopyKeepsItsNameInAnotherFolderUnlessItIsTaken) {
+    const QString taken = Sets + "\\Taken", first = Sets + "\\First";
+    MakeFile(taken + "\\GIRTH.crs");
+    for (const QString& folder : {first, Sets + "\\Free"}) ASSERT_TRUE(Paths::CreateFolder(folder));
+    const auto askIn = [&](const QString& name, const QString& folder) {
+        CFileDialogEx dialog({false, "crs", first, "", "PP-", "", name});
+        EXPECT_TRUE(dialog.CreateModeless(nullptr));
+        EXPECT_EQ(dialog.GetItemText(1152), "PP-00001.crs");
+        EXPECT_TRUE(static_cast<CFSTree*>(dialog.GetChild(1055))->SelectPath(folder));
+        return dialog.GetItemText(1152);
+    };
+    EXPECT_EQ(askIn("girth.crs", Sets + "\\Free"), "girth.crs");
+    EXPECT_EQ(askIn("girth.crs", taken), "PP-00001.crs");
+    EXPECT_EQ(askIn("7:30.crs", Sets + "\\Free"), "PP-00001.crs") << "it couldn't be saved by that name";
+}
+
 TEST(FileDialog, ProposesAFreeNameWhereItReallyStarts) {
     MakeFile(Paths::Join(Paths::Known(KnownFolder::DataRoot), "BSR00001.bsr"));
     CFileDialogEx dialog({false, "bsr", "C:\\Gone", "", "BSR", ""});
