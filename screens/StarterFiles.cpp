@@ -144,9 +144,19 @@ constexpr double WidthPerThickness = 1.15, WidthMore = 3;  // a groove of 60 deg
 constexpr double CapHeight = 2;
 constexpr double GateStart = 3;  // a thin wall's weld begins that near
 
+// Other lengths than these are round only in millimetres, and arrows would lead from one odd value to the next.
+constexpr double TenthsOfInch = 10;
+
+void RoundInInches(CParamCollection& items, std::initializer_list<int> lengths) {
+    if (!items.IsInch()) return;
+    for (const int item : lengths)
+        items.SetItemValue(item, float(RoundHalfAway(items.GetValue(item) * TenthsOfInch) / TenthsOfInch));
+}
+
 // A new set-up has taken values from the settings.
 void Reset(ScanSetup& setup) {
     for (int slot = 0; slot < ScanSetup::SlotCount; ++slot) setup.GetCollection(slot)->ResetToDefaults();
+    RoundInInches(*setup.GetPulrec(), {CPulrec::Range});
     setup.GetGainCorrTable() = CGainCorrTable(CGainCorrTable::Angle10To87);
     *setup.GetColorRepresentation() = {};
     setup.GetProbe()->SetProbeName({});
@@ -219,10 +229,13 @@ void SetGate(ScanSetup& setup, const Sizes& sizes) {
     const auto start = static_cast<float>(GateStart / sizes.unitLength);
     float end = start;
     for (int ray = 0; ray < rays.GetRayCount(); ++ray) end = std::max(end, rays.GetRayPosition(ray));
-    setup.GetMeasure()->SetItemValue(CBaseMeasure::aSwitch, 1);
-    setup.GetMeasure()->SetItemValue(CBaseMeasure::aStart, start);
-    setup.GetMeasure()->SetItemValue(CBaseMeasure::aWidth, end - start);
-    setup.GetMeasure()->SetItemValue(CBaseMeasure::MeasMode, MeasureTop);  // the first flank may be another echo's
+    if (setup.IsInch()) end = float(std::ceil(end * TenthsOfInch) / TenthsOfInch);
+    CBaseMeasure& measure = *setup.GetMeasure();
+    measure.SetItemValue(CBaseMeasure::aSwitch, 1);
+    measure.SetItemValue(CBaseMeasure::aStart, start);
+    measure.SetItemValue(CBaseMeasure::aWidth, end - start);
+    measure.SetItemValue(CBaseMeasure::MeasMode, MeasureTop);  // the first flank may be another echo's
+    RoundInInches(measure, {CBaseMeasure::aStart, CBaseMeasure::aWidth, CBaseMeasure::bStart, CBaseMeasure::bWidth});
 }
 
 const Technique& TechniqueFor(const Starter& starter, const Sizes& sizes) {
@@ -300,6 +313,8 @@ WriteResult WriteKPattern(const QString& path) {
     channel.Initialize(0);
     channel.SetItemValue(CConvPulrec::PulserMode, 1);  // dual
     channel.SetItemValue(CConvPulrec::aSwitch, 1);
+    RoundInInches(channel, {CConvPulrec::Range, CConvPulrec::aStart, CConvPulrec::aWidth, CConvPulrec::bStart,
+                            CConvPulrec::bWidth});
     channel.ProcessAScan(std::array<int16_t, AScanSamples>{});
     FileWriter file(path);
     channel.WriteToFile(file);
