@@ -3,6 +3,8 @@
 // When the selected folder vanishes (a pulled stick), nothing is selected, and the parent hears of that as well.
 #pragma once
 
+#include <functional>
+
 #include "platform/QtControl.h"
 
 class QTreeWidget;
@@ -12,6 +14,8 @@ class CFSTree : public CQtControl {
  public:
     CFSTree();
     ~CFSTree() override;
+
+    std::function<bool(const QString& path)> isLeftOut;  // of the folders below the uppermost; none: all are shown
 
     // Paths have the program's form ("C:\..."). Empty: nothing is selected.
     QString GetItemPath() const;
