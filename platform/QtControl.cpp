@@ -26,6 +26,7 @@ void CQtControl::OnSize(int width, int height) {
 
 void CQtControl::OnEnable(bool enable) {
     if (m_inner != nullptr) m_inner->setEnabled(enable);
+    setFocusPolicy(enable ? Qt::StrongFocus : Qt::NoFocus);  // Qt would give it to the locked widget inside
 }
 
 void CQtControl::OnFocus(bool got) {

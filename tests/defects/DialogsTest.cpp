@@ -232,7 +232,8 @@ TEST_P(DefectDialogs, TheListChangesTheChosenMarkAloneAlsoWhenSorted) {
                              list.ColumnClicked(1);
                              for (const int key : {2, int{KeyCodeUp}}) dialog.Send(WMU_KEY, WParam(key));
                              EXPECT_EQ(list.GetItemText(0, 1), "35.0 mm");
-                             dialog.SendCommand(1119, CmdFocusGot);
+                             QTest::mouseClick(dialog.GetChild(1119)->focusProxy(), Qt::LeftButton);
+                             EXPECT_EQ(dialog.GetChild(316)->IsShownSelf(), !GetParam()) << "the keyboard";
                              ChildOf<CEdit>(dialog, 1119).ReplaceSelection("Root");
                              EXPECT_EQ(dialog.GetChild(1119)->IsEnabledSelf(), !GetParam());
                          }),
