@@ -107,7 +107,7 @@ TEST_F(Browser, FollowsTheFolderAndRemembersIt) {
         EXPECT_TRUE(QTest::qWaitFor([&] { return Names(bench).isEmpty(); }, 60000)) << "by itself";
         EXPECT_FALSE(MayOpen(bench));
     }
-    EXPECT_EQ(BrowserBench().Folders().GetItemPath(), AppState::Get().dataRoot);
+    EXPECT_EQ(BrowserBench().Folders().GetItemPath(), Paths::Join(AppState::Get().dataRoot, ResultsFolder));
 }
 
 TEST_F(Browser, ViewersOpenSideBySideAndCloseWithIt) {
