@@ -8,6 +8,7 @@
 #include "platform/WaitCursor.h"
 #include "postproc/Reviews.h"
 #include "postproc/Viewers.h"
+#include "screens/StarterFiles.h"
 #include "ui/DialogFonts.h"
 #include "ui/FileMessages.h"
 #include "ui/Icons.h"
@@ -51,6 +52,7 @@ bool CDLG_Postprocessing::OnInitDialog() {
     m_back.SetIcon(IconClose, 14, 14);
     m_open.SetIcon(IconOpen, 16, 15);
     m_files.ItemChanged = [this](int, ListChange) { UpdateOpenButton(); };
+    std::ignore = WriteStarterFiles();  // they can be changed here; File Selection tells a failure
     PlaceControls(RoundHalfAway(ClientRect().width() * (IsSmallScreenMode() ? 0.3 : 0.35)));
     LoadFolder();
     UpdateOpenButton();
