@@ -58,6 +58,7 @@ int StripFeeder::CountPassedLines() const {
 }
 
 void StripFeeder::SkipTo(float position) {
+    m_coupling = {CouplingUnknown, CouplingUnknown};
     MoveFrameTo(position);
     SkipChannelsTo(position);
 }
@@ -87,11 +88,12 @@ bool StripFeeder::AddFrame(float position, std::span<const int16_t> frame) {
             offset = FindSampleOffset(m_scan.GetTofdRecord(*strip->GetSlot()));
         if (offset >= 0) strip->AddLines(run->first, run->last, m_fillEach, From(frame, offset));
     }
-    CheckCoupling(frame, *run);
+    CheckCoupling(frame, *run, LineAt(position));
     return true;
 }
 
-void StripFeeder::CheckCoupling(std::span<const int16_t> frame, Run run) {
+// What was passed between two frames was coupled only if both were.
+void StripFeeder::CheckCoupling(std::span<const int16_t> frame, Run run, int heardLine) {
     for (size_t side = 0; side < m_scan.coupling.size(); ++side) {
         CCoupling* check = GetCouplingChecks()[side];
         std::vector<int16_t>& track = m_scan.coupling[side];
@@ -100,7 +102,9 @@ void StripFeeder::CheckCoupling(std::span<const int16_t> frame, Run run) {
         if (samples.empty() || std::ssize(samples) < check->GetSampleCount()) continue;
         const CouplingState state =
             check->Check(samples.first(size_t(check->GetSampleCount()))) ? Coupled : CouplingLost;
-        for (int line = run.first; line <= run.last; ++line) track[size_t(line)] = state;
+        const bool wasLost = std::exchange(m_coupling[side], state) == CouplingLost;
+        for (int line = run.first; line <= run.last; ++line)
+            track[size_t(line)] = wasLost && line != heardLine ? CouplingLost : state;
     }
 }
 

@@ -3,10 +3,13 @@
 // each recording. No window.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <map>
 #include <optional>
 #include <span>
+
+#include "cscan/ScanGrid.h"
 
 class CAppendShots;
 class CConvPulrec;
@@ -34,12 +37,13 @@ class StripFeeder {
     std::optional<Run> MoveTo(float position, float& last) const;
     std::optional<Run> MoveFrameTo(float position);
     int FindSampleOffset(const CAppendShots* beam) const;
-    void CheckCoupling(std::span<const int16_t> frame, Run run);
+    void CheckCoupling(std::span<const int16_t> frame, Run run, int heardLine);
 
     CScanRecord& m_scan;
     float m_length;
     bool m_fillEach;
     float m_framePosition = BeforeStart;
     float m_furthest = 0;
+    std::array<CouplingState, 2> m_coupling{CouplingUnknown, CouplingUnknown};  // West, East, in the last frame
     std::map<const CConvPulrec*, float> m_channelPositions;  // blocks come at a pace of their own, and may stay away
 };

@@ -138,6 +138,45 @@ TEST(Collection, RunsBetweenPositions) {
     }
 }
 
+TEST(Collection, WhatWasPassedBetweenTwoFramesWasCoupledOnlyIfBothWere) {
+    struct Step {
+        float position;
+        bool coupled, followsGap = false;
+    };
+    struct Case {
+        std::vector<Step> steps;
+        std::string track;  // "+" coupled, "-" not, "." unknown
+    };
+    const Case cases[] = {
+        {{{0, true}, {2, true}, {4, false}, {6, false}, {9, true}, {10, true}}, "+++------++........."},
+        {{{0, true}, {10, false}, {6, true}}, "+.....+----........."},
+        {{{3, false}, {3, true}, {5, true}}, "---+++.............."},
+        {{{0, false}, {8, true, true}, {10, true}}, "-.......+++........."}};
+    for (const Case& c : cases) {
+        CollectionBench bench({.length = 20, .coupling = true, .recorded = false});
+        const ScanSetup& tuned = *bench.scan.hub->GetSetup(0);
+        for (auto& check : ExtraBeams::Get().coupling) {
+            check = std::make_unique<CCoupling>(nullptr);
+            check->TakeFrom(tuned);
+            bench.scan.hub->AppendBeam(check.get());
+        }
+        bench.Start();
+        for (const Step& step : c.steps) {
+            std::vector<int16_t> frame = MakeSampleFrame(bench.scan, 0);
+            const int samples = 2 * ExtraBeams::Get().coupling[0]->GetSampleCount();
+            frame.insert(frame.end(), size_t(samples), step.coupled ? 400 : 0);
+            if (step.followsGap) bench.strips.SkipTo(step.position);
+            bench.strips.AddPosition(step.position, frame);
+        }
+        for (const std::vector<int16_t>& states : bench.scan.coupling) {
+            std::string track;
+            for (const int16_t state : states) track += state == Coupled ? '+' : state == CouplingLost ? '-' : '.';
+            EXPECT_EQ(track, c.track);
+        }
+        ExtraBeams::Get() = {};
+    }
+}
+
 TEST(Collection, EachStripGetsItsOwnSamplesAndOnlyWhileRecording) {
     CollectionBench bench({.unit = UnitInch, .length = 50.8f, .tofdRecords = 2, .recorded = false});
     bench.Start();
