@@ -42,7 +42,7 @@ void SaftOn(benchmark::State& state) {
 void SaftPoints(benchmark::State& state) {
     const ByteImage image(2500, 1000, 100);
     TofdAxes axes;
-    axes.columnLength = 1, axes.depthRange = {{0, 150}};
+    axes.lines.step = 1, axes.depthRange = {{0, 150}};
     double points = 0;
     for (int y = 0; y < image.Height(); ++y) {
         const double depth = y * 150. / 999;

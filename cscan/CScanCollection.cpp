@@ -84,6 +84,10 @@ float CCTL_CScanCollection::GetLengthMm() const {
     return m_scan->grid.scanLength * m_list->GetUnitLength();
 }
 
+float CCTL_CScanCollection::GetPositionOf(int row) const {
+    return float(m_layout.rows.PlaceOf(row) * double(m_list->GetUnitLength()));
+}
+
 void CCTL_CScanCollection::MakeCheckBoxes() {
     for (int i = 0; i < m_list->GetCount(); ++i) {
         if (!(*m_list)[i].isOptional) continue;
@@ -181,7 +185,8 @@ std::optional<int> CCTL_CScanCollection::CountPassedLines() const {
 // In leaps: a picture that moves all the time can't be read.
 void CCTL_CScanCollection::FollowProbe(float position) {
     constexpr float MostBeforeStart = 5;  // mm
-    const int row = m_layout.rows.RowAt(RoundHalfAway(std::clamp(position, -MostBeforeStart, GetLengthMm())));
+    const float shownPosition = std::clamp(position, -MostBeforeStart, GetLengthMm());
+    const int row = int(std::floor(m_layout.rows.RowsTo(double(shownPosition / m_list->GetUnitLength()))));
     m_probeRow = row;
     const int shown = m_layout.CountShownRows(), edge = shown / 10, leap = RoundHalfAway(0.75 * shown);
     while (row - GetFirstRow() < edge && m_bar.ScrollTo(GetFirstRow() - leap)) continue;

@@ -98,7 +98,7 @@ QRect CCTL_CScanCollection::GetToolRect() const {
     const int last = m_list->Count(StripKind::Setup) + m_list->Count(StripKind::Overlap) - 1;
     QRect strips = m_area ? m_layout[m_area->strip] : m_layout[0] | m_layout[last];
     const PositionAxis rows = GetPainter().GetRows();
-    strips.setTop(std::max(strips.top(), rows.MiddleOf(m_layout.rows.RowAt(0))));
+    strips.setTop(std::max(strips.top(), rows.EdgeOf(m_layout.rows.RowAt(0))));
     strips.setBottom(std::min(strips.bottom(), rows.EdgeOf(m_layout.rows.RowAt(m_scan->grid.positionCount)) - 1));
     return strips;
 }
@@ -133,11 +133,7 @@ void CCTL_CScanCollection::StartArea(QPoint point) {
 Mark CCTL_CScanCollection::MakeMark(const DraggedArea& area) const {
     const QRect& strip = m_layout[area.strip];
     const QRect box = QRect::span(area.from, area.to);
-    // A position lies in the middle of its row; before the first one there is no scan.
-    const auto length = [&](int y) {
-        const float row = float(y) / float(m_layout.rowHeight) - 0.5f;
-        return std::max(row + float(m_layout.rows.leastOffset), 0.f) / m_list->GetUnitLength();
-    };
+    const auto length = [&](int y) { return float(m_layout.rows.PlaceOf(double(y) / m_layout.rowHeight)); };
     const auto width = [&](int x) { return float(x - strip.left()) * m_scan->grid.indexExtent / float(strip.width()); };
     Mark mark;
     mark.startLength = length(box.top());

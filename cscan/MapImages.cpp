@@ -114,7 +114,7 @@ void ProjectPositionDistances(std::span<const uint8_t> distances, int position, 
 void ProjectEndImage(const CScanVolume& volume, const ProfileSettings& profile, ByteImage& image) {
     image.Clear(Background);
     if (volume.cells.empty()) return;
-    const int slice = volume.PositionAt(profile.scanPosition);
+    const int slice = volume.GetLines().LineAt(double(profile.scanPosition));
     if (profile.mode == ProfileIndex && GetShownSamples(volume.positions, slice).empty()) return;  // not scanned
     const Run positions = profile.mode == ProfileIndex ? Run{slice, slice + 1} : Run{0, volume.positionCount};
     const size_t size = volume.PlaceOf(1, 0, 0);

@@ -47,8 +47,8 @@ int CCTL_PEStrip::GetLineCount() const {
     return m_strip ? m_strip->GetGrid().positionCount : 0;
 }
 
-float CCTL_PEStrip::GetUnitLength() const {
-    return m_strip->GetChannel()->IsInch() ? float(MillimetresPerInch) : 1;
+double CCTL_PEStrip::GetUnitLength() const {
+    return m_strip->GetChannel()->IsInch() ? MillimetresPerInch : 1;
 }
 
 QRect CCTL_PEStrip::GetStripRect() const {
@@ -60,10 +60,19 @@ PositionAxis CCTL_PEStrip::GetLines(int firstLine) const {
     return {Left, firstLine, FitPositionPixels(GetStripRect().width(), GetLineCount())};
 }
 
-// Of a mark: never outside the scan.
-float CCTL_PEStrip::GetEdge(int x) const {
+// Of a mark, in lines: never outside the scan.
+double CCTL_PEStrip::GetEdge(int x) const {
     const PositionAxis lines = GetLines();
-    return lines.PlaceAt(std::clamp(x, lines.MiddleOf(0), lines.EdgeOf(GetLineCount()) - 1));
+    return lines.PlaceAt(std::clamp(x, lines.EdgeOf(0), lines.EdgeOf(GetLineCount())));
+}
+
+// In millimetres.
+double CCTL_PEStrip::GetPositionOf(double line) const {
+    return m_strip->GetGrid().GetLines().PlaceOf(line + m_strip->GetScanOffset()) * GetUnitLength();
+}
+
+double CCTL_PEStrip::LinesTo(double position) const {
+    return m_strip->GetGrid().GetLines().LinesTo(position / GetUnitLength()) - m_strip->GetScanOffset();
 }
 
 void CCTL_PEStrip::Arrange() {
@@ -117,7 +126,7 @@ void CCTL_PEStrip::TrackPointer(QPoint point) {
     if (m_frozen) return;
     m_cursor = GetLines().PositionAt(x);
     const std::vector<int16_t> samples = m_strip->CopyLineWithGain(*m_cursor);
-    PulseEchoCursorMoved::To(GetListener(), {*m_cursor + m_strip->GetScanOffset(), samples});
+    PulseEchoCursorMoved::To(GetListener(), {float(GetPositionOf(*m_cursor)), samples});
 }
 
 void CCTL_PEStrip::OnLButtonDown(QPoint point) {
@@ -145,7 +154,7 @@ void CCTL_PEStrip::OnLButtonUp(QPoint point) {
         SetCursorMode(false);
     }
     if (!m_firstEdge) return;
-    const float dragged = std::abs(*m_secondEdge - *m_firstEdge) * float(GetLines().pixels);
+    const double dragged = std::abs(*m_secondEdge - *m_firstEdge) * GetLines().pixels;
     if (m_pressSetFirstEdge && dragged <= LeastDrag) return;
     AddMark(std::min(*m_firstEdge, *m_secondEdge), std::max(*m_firstEdge, *m_secondEdge));
     CancelMarkRange();
@@ -173,12 +182,11 @@ void CCTL_PEStrip::OnTimer(int id) {
 }
 
 // The channel tells neither the place across the weld nor a depth in the grid: the mark takes all of both.
-void CCTL_PEStrip::AddMark(float from, float to) {
-    const auto offset = float(m_strip->GetScanOffset());
+void CCTL_PEStrip::AddMark(double from, double to) {
     const CScanGrid& grid = m_scan->grid;
     Mark mark;
-    mark.startLength = (from + offset) / GetUnitLength();
-    mark.endLength = (to + offset) / GetUnitLength();
+    mark.startLength = float(GetPositionOf(from) / GetUnitLength());
+    mark.endLength = float(GetPositionOf(to) / GetUnitLength());
     mark.endWidth = grid.indexExtent;
     mark.startDepth = grid.depthStart;
     mark.endDepth = grid.depthStart + grid.depthExtent;
@@ -223,10 +231,10 @@ void CCTL_PEStrip::DrawStrip(Surface& to, int firstLine, ColorRef background) co
 void CCTL_PEStrip::DrawScale(Surface& to, int firstLine) const {
     const PositionAxis lines = GetLines(firstLine);
     const double label = ChooseScaleStep(!m_strip->GetChannel()->IsInch(), lines.pixels).label;
-    const double step = label * GetUnitLength();
+    const double step = label * GetUnitLength();  // mm
     const int end = std::min(GetStripRect().right() + 1, lines.EdgeOf(GetLineCount()));
-    for (int tick = int(std::ceil((firstLine + m_strip->GetScanOffset()) / step));; ++tick) {
-        const int x = lines.PixelAt(tick * step - m_strip->GetScanOffset());
+    for (int tick = int(std::ceil(GetPositionOf(firstLine) / step));; ++tick) {
+        const int x = lines.PixelAt(LinesTo(tick * step));
         if (x > end) return;
         to.FillRect({x, Top - 5, 1, 4}, Blue);
         to.Text({x, Top - 1 - MissedHeight}, QString::number(tick * label),
@@ -273,8 +281,8 @@ void CCTL_PEStrip::DrawOverlays(Surface& to, int firstLine) const {
     if (!m_strip) return;
     for (const Mark& mark : m_scan->marks.GetMarks()) {
         if (std::ranges::count(mark.strips, FirstPulseEchoCode + *m_strip->GetSlot()) == 0) continue;
-        const auto placeOf = [&](float length) { return length * GetUnitLength() - float(m_strip->GetScanOffset()); };
-        PlacedMark placed = PlaceRange(placeOf(mark.startLength), placeOf(mark.endLength), firstLine);
+        const auto linesTo = [&](float length) { return LinesTo(double(length) * GetUnitLength()); };
+        PlacedMark placed = PlaceRange(linesTo(mark.startLength), linesTo(mark.endLength), firstLine);
         placed.number = mark.number;
         DrawMarkBox(to, placed);
         DrawMarkLabel(to, placed);

@@ -54,14 +54,16 @@ class CCTL_PEStrip : public CWnd {
 
  private:
     PositionAxis GetLines(int firstLine) const;
-    float GetEdge(int x) const;
-    float GetUnitLength() const;
+    double GetEdge(int x) const;
+    double GetUnitLength() const;
+    double GetPositionOf(double line) const;
+    double LinesTo(double position) const;
     WindowHandle GetListener() const;
 
     void Arrange();
     void FollowTools();
     void TrackPointer(QPoint point);
-    void AddMark(float from, float to);
+    void AddMark(double from, double to);
 
     void DrawStrip(Surface& to, int firstLine, ColorRef background) const;
     void DrawScale(Surface& to, int firstLine) const;
@@ -76,8 +78,8 @@ class CCTL_PEStrip : public CWnd {
     std::optional<int> m_cursor;  // its line
     bool m_cursorMode = false, m_frozen = false;
     bool m_picking = false;
-    std::optional<float> m_firstEdge, m_secondEdge;  // places among the lines; the second one follows the pointer
-    std::optional<QPoint> m_pointer;                 // none: the finger is lifted, or the mouse elsewhere
+    std::optional<double> m_firstEdge, m_secondEdge;  // places among the lines; the second one follows the pointer
+    std::optional<QPoint> m_pointer;                  // none: the finger is lifted, or the mouse elsewhere
     bool m_isPressed = false, m_pressSetFirstEdge = false;
 
     CStripScrollBar m_bar{30, 100};

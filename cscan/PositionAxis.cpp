@@ -14,15 +14,13 @@ int PositionAxis::PositionAt(int pixel) const {
 }
 
 int PositionAxis::PixelAt(double place) const {
-    return MiddleOf(0) + RoundHalfAway(std::clamp(place * pixels, -MostPixels, MostPixels));
+    constexpr double Slack = 0.1;  // older marks begin in the middle of a position, and lengths in files are rounded
+    return EdgeOf(0) + int(std::floor(std::clamp(place * pixels, -MostPixels, MostPixels) + 0.5 + Slack));
 }
 
 std::pair<int, int> PositionAxis::PixelsBetween(double from, double to) const {
-    // From the middle of a pixel on it counts: there older marks begin and end. Lengths in files are rounded.
-    constexpr double Middle = 0.5, Slack = 0.25;
-    const auto edge = [&](double place) { return std::clamp((place + 0.5) * pixels, -MostPixels, MostPixels); };
-    return {EdgeOf(0) + int(std::ceil(edge(from) - Middle - Slack)),
-            EdgeOf(0) + int(std::floor(edge(to) - Middle + Slack))};
+    const int first = PixelAt(from);
+    return {first, std::max(PixelAt(to) - 1, first)};
 }
 
 int FitPositionPixels(int room, int positions) {

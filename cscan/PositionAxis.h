@@ -1,5 +1,5 @@
 // The positions of a scan along a screen: from top to bottom in the collection, from left to right in the pulse-echo
-// window and the TOFD analysis. Each takes the same whole number of pixels; its length on the scale is in their middle.
+// window and the TOFD analysis. Each takes the same whole number of pixels.
 #pragma once
 
 #include <utility>
@@ -13,9 +13,9 @@ struct PositionAxis {
     int MiddleOf(int position) const { return EdgeOf(position) + pixels / 2; }
     int PositionAt(int pixel) const;
 
-    // Marks also begin and end between the positions.
+    // Ticks and marks also lie within positions: a whole number is the edge of one.
     int PixelAt(double place) const;  // at most far beyond any scan, and so far from an overflow: marks come from files
-    float PlaceAt(int pixel) const { return float(pixel - MiddleOf(0)) / float(pixels); }
+    double PlaceAt(int pixel) const { return double(pixel - EdgeOf(0)) / pixels; }
     std::pair<int, int> PixelsBetween(double from, double to) const;  // the first and the last one
 };
 

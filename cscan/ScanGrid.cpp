@@ -64,6 +64,11 @@ void FitAsymmetricWeld(CScanGrid& grid, const ScanSetup& first, const CGeometryC
 
 }  // namespace
 
+int ScanLines::LineAt(double place) const {
+    constexpr double Slack = 1e-3;  // of a line: an edge belongs to the line behind it, however it was rounded
+    return int(std::clamp(std::floor(LinesTo(place) + Slack), 0.0, std::max(count - 1.0, 0.0)));
+}
+
 int CountCells(float millimetres, int least) {
     constexpr float RoundingNoise = 1e-3f;  // 5 inches are 127 cells
     return static_cast<int>(std::clamp<float>(std::ceil(millimetres - RoundingNoise), float(least), MostCells));

@@ -26,6 +26,19 @@ inline CouplingState ToCouplingState(int code) {
     return code == Coupled || code == CouplingLost ? CouplingState(code) : CouplingUnknown;
 }
 
+// Where the lines of a scan lie: side by side from its start to its end. Each stands for what was heard between its
+// edge and the next one. Recordings, strips, maps, lists and reports all ask here, or one flaw would have several
+// places.
+struct ScanLines {
+    int count = 0;
+    double step = 0, length = 0;
+
+    // In lines from the start of the scan. A whole number is an edge; channels also have lines beside the scan.
+    double PlaceOf(double lines) const { return lines == count ? length : lines * step; }  // the last may be shorter
+    double LinesTo(double place) const { return place / step; }
+    int LineAt(double place) const;  // beside the scan the nearest one
+};
+
 struct CScanGrid {
     int positionCount = 0, indexCellCount = 0, depthCellCount = 0;  // along the weld, across it, downwards
     float scanStep = 0, indexCellSize = 0, depthCellSize = 0;
@@ -33,6 +46,7 @@ struct CScanGrid {
     float eastIndexStart = 0, westIndexStart = 0;  // from the wedge's front to the nearer edge of the cells
     float depthStart = 0;                          // below the West surface
 
+    ScanLines GetLines() const { return {positionCount, double(scanStep), double(scanLength)}; }
     bool operator==(const CScanGrid&) const = default;
 };
 

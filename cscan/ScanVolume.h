@@ -45,8 +45,8 @@ struct CScanVolume {
     }
     bool HasIndex(float index) const { return index >= indexStart && index <= indexStart + indexExtent; }
     bool HasDepth(float depth) const { return depth >= depthStart && depth <= depthStart + depthExtent; }
+    ScanLines GetLines() const { return {positionCount, double(scanStep), double(scanLength)}; }
     // The cell in which a place lies; beside the volume the nearest one.
-    int PositionAt(float length) const { return CellAt(length / scanStep, positionCount); }
     int IndexCellAt(float index) const { return CellAt((index - indexStart) / indexCellSize, indexCellCount); }
     int DepthCellAt(float depth) const { return CellAt((depth - depthStart) / depthCellSize, depthCellCount); }
     static int CellAt(float cells, int count) { return cells >= float(count) ? count - 1 : cells > 0 ? int(cells) : 0; }

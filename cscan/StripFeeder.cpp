@@ -25,10 +25,15 @@ StripFeeder::StripFeeder(CScanRecord& scan, float lengthMm, bool fillEach)
         if (check) check->ApplySettings();
 }
 
+ScanLines StripFeeder::GetLines() const {
+    const int lines = m_scan.grid.positionCount;
+    return {lines, double(m_length) / lines, double(m_length)};
+}
+
 int StripFeeder::LineAt(float position) const {
     const int lines = m_scan.grid.positionCount;
     if (position < 0) return BeforeStart;
-    return position > m_length ? lines : RoundHalfAway((lines - 1) * double(position) / m_length);
+    return position > m_length ? lines : GetLines().LineAt(double(position));
 }
 
 // The lines from behind those of the last position to that of the new one, in either direction, as far as they were
@@ -53,8 +58,8 @@ std::optional<StripFeeder::Run> StripFeeder::MoveFrameTo(float position) {
 }
 
 int StripFeeder::CountPassedLines() const {
-    const int lines = m_scan.grid.positionCount;
-    return RoundHalfAway(std::min(double(m_furthest) / m_length, 2.0) * (lines - 1));
+    const ScanLines lines = GetLines();
+    return int(std::min(lines.LinesTo(double(m_furthest)), 2.0 * lines.count));
 }
 
 void StripFeeder::SkipTo(float position) {
@@ -92,7 +97,7 @@ bool StripFeeder::AddFrame(float position, std::span<const int16_t> frame) {
     return true;
 }
 
-// What was passed between two frames was coupled only if both were.
+// The probe was coupled between two frames only if it was at both.
 void StripFeeder::CheckCoupling(std::span<const int16_t> frame, Run run, int heardLine) {
     for (size_t side = 0; side < m_scan.coupling.size(); ++side) {
         CCoupling* check = GetCouplingChecks()[side];

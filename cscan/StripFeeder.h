@@ -33,6 +33,7 @@ class StripFeeder {
     };
     static constexpr int BeforeStart = -1;  // as a line and as a position; behind the end is the number of lines
 
+    ScanLines GetLines() const;  // in millimetres
     int LineAt(float position) const;
     std::optional<Run> MoveTo(float position, float& last) const;
     std::optional<Run> MoveFrameTo(float position);

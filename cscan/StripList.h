@@ -40,15 +40,20 @@ struct ListedStrip {
     QStringList GetCaption() const;  // title and name, as far as it has them; a set-up's without its extension
 };
 
-// A row is a millimetre of the part. A channel's probe runs ahead of or behind the others, and so do its lines.
+// Each row shows one line of the scan, about a millimetre. A channel's probe runs ahead of or behind the others, and so
+// do its lines.
 struct StripRows {
-    int leastOffset = 0;  // mm, at most 0: the position of row 0
+    int leastOffset = 0;  // at most 0: the position of row 0
     int count = 0;
+    ScanLines lines = {};
 
     int RowAt(int position) const { return position - leastOffset; }
     int PositionOf(int row) const { return row + leastOffset; }
     int RowOf(const CBaseCScan& strip, int line) const { return RowAt(line + strip.GetScanOffset()); }
     int LineAt(const CBaseCScan& strip, int row) const { return row - RowOf(strip, 0); }
+    // In the unit of the set-ups; also within a row.
+    double PlaceOf(double row) const { return lines.PlaceOf(row + leastOffset); }
+    double RowsTo(double place) const { return lines.LinesTo(place) - leastOffset; }
 };
 
 class StripList {

@@ -37,7 +37,7 @@ using StripChecked = Sent<WMU_STRIP_CHECKED, const ScanSetup>;  // the second pa
 
 // --- The pulse-echo window; WMU_PE_CURSOR_V carries nothing.
 struct PulseEchoCursor {
-    int32_t position;                  // mm, the channel's offset included
+    float position;                    // mm, the channel's offset included
     std::span<const int16_t> samples;  // with the gain change; empty: none there
 };
 using PulseEchoCursorMoved = Sent<WMU_PE_CURSOR_H, const PulseEchoCursor>;

@@ -43,14 +43,14 @@ void StripPainter::DrawFrames(Surface& to, std::optional<int> selected, bool wit
 void StripPainter::DrawScale(Surface& to, const ScaleStep& step) const {
     constexpr ColorRef Lines = Rgb(142, 156, 175);
     constexpr int MinorTick = 5;
-    const double tickLength = step.label / step.ticks * m_list.GetUnitLength();
+    const double tickLength = step.label / step.ticks;
     const TextStyle style{
         .font = TouchStyle::Font(8), .color = Rgb(51, 75, 106), .x = TextX::Right, .y = TextY::Baseline, .angle = 90};
     const QRect& rect = m_layout.scale;
     DrawFrame(to, rect, Lines, Rgb(241, 244, 248));
 
-    for (int tick = int(std::floor(m_layout.rows.PositionOf(m_rows.first) / tickLength));; ++tick) {
-        const int y = m_rows.PixelAt(tick * tickLength - m_layout.rows.leastOffset);
+    for (int tick = int(std::floor(m_layout.rows.PlaceOf(m_rows.first) / tickLength));; ++tick) {
+        const int y = m_rows.PixelAt(m_layout.rows.RowsTo(tick * tickLength));
         if (y > rect.bottom()) return;
         if (y < rect.top()) continue;
         const bool isMajor = tick % step.ticks == 0;
@@ -166,7 +166,7 @@ void StripPainter::DrawTofdLines(Surface& to) const {
         const auto place = [&](QPoint point) {
             const int column = RoundHalfAway(double(point.x()) * rect.width() / strip.GetSampleCount());
             return QPoint(rect.left() + std::clamp(column, 0, rect.width() - 1),
-                          m_rows.PixelAt(double(m_layout.rows.RowOf(strip, 0)) + point.y()));
+                          m_rows.MiddleOf(m_layout.rows.RowOf(strip, point.y())));
         };
         for (const QLine& line : m_look.tofdLines[size_t(*strip.GetSlot())]) {
             const QPoint a = place(line.p1()), b = place(line.p2());
@@ -177,10 +177,8 @@ void StripPainter::DrawTofdLines(Surface& to) const {
 }
 
 std::vector<PlacedMark> StripPainter::PlaceMark(const Mark& mark) const {
-    const auto rowAt = [&](float length) {
-        return double(length) * m_list.GetUnitLength() - m_layout.rows.leastOffset;
-    };
-    const auto [top, bottom] = m_rows.PixelsBetween(rowAt(mark.startLength), rowAt(mark.endLength));
+    const auto [top, bottom] = m_rows.PixelsBetween(m_layout.rows.RowsTo(double(mark.startLength)),
+                                                    m_layout.rows.RowsTo(double(mark.endLength)));
     std::vector<PlacedMark> places;
     for (const int code : mark.strips) {
         const std::optional<int> index = m_list.FindCode(code);

@@ -67,7 +67,7 @@ void CDefectMap::Select(int number, bool bringIntoView) {
     const double lead = 5 / m_scan->setup->GetUnitLength();
     for (const DEFECT_RECORD& defect : *m_defects)
         if (defect.number == number && PlaceBox(defect.box, Band::Top, m_axes).isEmpty())
-            ScrollTo(ColumnOf(defect.box.lengthFrom * double(m_scan->volume->scanStep) - lead));
+            ScrollTo(ColumnOf(m_scan->volume->GetLines().PlaceOf(defect.box.lengthFrom) - lead));
 }
 
 void CDefectMap::SetLook(const DefectLook& look) {
@@ -121,7 +121,7 @@ void CDefectMap::ScrollTo(int column) {
 
 void CDefectMap::RevealPosition(int position) {
     constexpr int Margin = 20;
-    const int column = ColumnOf(position * double(m_scan->volume->scanStep));
+    const int column = ColumnOf(m_scan->volume->GetLines().PlaceOf(position));
     ScrollTo(std::min(std::max(m_axes.scroll, column + Margin - m_axes.top.width()), column - Margin));
 }
 

@@ -118,7 +118,7 @@ void CDLG_DefectSideView::OnDestroy() {
 }
 
 CellBox CDLG_DefectSideView::GetCells() const {
-    return CellsOf(m_mark, *m_strip.volume, *m_strip.setup);
+    return CellsOf(m_mark, *m_strip.volume);
 }
 
 void CDLG_DefectSideView::ShowBox(std::optional<size_t> changedEdge) {

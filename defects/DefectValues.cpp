@@ -9,16 +9,19 @@
 namespace {
 
 struct Axis {
-    double start, step;
-    int count;
+    double start;
+    ScanLines cells;  // across the weld and downwards they lie like the lines along it
 
-    double CellsTo(float length) const { return (double(length) - start) / step; }
+    double CellsTo(float length) const { return cells.LinesTo(double(length) - start); }
 };
 
 Axis AxisOf(size_t edge, const CScanVolume& volume) {
-    if (edge <= EndLength) return {0, double(volume.scanStep), volume.positionCount};
-    if (edge <= EndWidth) return {double(volume.indexStart), double(volume.indexCellSize), volume.indexCellCount};
-    return {double(volume.depthStart), double(volume.depthCellSize), volume.depthCellCount};
+    if (edge <= EndLength) return {0, volume.GetLines()};
+    if (edge <= EndWidth)
+        return {double(volume.indexStart),
+                {volume.indexCellCount, double(volume.indexCellSize), double(volume.indexExtent)}};
+    return {double(volume.depthStart),
+            {volume.depthCellCount, double(volume.depthCellSize), double(volume.depthExtent)}};
 }
 
 }  // namespace
@@ -29,7 +32,7 @@ BoxLengths LengthsOf(const CellBox& box, const CScanVolume& volume) {
     BoxLengths lengths{};
     for (size_t edge = 0; edge < EdgeCount; ++edge) {
         const Axis axis = AxisOf(edge, volume);
-        lengths[edge] = float(axis.start + box.*CellEdges[edge] * axis.step);
+        lengths[edge] = float(axis.start + axis.cells.PlaceOf(box.*CellEdges[edge]));
     }
     return lengths;
 }
@@ -45,8 +48,8 @@ BoxLengths ExtentOf(const CScanVolume& volume) {
 
 int NearestCellEdge(size_t edge, float length, const CScanVolume& volume) {
     const Axis axis = AxisOf(edge, volume);
-    if (length >= ExtentOf(volume)[edge | 1]) return axis.count;  // the last cell may be a short one
-    return std::clamp(RoundHalfAway(axis.CellsTo(length)), 0, axis.count);
+    if (length >= ExtentOf(volume)[edge | 1]) return axis.cells.count;  // the last cell may be a short one
+    return std::clamp(RoundHalfAway(axis.CellsTo(length)), 0, axis.cells.count);
 }
 
 int EnclosingCellEdge(size_t edge, float length, const CScanVolume& volume) {
@@ -54,14 +57,14 @@ int EnclosingCellEdge(size_t edge, float length, const CScanVolume& volume) {
     const double cells = axis.CellsTo(length);
     // An edge that was stepped there and back must stay the same edge: steps round to a ten-thousandth of the unit,
     // and far along the scan a float is coarser still.
-    const double slack = std::max(0.001, 0.0001 / axis.step) + cells * 3e-7;
-    if (edge % 2 == 0) return std::clamp(RoundHalfAway(std::floor(cells + slack)), 0, axis.count - 1);
-    return std::clamp(RoundHalfAway(std::ceil(cells - slack)), 1, axis.count);
+    const double slack = std::max(0.001, 0.0001 / axis.cells.step) + cells * 3e-7;
+    if (edge % 2 == 0) return std::clamp(RoundHalfAway(std::floor(cells + slack)), 0, axis.cells.count - 1);
+    return std::clamp(RoundHalfAway(std::ceil(cells - slack)), 1, axis.cells.count);
 }
 
 CellBox ClampToVolume(CellBox box, const CScanVolume& volume) {
     for (size_t edge = 0; edge < EdgeCount; ++edge)
-        box.*CellEdges[edge] = std::clamp(box.*CellEdges[edge], 0, AxisOf(edge, volume).count);
+        box.*CellEdges[edge] = std::clamp(box.*CellEdges[edge], 0, AxisOf(edge, volume).cells.count);
     return box;
 }
 
@@ -104,7 +107,8 @@ QString DefectValues::GetUnit(int column) const {
 double DefectValues::GetValue(const DEFECT_RECORD& defect, int column) const {
     const CellBox& box = defect.box;
     if (column >= ColumnFirstEdge) return double(LengthsOf(box, m_volume)[size_t(column - ColumnFirstEdge)]);
-    const double length = (box.lengthTo - box.lengthFrom) * double(m_volume.scanStep);
+    const ScanLines lines = m_volume.GetLines();
+    const double length = lines.PlaceOf(box.lengthTo) - lines.PlaceOf(box.lengthFrom);
     const double width = (box.widthTo - box.widthFrom) * double(m_volume.indexCellSize);
     const std::array values{
         double(defect.number), double(defect.status), length, width, GetShownArea(length * width, m_inch),

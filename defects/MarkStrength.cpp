@@ -29,15 +29,12 @@ bool IsTested(const CellBox& box, const CBaseCScan& strip, const CScanRecord& sc
 
 }  // namespace
 
-CellBox CellsOf(const Mark& mark, const CScanVolume& volume, const ScanSetup& setup) {
+CellBox CellsOf(const Mark& mark, const CScanVolume& volume) {
     CellBox box{};
     for (size_t edge = StartWidth; edge < EdgeCount; ++edge)
         box.*CellEdges[edge] = NearestCellEdge(edge, mark.*MarkEdges[edge], volume);
-    // On the strip a position is a millimetre, with its length in the middle; a cell begins at its length.
-    for (const size_t edge : {StartLength, EndLength}) {
-        const double cells = double(mark.*MarkEdges[edge]) * setup.GetUnitLength() + 0.5;
-        box.*CellEdges[edge] = EnclosingCellEdge(edge, float(cells * double(volume.scanStep)), volume);
-    }
+    for (const size_t edge : {StartLength, EndLength})  // all lines that it touches
+        box.*CellEdges[edge] = EnclosingCellEdge(edge, mark.*MarkEdges[edge], volume);
     return Straighten(box);
 }
 
@@ -56,7 +53,7 @@ MarkAmplitudes MeasureMarks(const CScanRecord& scan) {
         const LevelRule rule = isSetup ? LevelsOf(static_cast<const CTechniqueCScanMap&>(*strip.strip)) : *levels;
         for (const Mark& mark : scan.marks.GetMarks()) {
             if (!namesIt(mark)) continue;
-            DEFECT_RECORD echoes{.box = CellsOf(mark, volume, *scan.hub->GetSetup(0))};
+            DEFECT_RECORD echoes{.box = CellsOf(mark, volume)};
             MeasureDefect(echoes, volume, rule);
             auto& [strongest, isTested] = amplitudes[mark.number];
             if (echoes.cellCount > 0) strongest = std::max(strongest.value_or(echoes.peak), echoes.peak);

@@ -268,8 +268,7 @@ void CDLG_CScanPP::EndMarkMode() {
 }
 
 void CDLG_CScanPP::ShowPosition(int row) {
-    const auto millimetres = static_cast<float>(row + m_strips.GetPositionOffset());
-    m_position.SetText(FormatScanPosition('M', millimetres, m_scan->GetHub().GetSetup(0)->IsInch()));
+    m_position.SetText(FormatScanPosition('M', m_strips.GetPositionOf(row), m_scan->GetHub().GetSetup(0)->IsInch()));
 }
 
 // --- The selected strip and its gain

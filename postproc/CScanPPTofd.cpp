@@ -52,6 +52,7 @@ TofdTask MakeTofdTask(const CScanRecord& scan, const CTofdCScanMap& strip, const
                   DescribeTofdStrip(scan, strip, caption), FindPart(scan, strip)};
     task.startDate = scan.head.startDate;
     task.coupling = JoinCoupling(scan, strip);
+    task.lines = scan.grid.GetLines();
     task.state.gainChange = strip.GetGainChange();
     task.state.contrast = strip.GetTofdDisplay();
     return task;

@@ -101,7 +101,7 @@ void CDLG_KPatternPP::ShowCursor(const PulseEchoCursor& cursor) {
     m_ascan.ShowRawAScan(stored ? cursor.samples.data() : nullptr, int(cursor.samples.size()));
     SetItemText(IdHeight, stored ? "H = " + m_channel.FormatReadouts(HeightInGateA).text : QString());
     SetItemText(IdLevel, stored ? "V = " + m_channel.FormatReadouts(LevelInGateA).text : QString());
-    SetItemText(IdPosition, FormatScanPosition('M', float(cursor.position), m_channel.IsInch()));
+    SetItemText(IdPosition, FormatScanPosition('M', cursor.position, m_channel.IsInch()));
 }
 
 void CDLG_KPatternPP::SetMarking(bool on) {

@@ -10,23 +10,18 @@ constexpr double Rounding = 1e-6;            // samples
 
 }  // namespace
 
-// The window of the recording stays what it was, whatever velocity the operator gives. Columns lie a millimetre apart.
+// The window of the recording stays what it was, whatever velocity the operator gives.
 TofdAxes::TofdAxes(const TofdData& data, const TofdViewState& parameters)
     : firstTime(double(data.displayDelay) - parameters.probeDelay),
       sampleTime(2000.0 * data.range / data.velocity / (data.samples - 1)),
       scanStart(data.scanStart),
-      scanLength(data.inch ? data.columns / MillimetresPerInch : data.columns),
-      columnLength(data.columns > 1 ? scanLength / (data.columns - 1) : 0),
+      lines(data.GetLines()),
       base(parameters.base),
       velocity(parameters.velocity) {
     const double lateral = std::ceil((GetLateralTime() - firstTime) / sampleTime - Rounding);
     if (!(base > 0) || !(lateral < LatestLateralWave * data.samples)) return;
     const Range range{lateral > 0 ? 0 : DepthAt(0).value_or(0), DepthAt(data.samples - 1).value_or(0)};
     if (range.bottom > range.top) depthRange = range;
-}
-
-int TofdAxes::ColumnAt(double position) const {
-    return columnLength > 0 ? RoundHalfAway((position - scanStart) / columnLength) : 0;
 }
 
 std::optional<double> TofdAxes::DepthAt(int sample) const {

@@ -4,6 +4,8 @@
 
 #include <optional>
 
+#include "cscan/ScanGrid.h"
+
 struct TofdData;
 struct TofdViewState;
 
@@ -18,15 +20,17 @@ struct TofdAxes {
     TofdAxes(const TofdData& data, const TofdViewState& parameters);
 
     double TimeAt(int sample) const { return firstTime + sample * sampleTime; }
-    double PositionAt(int column) const { return scanStart + column * columnLength; }
-    int ColumnAt(double position) const;
+    double EdgeOf(int column) const { return scanStart + lines.PlaceOf(column); }
+    double PositionAt(int column) const { return scanStart + lines.PlaceOf(column + 0.5); }  // of its middle
+    double ColumnsTo(double position) const { return lines.LinesTo(position - scanStart); }
     std::optional<double> DepthAt(int sample) const;  // none: before the lateral wave, or Base isn't known
     int SampleAt(double depth) const;                 // may lie outside the A-scan
     double DepthOfStep(int step) const;               // there must be a depth range
     double GetLateralTime() const { return 1000 * base / velocity; }
 
     double firstTime = 0, sampleTime = 0;
-    double scanStart = 0, scanLength = 0, columnLength = 0;  // the last is 0 with a single column
+    double scanStart = 0;
+    ScanLines lines;  // the columns
     double base = 0, velocity = 0;
     std::optional<Range> depthRange;  // none: the parameters don't suit the data
 };

@@ -33,6 +33,7 @@ TofdData DescribeStrip(const CTofdCScanMap& strip, bool inch) {
     data.velocity = values.velocity;
     data.scanStart = data.conventional ? strip.GetChannel()->GetOffset() : 0;
     data.columns = strip.GetGrid().positionCount;
+    data.lines = strip.GetGrid().GetLines();
     data.samples = strip.GetSampleCount();
     for (int line = 0; line < data.columns; ++line)
         data.present.push_back(std::ssize(strip.GetLineSamples(line)) >= std::max(data.samples, 1));
@@ -130,6 +131,11 @@ bool TofdData::IsSound() const {
         if (!std::isfinite(value)) return false;
     return columns >= 1 && columns <= MostColumns && samples >= 2 && samples <= MostSamples && range > 0 &&
            velocity > 0;
+}
+
+ScanLines TofdData::GetLines() const {
+    const double step = inch ? 1 / MillimetresPerInch : 1;
+    return lines.value_or(ScanLines{columns, step, columns * step});
 }
 
 QByteArray MakeTofdFile(const CTofdCScanMap& strip, bool inch) {

@@ -23,12 +23,14 @@ struct TofdData {
     QStringList source = {};                    // not in the file: the result and its date, for reports
     // Likewise: of both probes together, by column. Empty: not checked. None: nobody knows.
     std::optional<std::vector<CouplingState>> coupling = {};
+    std::optional<ScanLines> lines = {};  // likewise. None: a column is a millimetre
     float base = 0, displayDelay = 0, range = 0, probeDelay = 0, velocity = 0, scanStart = 0;
     int columns = 0, samples = 0;
     std::vector<uint16_t> values;  // column after column
     std::vector<uint8_t> present;
 
     bool IsSound() const;  // its counts and numbers make a picture
+    ScanLines GetLines() const;
     std::span<const uint16_t> GetColumn(int column) const {
         return std::span(values).subspan(size_t(column) * size_t(samples), size_t(samples));
     }

@@ -20,6 +20,7 @@ OwnedWindow<CTOFDPPDlg> MakeDialog(CWnd* parent, TofdTask& task) {
             if (!task.startDate.isEmpty()) data.source << LangText(Text::InspectionDate) + ": " + task.startDate;
             data.source << task.resultPath;
             data.coupling = task.coupling;
+            data.lines = task.lines;
             return MakeWindow<CTOFDPPDlg>(task, std::move(data));
         }
     }

@@ -16,6 +16,7 @@ struct TofdTask {
     QString startDate = {};                     // of the recording
     // Of both probes together, by line. Empty: not checked. None: nobody knows.
     std::optional<std::vector<CouplingState>> coupling = {};
+    std::optional<ScanLines> lines = {};  // of the recording; none: nobody knows
 };
 
 // Above the grey layer; afterwards `task.state` is the new one. A damaged file is told, and the state stays.

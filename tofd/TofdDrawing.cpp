@@ -53,7 +53,7 @@ void DrawArc(Surface& to, const TofdFrame& frame, const TofdAxes& axes, int colu
     const double depth = axes.DepthAt(row).value_or(0);
     std::vector<QPoint> points{frame.PointOf(column, row)};
     for (int away = 1; to.Rect().contains(points.back()); ++away) {
-        const int sample = std::min(axes.SampleAt(std::hypot(depth, away * axes.columnLength)), 2 * frame.rows);
+        const int sample = std::min(axes.SampleAt(std::hypot(depth, away * axes.lines.step)), 2 * frame.rows);
         points.push_back(frame.PointOf(column + direction * away, sample));
     }
     to.Polyline(points, BluePen);
@@ -71,12 +71,11 @@ void DrawLengthTool(Surface& to, const TofdFrame& frame, const TofdProcessor& pr
     drawArc(*marks.column1, *marks.row1, 1);
 }
 
-// The positions from one column to another that are multiples of the step, with their texts.
-std::vector<std::pair<double, QString>> ListTicks(const TofdAxes& axes, int firstColumn, int lastColumn, double step) {
-    const double first = std::ceil(axes.PositionAt(firstColumn) / step) * step;
+// At the positions among these columns that are multiples of the step: where they stand, in columns, and their texts.
+std::vector<std::pair<double, QString>> ListTicks(const TofdAxes& axes, int firstColumn, int endColumn, double step) {
     std::vector<std::pair<double, QString>> ticks;
-    for (int i = 0; i <= lastColumn - firstColumn && first + i * step <= axes.PositionAt(lastColumn); ++i)
-        ticks.emplace_back(first + i * step, TrimEndZeros(FormatNumber(first + i * step, 1)));
+    for (double tick = std::ceil(axes.EdgeOf(firstColumn) / step); axes.ColumnsTo(tick * step) < endColumn; ++tick)
+        ticks.emplace_back(axes.ColumnsTo(tick * step), TrimEndZeros(FormatNumber(tick * step, 1)));
     return ticks;
 }
 
@@ -207,11 +206,10 @@ void DrawViewScales(Surface& to, const QRect& picture, const TofdFrame& frame, c
     DrawBorder(to, picture);
     DrawContact(to, picture, FindContact(processor, frame, 0, picture.width()));
     const int scale = picture.top() - TofdContactBand::Height;
-    const TofdAxes& axes = processor.GetAxes();
     const ScaleStep step = ChooseScaleStep(!processor.GetData().inch, frame.columnPixels);
-    const int lastColumn = std::min(frame.ColumnAt(picture.width() - 1), processor.GetData().columns - 1);
-    for (const auto& [position, text] : ListTicks(axes, frame.ColumnAt(0), lastColumn, step.label)) {
-        const int x = picture.left() + frame.GetColumns().PixelAt((position - axes.scanStart) / axes.columnLength);
+    const int end = std::min(frame.ColumnAt(picture.width() - 1) + 1, processor.GetData().columns);
+    for (const auto& [column, text] : ListTicks(processor.GetAxes(), frame.ColumnAt(0), end, step.label)) {
+        const int x = picture.left() + frame.GetColumns().PixelAt(column);
         to.FillRect({x, scale - 5, 1, 4}, TofdBlue);
         to.Text({x, scale - 18}, text, ScaleStyle(TextX::Center));
     }
@@ -227,13 +225,13 @@ void DrawReportScales(Surface& to, const QRect& picture, const TofdFrame& frame,
         to.Text({picture.left() + x, picture.bottom() + 5}, text, ScaleStyle(alignment));
     };
     const TofdTexts texts(processor);
-    const int last = processor.GetData().columns - 1;
-    const QString end = texts.Position(last);
+    const int columns = processor.GetData().columns, right = frame.GetColumns().EdgeOf(columns) - 1;
+    const QString end = texts.EndPosition();
     const ScaleStep step = ChooseScaleStep(!processor.GetData().inch, frame.columnPixels);
-    for (const auto& [position, text] : ListTicks(processor.GetAxes(), 0, last, step.label)) {
-        const int x = frame.XOf(processor.GetAxes().ColumnAt(position));
-        if (x + WidthOf(text) / 2 + 3 < frame.XOf(last) - WidthOf(end)) drawTick(x, text, TextX::Center);
+    for (const auto& [column, text] : ListTicks(processor.GetAxes(), 0, columns, step.label)) {
+        const int x = frame.GetColumns().PixelAt(column);
+        if (x + WidthOf(text) / 2 + 3 < right - WidthOf(end)) drawTick(x, text, TextX::Center);
     }
-    drawTick(frame.XOf(last), end, TextX::Right);
+    drawTick(right, end, TextX::Right);
     DrawRowTexts(to, picture, texts.Row(0), texts.Row(processor.CountRows() - 1), TofdBlue);
 }

@@ -39,7 +39,7 @@ class ArcMeans {
           m_height(image.Height()),
           m_top(axes.depthRange->top),
           m_rowDepth((axes.depthRange->bottom - m_top) / (m_height - 1)),
-          m_columnLength(axes.columnLength),
+          m_columnLength(axes.lines.step),
           m_margin(ReachAt(axes.depthRange->bottom)),
           m_presentBefore(size_t(m_width + 2 * m_margin + 1)),
           m_part(size_t(m_width)),

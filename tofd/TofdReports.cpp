@@ -137,7 +137,7 @@ void BuildStripReport(CPrinter& printer, CTOFDPPCtrl& view) {
     const TofdProcessor& processor = view.GetProcessor();
     const TofdTexts texts(processor);
     const QString scanLength =
-        FormatLength(processor.GetAxes().scanLength, processor.GetData().inch, {0, 1}, EndZeros::Trimmed);
+        FormatLength(processor.GetAxes().lines.length, processor.GetData().inch, {0, 1}, EndZeros::Trimmed);
     BeginAnalysisReport(printer, view, false, ProductTitle());
     AddLines(printer, {{}, LangText(Text::ScanParameters), {}}, PrintLeft, FontBold | FontUnderlined, 10);
     AddLines(printer, {LangText(Text::ScanLength) + ": " + scanLength, texts.BaseLine()}, PrintLeft, FontRegular, 10);

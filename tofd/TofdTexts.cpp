@@ -39,7 +39,7 @@ QString TofdTexts::Height(std::optional<double> top, std::optional<double> botto
 
 QStringList TofdTexts::LengthLines(int firstColumn, std::optional<int> secondColumn) const {
     QStringList lines{PositionLine(firstColumn)};
-    if (secondColumn) lines << "dL = " + Length((*secondColumn - firstColumn) * m_axes.columnLength);
+    if (secondColumn) lines << "dL = " + Length((*secondColumn - firstColumn) * m_axes.lines.step);
     return lines;
 }
 
@@ -68,16 +68,13 @@ QStringList TofdTexts::MeasureLines(const TofdMeasure& measure) const {
     return lines;
 }
 
-// A column is a millimetre, as in the other reports of the scan.
 QStringList TofdTexts::ContactLines() const {
     const TofdData& data = m_processor.GetData();
-    const auto place = [&](int column) {
-        return m_axes.scanStart + std::min(column / (IsInch() ? MillimetresPerInch : 1), m_axes.scanLength);
-    };
+    const auto edgeOf = [&](int column) { return m_axes.EdgeOf(column); };
     QStringList lines;
     const auto tell = [&](Text text, TofdContact contact) {
         const auto isListed = [&](int column) { return m_processor.GetContact(column) == contact; };
-        const QString places = ListRuns(data.columns, !IsInch(), place, isListed);
+        const QString places = ListRuns(data.columns, !IsInch(), edgeOf, isListed);
         if (!places.isEmpty()) lines << LangText(text).arg(places);
     };
     tell(Text::NotScannedAt, TofdContact::NotScanned);

@@ -16,6 +16,7 @@ class TofdTexts {
 
     QString Length(double length) const { return FormatLength(length, IsInch(), {}, EndZeros::Trimmed); }
     QString Position(int column) const { return Length(m_axes.PositionAt(column)); }
+    QString EndPosition() const { return Length(m_axes.EdgeOf(m_axes.lines.count)); }
     QString PositionLine(int column) const { return QStringLiteral("L = ") + Position(column); }
     QString Row(int row, int timeDecimals = 2) const;  // its time, on the depth image its depth
 

@@ -170,10 +170,10 @@ std::vector<SceneLabel> BuildLabels(const View3DTask& task, const SceneFrame& fr
     const auto format = [&](float length) { return FormatNumber(length, setup.IsInch() ? 2 : 1); };
     const double gap = setup.IsInch() ? 0.12 : 3;
     const double surface = volume.depthStart + size.z();
-    const float end = task.last == volume.positionCount ? volume.scanLength : float(task.last) * volume.scanStep;
+    const auto place = [&](int position) { return format(float(volume.GetLines().PlaceOf(position))); };
     const float thickness = setup.GetFocalLaw()->UsesThickness() ? setup.GetFocalLaw()->GetThickness() : size.z();
-    return {{frame.Place(-gap, -gap, surface + gap), format(float(task.first) * volume.scanStep)},
-            {frame.Place(size.x() + gap, -gap, surface + gap), format(end), false},
+    return {{frame.Place(-gap, -gap, surface + gap), place(task.first)},
+            {frame.Place(size.x() + gap, -gap, surface + gap), place(task.last), false},
             {frame.Place(-gap, size.y() + gap, surface + gap), format(size.y())},
             {frame.Place(-gap, -gap, GetBottomHeight(setup, surface) - gap), format(thickness)}};
 }

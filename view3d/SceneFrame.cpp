@@ -49,6 +49,7 @@ View3DTask MendRange(View3DTask task) {
 QVector3D GetShownSize(const View3DTask& task) {
     const auto sound = [](float length) { return std::isfinite(length) && length > 0 ? length : 0; };
     const CScanVolume& volume = task.volume;
-    return {sound(float(task.last - task.first) * volume.scanStep), sound(volume.indexExtent),
+    const ScanLines lines = volume.GetLines();
+    return {sound(float(lines.PlaceOf(task.last) - lines.PlaceOf(task.first))), sound(volume.indexExtent),
             sound(volume.depthExtent)};
 }

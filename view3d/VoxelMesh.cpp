@@ -53,6 +53,7 @@ class MeshBuilder {
 
     const View3DTask& m_task;
     const CScanVolume& m_volume;
+    const ScanLines m_lines;
     const bool m_distance;
     const int m_weakest;
     std::vector<QVector3D> m_section;  // the corners of one position's cells
@@ -61,6 +62,7 @@ class MeshBuilder {
 MeshBuilder::MeshBuilder(const View3DTask& task, const SceneFrame& frame, bool distance)
     : m_task(task),
       m_volume(task.volume),
+      m_lines(task.volume.GetLines()),
       m_distance(distance),
       m_weakest(distance ? int{WeakestLevel} : std::clamp<int>(task.threshold, 0, WeakestLevel)) {
     const double height = m_volume.depthCellSize;
@@ -113,7 +115,8 @@ void MeshBuilder::WriteFace(MeshCorner* to, Cell cell, int direction) const {
         const Cell corner = cell + Shapes[direction].corners[number];
         const QVector3D& place =
             m_section[size_t(corner.index) * size_t(m_volume.depthCellCount + 1) + size_t(corner.depth)];
-        to[number] = {float(corner.position - m_task.first) * m_volume.scanStep, place.y(), place.z(), color, number};
+        const double along = m_lines.PlaceOf(corner.position) - m_lines.PlaceOf(m_task.first);
+        to[number] = {float(along), place.y(), place.z(), color, number};
     }
 }
 

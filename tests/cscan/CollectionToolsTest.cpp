@@ -103,7 +103,7 @@ TEST_F(Tools, DefectsMeasuresFromTheStartOfTheScanAndStaysInItsStrip) {
     MarkArea(At(East, 150, width / 2), At(West, 120));
     ASSERT_EQ(scan.marks.GetCount(), 1);
     const Mark& mark = scan.marks.GetMarks().front();
-    EXPECT_EQ((std::array{mark.startLength, mark.endLength, mark.startWidth}), (std::array{99.5f, 130.5f, 0.f}));
+    EXPECT_EQ((std::array{mark.startLength, mark.endLength, mark.startWidth}), (std::array{100.f, 131.f, 0.f}));
     EXPECT_FLOAT_EQ(mark.endWidth, scan.grid.indexExtent / 2);
     EXPECT_EQ(mark.strips, std::vector{8});
     EXPECT_EQ(strips.GetMarkerPosition(), 200);
@@ -141,9 +141,9 @@ TEST_F(Tools, APressBesideTheStripsIsHeldToThem) {
     EXPECT_EQ(ends, 3);
     ASSERT_EQ(scan.marks.GetCount(), 3);
     const std::vector<Mark> marks(scan.marks.GetMarks().begin(), scan.marks.GetMarks().end());
-    EXPECT_EQ((std::array{marks[0].startLength, marks[0].endLength}), (std::array{0.f, 70.5f}));
-    EXPECT_EQ((std::array{marks[1].startLength, marks[1].startWidth}), (std::array{29.5f, 0.f}));
-    EXPECT_EQ(marks[2].startLength, 29.5f);
+    EXPECT_EQ((std::array{marks[0].startLength, marks[0].endLength}), (std::array{0.f, 71.f}));
+    EXPECT_EQ((std::array{marks[1].startLength, marks[1].startWidth}), (std::array{30.f, 0.f}));
+    EXPECT_EQ(marks[2].startLength, 30.f);
 }
 
 TEST_F(Tools, TheViewScrollsUnderAnAreaThatIsDraggedToItsEdge) {
@@ -156,8 +156,8 @@ TEST_F(Tools, TheViewScrollsUnderAnAreaThatIsDraggedToItsEdge) {
     ASSERT_TRUE(QTest::qWaitFor([&] { return strips.GetFirstRow() + bottom == 434; }, 20000));
     SendMouse(strips, QEvent::MouseButtonRelease, edge);
     ASSERT_EQ(scan.marks.GetCount(), 1);
-    EXPECT_EQ(scan.marks.GetMarks().front().startLength, 39.5f);
-    EXPECT_EQ(scan.marks.GetMarks().front().endLength, 399.5f);
+    EXPECT_EQ(scan.marks.GetMarks().front().startLength, 40.f);
+    EXPECT_EQ(scan.marks.GetMarks().front().endLength, 400);
     EXPECT_EQ(ColorAt(At(West, strips.GetFirstRow() + 1, 6)), LabelFace) << "the number stays in sight";
 }
 
@@ -248,7 +248,7 @@ TEST(StripPixels, ATouchGivesThePositionThatTheScaleShowsAndMarksEndWhereTheFing
                 EXPECT_EQ(bench.strips.GetMarkerPosition(), (y - layout.band) / c.pixels);
                 const bool isFrame = y == layout.band || y == layout.band + layout.height - 1;  // hides the first label
                 if (isFrame || before.pixel(layout.scale.left() + 1, y) != Tick) continue;
-                EXPECT_EQ(bench.strips.GetMarkerPosition(), c.label * float(labels + (c.pixels == 1)));
+                EXPECT_EQ(bench.strips.GetMarkerPosition(), c.label * float(labels + 1));
                 ++labels;
             }
             EXPECT_GT(labels, 1);
@@ -266,15 +266,16 @@ TEST(StripPixels, ATouchGivesThePositionThatTheScaleShowsAndMarksEndWhereTheFing
             const Mark& mark = bench.scan.marks.GetMarks().front();
             EXPECT_FLOAT_EQ(mark.endLength - mark.startLength, float(bottom + 1 - top) / float(c.pixels));
 
-            // Whole rows, and what older files have for them.
+            // Whole rows, and what older files have for them where a row is a pixel.
             const PositionAxis rows{layout.band, 0, c.pixels};
             bench.strips.StartTool(Collection::MarkTool);
             DragOver(bench.strips, {x, rows.EdgeOf(2)}, {x + 20, rows.EdgeOf(4) - 1});
             const Mark& whole = bench.scan.marks.GetMarks().back();
-            EXPECT_EQ(std::pair(whole.startLength, whole.endLength), std::pair(1.5f, 3.5f));
-            EXPECT_EQ(rows.PixelsBetween(1.5, 3.5), std::pair(rows.EdgeOf(2), rows.EdgeOf(4) - 1));
-            const auto [from, to] = rows.PixelsBetween(2, 3);
-            EXPECT_TRUE(from == rows.MiddleOf(2) && std::abs(to - rows.MiddleOf(3)) <= (c.pixels % 2 == 0));
+            EXPECT_EQ(std::pair(whole.startLength, whole.endLength), std::pair(2.f, 4.f));
+            EXPECT_EQ(rows.PixelsBetween(2, 4), std::pair(rows.EdgeOf(2), rows.EdgeOf(4) - 1));
+            if (c.pixels == 1) {
+                EXPECT_EQ(rows.PixelsBetween(1.49999, 3.49999), std::pair(rows.EdgeOf(2), rows.EdgeOf(4) - 1));
+            }
         }
     }
     AppState::Get().smallScreen = false;
@@ -298,7 +299,8 @@ class LyingStrip : public CWnd {
 
     CScanRecord scan;
     CCTL_PEStrip strip;
-    int position = -1, releases = 0;
+    float position = -1;
+    int releases = 0;
     std::vector<int16_t> samples;
 
  protected:

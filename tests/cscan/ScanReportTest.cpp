@@ -104,12 +104,12 @@ TEST(ScanReport, NamesThePlacesThatWereNotScanned) {
         QStringList lines;
     } cases[] = {
         {joint, {{0, 49}}, {"All of this length was scanned."}},
-        {joint, {{0, 9}, {12, 12}, {20, 39}}, {"Not scanned: 10 - 11, 13 - 19, 40 - 50 mm"}},
+        {joint, {{0, 9}, {12, 12}, {20, 39}}, {"Not scanned: 10 - 12, 13 - 20, 40 - 50 mm"}},
         {joint, {{0, 48}}, {"Not scanned: 49 - 50 mm"}},
-        {inches, {{1, 9}, {11, 48}}, {"Not scanned: 0.00, 0.39, 1.93 - 1.97 in"}},
+        {inches, {{1, 9}, {11, 48}}, {"Not scanned: 0.00 - 0.04, 0.39 - 0.44, 1.92 - 1.97 in"}},
         {channels,
          {{0, 9}, {20, 49}},
-         {"Not scanned: 10 - 19 mm (West - West 1, East - East 1, TOFD 1)", "Not scanned: 5 - 14 mm (TOFD 2)"}},
+         {"Not scanned: 10 - 20 mm (West - West 1, East - East 1, TOFD 1)", "Not scanned: 5 - 15 mm (TOFD 2)"}},
     };
     for (const auto& each : cases) {
         CScanRecord scan = MakeSampleRecord(each.options);
@@ -153,9 +153,9 @@ TEST(ScanReport, VouchesOnlyForWhatTheSoundEntered) {
          {},
          lost,
          49,
-         {LangText(Text::NoCouplingCheckOf).arg("West"), "The probe was not coupled: 3 - 12 mm (East)"}},
+         {LangText(Text::NoCouplingCheckOf).arg("West"), "The probe was not coupled: 3 - 13 mm (East)"}},
         {0, good, {}, 49, {"All of this length was scanned.", signs}},
-        {1, unknown, good, 47, {"Not scanned: 48 - 50 mm", "Coupling was not checked: 45 - 47 mm (West)", signs}},
+        {1, unknown, good, 47, {"Not scanned: 48 - 50 mm", "Coupling was not checked: 45 - 48 mm (West)", signs}},
     };
     for (const auto& each : cases) {
         CScanRecord scan = MakeSampleRecord({.east = each.east, .recorded = false});
@@ -220,7 +220,7 @@ TEST(ScanReport, ThePageOfMarksNamesWhatWasNotTestedAndHasRoomForAllOfThem) {
     printer.NewParagraph();
     PrintMarks(printer, scan, 3, {});
     Keep(printer, "scan-marks-untested.pdf");
-    EXPECT_EQ(BodyLines(printer).filter("The probe was not coupled: 5 - 7 mm").size(), 2);
+    EXPECT_EQ(BodyLines(printer).filter("The probe was not coupled: 5 - 8 mm").size(), 2);
     EXPECT_EQ(BodyLines(printer).filter("Not scanned: ").size(), 1);
     for (const auto medium : {report::Medium::Paper, report::Medium::Word})
         EXPECT_EQ(report::LayOutPages(printer.GetContent(), medium).size(), PageBreaksOf(printer).size() + 1);

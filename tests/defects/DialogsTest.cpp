@@ -150,7 +150,7 @@ TEST_P(DefectDialogs, AMarkNeedsItsDepth) {
     const Palette& colors = sample.scan.colors;
     const MarkedStrip strip{
         sample.setup.get(), &sample.volume, distances, true, colors, colors, {{1, "Same"}, {4, "Same"}, {9, "TOFD"}}};
-    Mark mark{19.5f, 31.5f, 10, 18, 0, 0, -1, {}, {4}};  // rows 20 to 31 of the strip
+    Mark mark{20, 32, 10, 18, 0, 0, -1, {}, {4}};  // rows 20 to 31 of the strip
     const Mark drawn = mark;
     const auto expectOutline = [&](CDefectMap& map) {
         const MapAxes& axes = map.GetAxes();
@@ -185,7 +185,7 @@ TEST_P(DefectDialogs, AMarkNeedsItsDepth) {
     }
     const Operator hand({dragDepth, Key(5), Key(KeyCodeUp), Key(KeyCodeEnter)});
     EXPECT_TRUE(MarkDialogs::Get().complete(&screen, mark, strip));
-    EXPECT_EQ(mark, (Mark{19.5f, 31.5f, 10, 18, 5, 15, -1, {}, {4, 9}}));
+    EXPECT_EQ(mark, (Mark{20, 32, 10, 18, 5, 15, -1, {}, {4, 9}}));
 }
 
 TEST_P(DefectDialogs, TheSideViewFollowsTheWidthOfTheMark) {
@@ -193,7 +193,7 @@ TEST_P(DefectDialogs, TheSideViewFollowsTheWidthOfTheMark) {
     const std::vector<uint8_t> distances(150 * 60, NoData);
     const Palette& colors = sample.scan.colors;
     const MarkedStrip strip{sample.setup.get(), &sample.volume, distances, true, colors, colors, {}, {34}};
-    Mark mark{19.5f, 31.5f, 20, 30, 0, 0, -1, {}, {}};  // beside the flaw
+    Mark mark{20, 32, 20, 30, 0, 0, -1, {}, {}};  // beside the flaw
     const auto colorOfFlaw = [](CDialog& dialog) {
         auto& map = ChildOf<CDefectMap>(dialog, 1083);
         const MapAxes& axes = map.GetAxes();
@@ -208,7 +208,7 @@ TEST_P(DefectDialogs, TheSideViewFollowsTheWidthOfTheMark) {
                          }),
                          Key(KeyCodeEnter)});
     EXPECT_TRUE(MarkDialogs::Get().complete(&screen, mark, strip));
-    EXPECT_EQ(mark, (Mark{19.5f, 31.5f, 15, 30, 0, 15, -1, {}, {}}));
+    EXPECT_EQ(mark, (Mark{20, 32, 15, 30, 0, 15, -1, {}, {}}));
 }
 
 TEST_P(DefectDialogs, TheListChangesTheChosenMarkAloneAlsoWhenSorted) {

@@ -408,10 +408,10 @@ TEST(MapReview, ReportNamesTheProbeAndWhatItHasNotScanned) {
     const struct {
         SampleRecordOptions options;
         QString side, missed;
-    } cases[] = {{{.west = 1, .east = 0, .recorded = false}, "West", "Not scanned: 10 - 11, 13 - 19, 49 - 50 mm"},
+    } cases[] = {{{.west = 1, .east = 0, .recorded = false}, "West", "Not scanned: 10 - 12, 13 - 20, 49 - 50 mm"},
                  {{.west = 0, .east = 1, .unit = UnitInch, .recorded = false},
                   "East",
-                  "Not scanned: 0.39 - 0.43, 0.51 - 0.75, 1.93 - 1.97 in"}};
+                  "Not scanned: 0.39 - 0.48, 0.51 - 0.79, 1.92 - 1.97 in"}};
     for (const auto& each : cases) {
         const QScopedValueRollback unit(AppState::Get().measureUnit, each.options.unit);
         CScanRecord scan = MakeSampleRecord(each.options);

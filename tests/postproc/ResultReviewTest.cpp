@@ -150,13 +150,13 @@ TEST_F(ResultReview, TheTofdAnalysisNeedsContactOnBothSides) {
         std::fill(track.begin() + first, track.begin() + last + 1, CouplingLost);
         return track;
     };
-    const QString elsewhere = LangText(Text::NotCheckedOnBothSides).arg("0 - 4, 8 - 50 mm");
+    const QString elsewhere = LangText(Text::NotCheckedOnBothSides).arg("0 - 5, 8 - 50 mm");
     const struct {
         std::vector<int16_t> west, east;
         bool conventional;
         QStringList told;
-    } cases[] = {{lostAt(5, 7), lostAt(7, 9), false, {"The probe was not coupled: 5 - 9 mm"}},
-                 {{}, lostAt(5, 7), false, {"The probe was not coupled: 5 - 7 mm", elsewhere}},
+    } cases[] = {{lostAt(5, 7), lostAt(7, 9), false, {"The probe was not coupled: 5 - 10 mm"}},
+                 {{}, lostAt(5, 7), false, {"The probe was not coupled: 5 - 8 mm", elsewhere}},
                  {{}, {}, false, {LangText(Text::NoCouplingCheck)}},
                  {lostAt(5, 7), lostAt(7, 9), true, {LangText(Text::NoCouplingCheck)}}};
     for (const auto& each : cases) {
@@ -682,7 +682,7 @@ TEST_F(ResultReview, ALongResultSaysBelowItsLastStripsWhatWasNotScanned) {
         QString text;
         for (const report::PlacedLine& line : page.lines)
             for (const report::Word& word : line.words) text += word.text + u' ';
-        EXPECT_THAT(text.toStdString(), testing::HasSubstr("90 - 99,"));
+        EXPECT_THAT(text.toStdString(), testing::HasSubstr("90 - 100,"));
         EXPECT_THAT(text.toStdString(), testing::HasSubstr("1290 - 1300 mm"));
         EXPECT_THAT(text.toStdString(), testing::HasSubstr("red block beside it"));
     }

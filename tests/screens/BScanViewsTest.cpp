@@ -32,7 +32,7 @@ class Host : public CWnd {
         DestroyWindow();
     }
     void Mark(int position) {
-        strips.SetMarkerPosition(position - strips.GetPositionOffset(), true);
+        strips.SetMarkerPosition(strips.GetLayout().rows.RowAt(position), true);
         strips.ShowAScansAt();
     }
 

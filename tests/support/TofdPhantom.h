@@ -34,7 +34,7 @@ struct TofdPhantom {
         std::minstd_rand noise;
         for (int at = 0; at < columns; ++at) {
             data.present.push_back(at != missing);
-            const double away = (at - column) * double(columns) / std::max(columns - 1, 1);
+            const double away = at - column;
             for (int i = 0; i < samples; ++i) {
                 const double time = displayDelay + (i - WanderAt(at)) * Window / (samples - 1);
                 const double value =

@@ -157,7 +157,7 @@ TEST_F(TofdDialog, ChangesTheGainAsPreviewedAndDeletesByThePopUp) {
     Choose(AddHeight, {{30, 50}, {30, 100}, {30, 150}});
     Choose(AddLength, {{100, 200}, {120, 200}});
     TapOn(View(), PointOf({100, 190}));  // the first of two
-    const Operator user({See("dL = 20.1 mm"), Command(CMeasDlg::IdDelete)});
+    const Operator user({See("dL = 20 mm"), Command(CMeasDlg::IdDelete)});
     SendMouse(View(), QEvent::MouseButtonDblClick, PointOf({100, 190}), Qt::LeftButton);
     EXPECT_THAT(State().measures, ElementsAre(TofdMeasure{30, 30, 100, 30, 150}));
 }
@@ -180,7 +180,7 @@ TEST_F(TofdDialog, MeasuresInInches) {
     Choose(AddHeight, {{75, 50}, {75, 136}, {75, 222}});
     Choose(AddLength, {{25, 136}, {125, 136}});
     EXPECT_THAT(View().GetMeasureText(0), ElementsAre("L = 2.97 in", testing::_, "H=0.79 in, dH=0.32 in"));
-    EXPECT_THAT(View().GetMeasureText(1), ElementsAre("L = 0.99 in", "dL = 3.96 in"));
+    EXPECT_THAT(View().GetMeasureText(1), ElementsAre("L = 1 in", "dL = 3.94 in"));
 }
 
 TEST_F(TofdDialog, ShowsAndPrintsWhateverAStoredStateHolds) {
@@ -269,10 +269,10 @@ TEST_F(TofdDialog, ReportsNameWhatTheScreenNames) {
     for (const CPrinter* report : {&map, &strip, &measure}) {
         EXPECT_THAT(BodyLines(*report),
                     testing::IsSupersetOf<QString>({"Straightening applied", "Base: 60 mm", "Gain Change: 0 dB",
-                                                    "Measurement 1", "L = 75.1 mm", "H=20 mm, dH=1.5 mm"}));
+                                                    "Measurement 1", "L = 75.5 mm", "H=20 mm, dH=1.5 mm"}));
         EXPECT_EQ(PicturesOf(*report).size(), 2u);
     }
-    EXPECT_THAT(BodyLines(map), Contains("L = 30 mm"));
+    EXPECT_THAT(BodyLines(map), Contains("L = 30.5 mm"));
     EXPECT_THAT(BodyLines(strip), Contains("Scan Length: 900 mm"));
     EXPECT_EQ(PageBreaksOf(strip).size(), 2u);  // a wide picture has its table on the next page
 
@@ -330,7 +330,7 @@ TEST_F(TofdDialog, AMeasuredValueStaysUntilTheNextCommand) {
     Choose(AddLength);
     EXPECT_EQ(View().GetReadouts().value(1), "");
     TapOn(View(), PointOf({25, 136})), TapOn(View(), PointOf({125, 136}));
-    EXPECT_EQ(Readout(1), "dL = 100.7 mm");
+    EXPECT_EQ(Readout(1), "dL = 100 mm");
     Choose(FitVertically);
     EXPECT_TRUE(View().GetReadouts().isEmpty());
 }
@@ -398,8 +398,8 @@ TEST_F(TofdDialog, SaysAboveEachPictureWhatWasTested) {
             for (const auto& [line, color] : places)
                 EXPECT_EQ(colorAt(picture, flipped ? 149 - line : line), color) << line;
         EXPECT_EQ(TofdTexts(View().GetProcessor()).ContactLines().join(u'|').toStdString(),
-                  flipped ? "Not scanned: 129 mm|The probe was not coupled: 50 - 89 mm"
-                          : "Not scanned: 20 mm|The probe was not coupled: 60 - 99 mm");
+                  flipped ? "Not scanned: 129 - 130 mm|The probe was not coupled: 50 - 90 mm"
+                          : "Not scanned: 20 - 21 mm|The probe was not coupled: 60 - 100 mm");
     }
 
     // The left half of the enlarged part was coupled.

@@ -46,8 +46,7 @@ TEST(TofdProcessor, ShowsTheArcAtItsTrueDepths) {
         TofdProcessor processor = Process(phantom, [](auto& state) { state.linearised = true; });
         EXPECT_EQ(processor.GetAxes().depthRange->top > 0, phantom.displayDelay > 10);
         for (int column = 55; column <= 95; ++column)
-            EXPECT_NEAR(FindDepth(processor, 1000, column, phantom.Unit()), std::hypot(20, (column - 75) * 150. / 149),
-                        0.15);
+            EXPECT_NEAR(FindDepth(processor, 1000, column, phantom.Unit()), std::hypot(20, column - 75), 0.15);
     }
 }
 
@@ -97,7 +96,7 @@ TEST(TofdSaft, EqualsThePlainLoops) {
         for (int e = 0; e < 40; ++e) {
             double sum = 0, count = 0;
             for (int m = 0; m < 40; ++m) {
-                const double x = std::abs(m - e) * 40. / 39;
+                const double x = std::abs(m - e);
                 const int row = int(std::lround(std::hypot(y * step, x) / step));
                 if (m != 22 && x <= y * step * std::tan(std::numbers::pi / 18) && row < 300)
                     sum += image.Get(m, row), ++count;
@@ -111,14 +110,14 @@ TEST(TofdSaft, EqualsThePlainLoops) {
         ASSERT_NEAR(focused.Get(i % 40, i / 40), means[size_t(i)] ? 127 + 126 * *means[size_t(i)] / strongest : 255, 1)
             << i;
 
-    axes.columnLength = 0.02;  // arcs of more columns than 16 bits can sum
+    axes.lines.step = 0.02;  // arcs of more columns than 16 bits can sum
     EXPECT_EQ(Focus(ByteImage(800, 50, LastLevel), axes).Get(400, 45), LastLevel);
 }
 
 TEST(TofdProcessor, TakesASingleColumn) {
     const TofdPhantom phantom{.column = 0, .columns = 1};
     TofdProcessor processor = Process(phantom, [](auto& state) { state.linearised = state.saft = true; });
-    EXPECT_EQ(processor.GetAxes().PositionAt(0), 0);
+    EXPECT_EQ(processor.GetAxes().PositionAt(0), 0.5);
     EXPECT_NEAR(FindDepth(processor, 1000, 0), 20, 0.15);
 }
 
