@@ -9,7 +9,7 @@ namespace {
 constexpr float StartReach = 5;  // mm around 0: the encoder's reset has taken effect
 // In mm from frame to frame. All lines passed keep a frame's peaks for good, so a longer step needs a witness.
 constexpr float MostStep = 30;
-constexpr float HalfLine = 0.5;     // mm; so far the last line reaches
+constexpr float Unrest = 0.5;       // mm; so far a probe may slip that stands at the end
 constexpr double MostOvertime = 1;  // seconds that a time scan waits for its last frame
 
 }  // namespace
@@ -46,7 +46,7 @@ std::optional<float> CScanRecorder::PlaceBlock(const INCOMING_DATA& block) const
 }
 
 bool CScanRecorder::IsBeyondEnd() const {
-    return m_state == Recording && m_plan.encoder && *m_position > m_plan.lengthMm + HalfLine;
+    return m_state == Recording && m_plan.encoder && *m_position > m_plan.lengthMm + Unrest;
 }
 
 double CScanRecorder::SecondsUntil(int64_t microseconds) const {
@@ -70,10 +70,12 @@ CScanRecorder::Step CScanRecorder::FollowTime(int64_t heardAt, int64_t now) {
         if (const double left = m_plan.waitSeconds - SecondsUntil(now); left > 0) return {.secondsLeft = left};
         m_since = now;
     }
-    const auto shareAt = [this](int64_t time) { return std::clamp(SecondsUntil(time) / m_plan.seconds, 0.0, 1.0); };
-    Step step = StoreAt(static_cast<float>(shareAt(heardAt) * m_plan.lengthMm));
-    step.probeMm = static_cast<float>(shareAt(now) * m_plan.lengthMm);
-    step.stop = shareAt(heardAt) >= 1;
+    const auto placeAt = [this](int64_t time) {
+        return static_cast<float>(std::max(SecondsUntil(time), 0.0) / m_plan.seconds * m_plan.lengthMm);
+    };
+    Step step = StoreAt(placeAt(heardAt));  // also behind the end: the last lines count as far as it heard them
+    step.probeMm = std::min(placeAt(now), m_plan.lengthMm);
+    step.stop = step.positionMm >= m_plan.lengthMm;
     return step;
 }
 

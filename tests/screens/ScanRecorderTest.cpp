@@ -51,7 +51,7 @@ TEST(ScanRecorder, ATimeScanCountsDownAndEndsAtItsLength) {
     EXPECT_FALSE(at(13.4).stop);
     const CScanRecorder::Step last = at(14);
     EXPECT_TRUE(last.store && last.stop);
-    EXPECT_EQ(last.positionMm, 50);
+    EXPECT_TRUE(last.positionMm == 52.5f && last.probeMm == 50) << "so much later was it heard";
 
     EXPECT_TRUE(recorder.Stop());
     EXPECT_FALSE(recorder.Stop() || recorder.Start(ByTime, Begin) || at(15).store || at(15).stop);
