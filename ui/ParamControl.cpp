@@ -253,7 +253,9 @@ double CParamControl::GetTypedStep() const {
 
 void CParamControl::TakeTyped(double value) {
     const double step = GetTypedStep();
-    if (!m_item->IsTwoRange() && step >= 0.0001) value = std::floor(value / step + 1e-6) * step;
+    constexpr double Slack = 1e-6;
+    if (!m_item->IsTwoRange() && step >= 0.0001)
+        value = (m_typedStep ? std::ceil(value / step - Slack) : std::floor(value / step + Slack)) * step;
     Watch watch(this);
     ReportSelected();
     if (!watch.IsAlive() || !m_item) return;

@@ -23,7 +23,8 @@ class CParamControl : public CCtlT_Base {
     // With a collection the buttons step through it, so its rules apply; without one they step the item itself.
     void SetOwnerCollection(CParamCollection* owner);
     void SetDirectStep(bool direct) { m_directStep = direct; }
-    void SetTypedStep(double step) { m_typedStep = step; }  // for values finer than the buttons reach
+    // For values finer than the buttons reach: what is typed is rounded up to it, not down to the buttons' least step.
+    void SetTypedStep(double step) { m_typedStep = step; }
 
     // The first call holds; without any the control has one row.
     void SetLayout(int layout);
