@@ -120,6 +120,7 @@ void WriteOrigin(FileWriter& file, const DefectScan& scan) {
     origin.Write<int32_t>(coupling ? int32_t(coupling->size()) : -1);
     for (const CouplingState state : scan.volume->GetCouplingTrack()) origin.Write<uint8_t>(uint8_t(state));
     origin.Write<uint8_t>(scan.isGateLate);
+    for (const bool isMissed : FindMissedLines(scan)) origin.Write<uint8_t>(isMissed);
     QByteArray bytes = origin.Bytes();
     ZipStore::WriteStream(file, OriginEntry, [&] { return std::exchange(bytes, {}); });
 }
@@ -242,7 +243,10 @@ void ReadOrigin(FileReader& file, DefectScan& scan, CScanVolume& volume) {
     if (states >= 0)
         for (CouplingState& state : volume.coupling.emplace(size_t(states)))
             state = ToCouplingState(origin.Read<uint8_t>());
-    scan.isGateLate = origin.Has(1) && origin.Read<uint8_t>() != 0;  // older files end here
+    scan.isGateLate = origin.Has(1) && origin.Read<uint8_t>() != 0;  // older files end before or here
+    if (!origin.Has(volume.positionCount)) return;
+    scan.missed.emplace();
+    for (int line = 0; line < volume.positionCount; ++line) scan.missed->push_back(origin.Read<uint8_t>() != 0);
 }
 
 FileResult ReadSetup(FileReader& file, std::unique_ptr<ScanSetup>& setup) {

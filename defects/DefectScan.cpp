@@ -1,5 +1,7 @@
 #include "defects/DefectScan.h"
 
+#include "cscan/MapImages.h"
+
 namespace {
 
 struct Run {
@@ -12,6 +14,20 @@ Run CoveredBy(int pixel, int pixels, int count) {
 }
 
 }  // namespace
+
+std::vector<bool> FindMissedLines(const DefectScan& scan) {
+    if (scan.missed) return *scan.missed;
+    const CScanVolume& volume = *scan.volume;
+    const MapColumns columns(volume, scan.side.Width());
+    std::vector<bool> missed;
+    for (int line = 0; line < volume.positionCount; ++line) {
+        const uint8_t* const row = scan.side.IsEmpty() ? nullptr : scan.side.Row(0);
+        missed.push_back(!volume.positions.empty() ? GetShownSamples(volume.positions, line).empty()
+                                                   : row && std::count(row + columns.GetFirst(line),
+                                                                       row + columns.GetEnd(line), Background) > 0);
+    }
+    return missed;
+}
 
 ByteImage FitLevels(const ByteImage& from, QSize size) {
     return FitLevels(from, size, 0, from.Width());

@@ -27,7 +27,11 @@ struct DefectScan {
     QString source = {};      // the path of its result and its name in there, or of its map
     QString date = {};        // of the recording
     bool isGateLate = false;  // it hides echoes in the weld
+    // By line; without it A-scans or, in older defect files, the pictures tell.
+    std::optional<std::vector<bool>> missed = {};
 };
+
+std::vector<bool> FindMissedLines(const DefectScan& scan);  // true: not scanned
 
 // The picture in another size, or `count` of its columns. Each pixel takes the strongest level that it covers, so no
 // echo vanishes.

@@ -3,6 +3,7 @@
 #include "../support/FullDisk.h"
 #include "SampleDefects.h"
 #include "defects/DefectFile.h"
+#include "defects/DefectReport.h"
 #include "defects/DefectSheet.h"
 #include "platform/Paths.h"
 #include "platform/ZipStore.h"
@@ -163,6 +164,16 @@ TEST_F(DefectFile, TellsWhereTheScanComesFromAndItsCouplingUnlessThatIsMissingOr
     }
 }
 
+TEST_F(DefectFile, NamesTheSameMissedPlacesAsItsMap) {
+    sample.volume.positions.assign(150, {{1}, true});
+    for (const int line : {7, 42, 43, 149}) sample.volume.positions[size_t(line)] = {};
+    const QStringList untested = DescribeUntested(sample.scan);
+    EXPECT_EQ(untested.first(), "Not scanned: 7 - 8, 42 - 44, 149 - 150 mm");
+    ASSERT_TRUE(WriteDefectFile(Path, sample.scan, sample.Detect()));
+    ASSERT_EQ(ReadDefectFile(Path, read), FileResult::Done);
+    EXPECT_EQ(DescribeUntested(read.scan), untested);
+}
+
 TEST_F(DefectFile, BoxesBesideTheVolumeAreCutOrDropped) {
     const qsizetype lengths = defectCount + 4 + 28;
     bytes = With(lengths, Raw(std::array<int16_t, 2>{200, 300}));
@@ -174,7 +185,7 @@ TEST_F(DefectFile, BoxesBesideTheVolumeAreCutOrDropped) {
 TEST_F(DefectFile, TheSheetHoldsNumbersAndAFullDiskLeavesOlderFilesWhole) {
     const QString sheetPath = "C:\\a.xlsx";
     const DefectValues values(sample.volume, false, CentreLine{34});
-    ASSERT_TRUE(WriteDefectSheet(sheetPath, "C:\\Weld 7.msc", {"From the probe", "Not scanned: 73 mm"}, values,
+    ASSERT_TRUE(WriteDefectSheet(sheetPath, "C:\\Weld 7.msc", {"From the probe", "Not scanned: 73 - 74 mm"}, values,
                                  sample.Detect()));
     const QByteArray workbook = BytesOf(sheetPath);
     FileReader archive(workbook);
