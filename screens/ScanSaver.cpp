@@ -1,9 +1,11 @@
 #include "screens/ScanSaver.h"
 
 #include "base/FileTag.h"
+#include "base/LDBReader.h"
 #include "bscan/ScanFileKind.h"
 #include "cscan/CScanCollection.h"
 #include "cscan/ScanRecord.h"
+#include "cscan/StripList.h"
 #include "link/ExtraBeams.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
@@ -124,8 +126,11 @@ void ScanSaver::SaveSet() {
         ShowMessage(&m_screen, Text::ChoosePositionFirst, BoxIcon::Information);
         return;
     }
-    if (!IsShownPlaceHeard()) {  // the set would open as that of a sound weld
-        ShowMessage(&m_screen, Text::NotRecordedThere, BoxIcon::Information);
+    if (const QStringList silent = ListSilentStrips(); !silent.isEmpty()) {  // the set would open as of a sound weld
+        const bool isAll = silent.size() == std::ssize(m_scan.strips);
+        ShowMessage(&m_screen,
+                    isAll ? LangText(Text::NotRecordedThere) : LangText(Text::NotRecordedBy).arg(silent.join(", ")),
+                    BoxIcon::Information);
         return;
     }
     const QString path = AskWhereToSaveSet(m_screen, Paths::Join(AppState::Get().dataRoot, SetsFolder));
@@ -135,14 +140,18 @@ void ScanSaver::SaveSet() {
     CheckSaved(&m_screen, result, Text::SaveFailedInternally);
 }
 
-// By every strip: a channel may have been silent alone.
-bool ScanSaver::IsShownPlaceHeard() const {
+// Those that heard nothing at the shown place.
+QStringList ScanSaver::ListSilentStrips() const {
     const int row = m_strips.GetShownRow();
-    return std::ranges::all_of(m_scan.strips, [&](const auto& strip) {
-        const CConvPulrec* channel = strip->GetChannel();
-        if (row == CCTL_CScanCollection::NoMarker) return !channel || !channel->GetLiveSamples().empty();
-        return !strip->GetLineSamples(m_strips.GetLayout().rows.LineAt(*strip, row)).empty();
-    });
+    const auto isSilent = [&](const CBaseCScan& strip) {
+        const CConvPulrec* channel = strip.GetChannel();
+        if (row == CCTL_CScanCollection::NoMarker) return channel && channel->GetLiveSamples().empty();
+        return strip.GetLineSamples(m_strips.GetLayout().rows.LineAt(strip, row)).empty();
+    };
+    QStringList silent;
+    for (const ListedStrip& each : StripList(m_scan))
+        if (each.Kind() != StripKind::Overlap && isSilent(*each.strip)) silent << each.GetCaption().join(" - ");
+    return silent;
 }
 
 // Where no place was ever chosen, the views show the last frame, and the channels have the A-scans that came with it.

@@ -30,7 +30,7 @@ class ScanSaver {
     WriteResult WriteSet(const QString& path);
 
  private:
-    bool IsShownPlaceHeard() const;
+    QStringList ListSilentStrips() const;
     void TakeShownChannels();
     bool IsCoupledThere(size_t side) const;
     WriteResult WriteScans(const QString& folder) const;
