@@ -12,6 +12,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
+#include <optional>
 
 #include "platform/File.h"
 #include "platform/Log.h"
@@ -75,8 +76,7 @@ QString PrivateTempName() {
 }
 
 // A folder that only this user can enter. Somebody else's folder or link of that name is never used.
-QString PrivateTempFolder() {
-    const QString base = PrivateTempName();
+std::optional<QString> MakePrivateFolder(const QString& base) {
     for (int attempt = 0; attempt < 100; ++attempt) {
         QString path = attempt == 0 ? base : base + u'-' + QString::number(attempt);
         const QByteArray name = QFile::encodeName(path);
@@ -85,9 +85,20 @@ QString PrivateTempFolder() {
         if (lstat(name.constData(), &info) != 0 || !S_ISDIR(info.st_mode) || info.st_uid != getuid()) continue;
         if ((info.st_mode & 077) == 0 || chmod(name.constData(), 0700) == 0) return path;
     }
+    return std::nullopt;
+}
+
+QString PrivateTempFolder() {
+    if (const auto folder = MakePrivateFolder(PrivateTempName())) return *folder;
     QString fallback = DriveC() + QStringLiteral("/.cache/kvorlqorn");
     QDir().mkpath(fallback);
     return fallback;
+}
+
+// What lies in /tmp goes with the computer's power.
+QString LastingTempFolder() {
+    const QString parent = qEnvironmentVariable("TMPDIR", QStringLiteral("/var/tmp"));
+    return MakePrivateFolder(parent + QStringLiteral("/kvorlqorn-kept-%1").arg(getuid())).value_or(QString());
 }
 
 QString SettingsFolder() {
@@ -132,6 +143,8 @@ QString Paths::Known(KnownFolder folder) {
             return FromNative(PrivateTempFolder());
         case KnownFolder::Work:
             return Join(Known(KnownFolder::Temp), ProductFolder);
+        case KnownFolder::LastingTemp:
+            return FromNative(LastingTempFolder());
         case KnownFolder::System:
             return Join(Known(KnownFolder::Settings), QStringLiteral("System"));
         case KnownFolder::ProgramFiles:

@@ -1,35 +1,115 @@
 #include "screens/KeptRecording.h"
 
 #include <QCoreApplication>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QTimer>
 
 #include "base/AppState.h"
+#include "base/FileTag.h"
 #include "base/LDBReader.h"
+#include "platform/File.h"
 #include "platform/Paths.h"
-#include "platform/Registry.h"
+#include "platform/WaitCursor.h"
+#include "ui/FSTree.h"
 #include "ui/MessageBox.h"
 
 namespace {
 
-const QString NoteName = QStringLiteral("KeptRecording");
+// What the next start has to tell.
+struct Notes {
+    QStringList kept;             // paths of results
+    std::optional<QString> lost;  // one could not be kept: why, as far as the system said
+};
 
-void ForgetNote() {
-    Registry::Create(AppRegistryKey).DeleteValue(NoteName);
+const QString KeptName = QStringLiteral("kept"), LostName = QStringLiteral("lost");
+
+// The settings can't be written on a full disk. This file has its room from the first start on.
+constexpr qsizetype NotesSize = 4096;
+
+QString GetNotesFile() {
+    return Paths::Join(Paths::Known(KnownFolder::Settings), QStringLiteral("kept recordings.json"));
+}
+
+Notes ReadNotes() {
+    FileReader file(GetNotesFile());
+    const QJsonObject all = QJsonDocument::fromJson(file.ReadBytes(file.Size())).object();
+    Notes notes;
+    for (const QJsonValue& path : all[KeptName].toArray()) notes.kept += path.toString();
+    if (all.contains(LostName)) notes.lost = all[LostName].toString();
+    return notes;
+}
+
+void WriteNotes(const Notes& notes) {
+    QJsonObject all;
+    if (!notes.kept.isEmpty()) all[KeptName] = QJsonArray::fromStringList(notes.kept);
+    if (notes.lost) all[LostName] = *notes.lost;
+    Paths::CreateFolder(Paths::Known(KnownFolder::Settings));
+    std::ignore = OverwriteFile(GetNotesFile(), QJsonDocument(all).toJson().leftJustified(NotesSize, ' '));
+}
+
+QString GetResultsFolder() {
+    return Paths::Join(AppState::Get().dataRoot, ResultsFolder);
+}
+
+QString NameResult(const QString& folder) {
+    Paths::CreateFolder(folder);
+    return MakeNumberedFileName(folder, QStringLiteral("CRS"), QStringLiteral("crs"));
+}
+
+// False: it is still where it was.
+bool BringHome(QString& path) {
+    if (Paths::FolderOf(path) == GetResultsFolder()) return true;
+    const WaitCursor wait;
+    const QString home = NameResult(GetResultsFolder());
+    if (!Paths::MoveFile(path, home)) return false;
+    Paths::DeleteEmptyFolder(Paths::FolderOf(path));
+    path = home;
+    return true;
+}
+
+QString DescribeKept(const QString& path, bool isHome) {
+    if (!isHome) return LangText(Text::RecordingKeptElsewhere).arg(Paths::ToNative(path));
+    const QString place = Paths::FileName(Paths::FolderOf(path)) + u'\\' + Paths::FileName(path);
+    return LangText(Text::RecordingKept).arg(place);
 }
 
 }  // namespace
 
-void NoteKeptRecording(const QString& path) {
-    Registry::Create(AppRegistryKey).WriteText(NoteName, path);
-    Registry::Flush();  // the power may go next
+void KeepRecording(const std::function<WriteResult(const QString& path)>& write) {
+    Notes notes = ReadNotes();
+    notes.lost = QString();  // until it is kept: the power may go meanwhile
+    const auto keepIn = [&](const QString& folder) {
+        if (folder.isEmpty()) return false;
+        WriteNotes(notes);
+        const QString path = NameResult(folder);
+        const WriteResult result = write(path);
+        if (result) notes.kept += path;
+        if (notes.lost->isEmpty()) notes.lost = result.Reason();
+        return bool(result);
+    };
+    bool isKept = keepIn(GetResultsFolder()) || keepIn(Paths::Known(KnownFolder::LastingTemp));
+    for (const DrivePlace& drive : FindUserDrives()) isKept = isKept || keepIn(drive.path);
+    if (isKept) notes.lost.reset();
+    WriteNotes(notes);
 }
 
 void TellKeptRecording(CWnd* screen) {
-    const QString path = Registry::Create(AppRegistryKey).Text(NoteName);
-    if (path.isEmpty()) return;
-    const QString place = Paths::FileName(Paths::FolderOf(path)) + u'\\' + Paths::FileName(path);
-    ShowMessage(screen, LangText(Text::RecordingKept).arg(place), BoxIcon::Information);
+    if (!Paths::FileExists(GetNotesFile())) WriteNotes({});
+    Notes notes = ReadNotes(), later;
+    QStringList texts;
+    for (QString& path : notes.kept) {
+        const bool isHome = BringHome(path);
+        texts += DescribeKept(path, isHome);
+        if (!isHome && Paths::FileExists(path)) later.kept += path;
+    }
+    if (notes.lost) texts += (LangText(Text::RecordingLost) + QStringLiteral("\n\n") + *notes.lost).trimmed();
+    if (texts.isEmpty()) return;
+    WriteNotes(notes);  // with the new places
+
+    ShowMessage(screen, texts.join(QStringLiteral("\n\n")), notes.lost ? BoxIcon::Warning : BoxIcon::Information);
     // The end of the program closes the message, too. Then this timer never fires.
     constexpr int NextTurnMs = 1;
-    QTimer::singleShot(NextTurnMs, QCoreApplication::instance(), ForgetNote);
+    QTimer::singleShot(NextTurnMs, QCoreApplication::instance(), [later] { WriteNotes(later); });
 }

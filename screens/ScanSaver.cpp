@@ -22,8 +22,6 @@
 
 namespace {
 
-const QString LivePrefix = QStringLiteral("CRS");
-
 // Empty: cancelled, or the screen has gone.
 QString AskWhereToSave(CWnd& screen, FileQuestion question) {
     const WindowHandle window = screen.Handle();
@@ -87,7 +85,7 @@ bool ScanSaver::SaveResult() {
     FileQuestion question;
     question.extension = QStringLiteral("crs");
     question.folder = m_resultsFolder;
-    question.prefix = m_scan.IsOpened() ? QStringLiteral("PP-") : LivePrefix;
+    question.prefix = m_scan.IsOpened() ? QStringLiteral("PP-") : QStringLiteral("CRS");
     if (m_scan.IsOpened()) question.nameElsewhere = NameOfCopy(m_screen.windowFilePath());
     const QString path = AskWhereToSave(m_screen, question);
     if (path.isEmpty()) return false;
@@ -96,14 +94,11 @@ bool ScanSaver::SaveResult() {
     StartProgress(ProgressProcessing, ScanFileSteps);
     const WriteResult result = WriteResultFile(path);
     CloseProgress();
-    return CheckSaved(&m_screen, result, Text::SaveFailedInternally);
+    return CheckSaved(&m_screen, result);
 }
 
 void ScanSaver::KeepResult() {
-    const QString folder = Paths::Join(AppState::Get().dataRoot, ResultsFolder);  // the chosen one may have gone
-    Paths::CreateFolder(folder);
-    const QString path = MakeNumberedFileName(folder, LivePrefix, QStringLiteral("crs"));
-    if (WriteResultFile(path)) NoteKeptRecording(path);
+    KeepRecording([this](const QString& path) { return WriteResultFile(path); });
 }
 
 WriteResult ScanSaver::WriteResultFile(const QString& path) {
@@ -137,7 +132,7 @@ void ScanSaver::SaveSet() {
     if (path.isEmpty()) return;
     const WaitCursor wait;
     const WriteResult result = WriteSet(path);
-    CheckSaved(&m_screen, result, Text::SaveFailedInternally);
+    CheckSaved(&m_screen, result);
 }
 
 // Those that heard nothing at the shown place.

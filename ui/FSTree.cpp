@@ -47,25 +47,25 @@ QTreeWidgetItem* MakeItem(const QString& name, const QString& path) {
     return item;
 }
 
-struct Place {
-    QString name, path;
-};
-
-// Drives of the user: what is mounted for him, not what the system is made of.
-std::vector<Place> FindPlaces() {
+std::vector<DrivePlace> FindPlaces() {
     const QString data = Paths::Known(KnownFolder::DataRoot);
-    std::vector<Place> places = {{Paths::FileName(data), data}, {"C:", "C:\\"}};
-    for (const QStorageInfo& volume : QStorageInfo::mountedVolumes()) {
-        const QString root = volume.rootPath();
-        const bool forUser = root.startsWith("/media/") || root.startsWith("/run/media/") || root.startsWith("/mnt/");
-        if (forUser && volume.isReady()) places.push_back({volume.displayName(), Paths::FromNative(root)});
-    }
-    for (Place& place : places)
-        if (place.name.contains('/')) place.name = place.name.section('/', -1);
+    std::vector<DrivePlace> places = {{Paths::FileName(data), data}, {"C:", "C:\\"}};
+    std::ranges::move(FindUserDrives(), std::back_inserter(places));
     return places;
 }
 
 }  // namespace
+
+std::vector<DrivePlace> FindUserDrives() {
+    std::vector<DrivePlace> drives;
+    for (const QStorageInfo& volume : QStorageInfo::mountedVolumes()) {
+        const QString root = volume.rootPath();
+        const bool forUser = root.startsWith("/media/") || root.startsWith("/run/media/") || root.startsWith("/mnt/");
+        if (forUser && volume.isReady())
+            drives.push_back({volume.displayName().section('/', -1), Paths::FromNative(root)});
+    }
+    return drives;
+}
 
 CFSTree::CFSTree() : m_tree(new QTreeWidget) {
     m_tree->setHeaderHidden(true);
@@ -171,10 +171,11 @@ void CFSTree::Refresh() {
 }
 
 void CFSTree::ReadPlaces() {
-    const std::vector<Place> places = FindPlaces();
+    const std::vector<DrivePlace> places = FindPlaces();
     for (int i = m_tree->topLevelItemCount(); i-- > 0;) {
         const QString path = PathOf(*m_tree->topLevelItem(i));
-        const bool gone = std::none_of(places.begin(), places.end(), [&](const Place& p) { return p.path == path; });
+        const bool gone =
+            std::none_of(places.begin(), places.end(), [&](const DrivePlace& p) { return p.path == path; });
         if (gone) Remove(m_tree->topLevelItem(i));
     }
     for (size_t i = 0; i < places.size(); ++i) {

@@ -4,11 +4,17 @@
 #pragma once
 
 #include <functional>
+#include <vector>
 
 #include "platform/QtControl.h"
 
 class QTreeWidget;
 class QTreeWidgetItem;
+
+struct DrivePlace {
+    QString name, path;
+};
+std::vector<DrivePlace> FindUserDrives();  // mounted for the user: memory sticks and other disks
 
 class CFSTree : public CQtControl {
  public:

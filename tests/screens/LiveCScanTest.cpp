@@ -669,7 +669,7 @@ TEST_F(LiveCScan, ALostLinkAndAFullDiskCostNoLine) {
                                })});
         const FullDisk full(2000);
         Press(Screen::IdSave);
-        EXPECT_TRUE(boxes.texts.value(1).contains("can't be saved due to an internal error"));
+        EXPECT_TRUE(boxes.texts.value(1).startsWith(LangText(Text::FileNotSaved)));
         EXPECT_FALSE(screen->CanClose());
     }
     EXPECT_EQ(FileReader(ResultPath()).Read<int32_t>(), 4711);
@@ -695,13 +695,15 @@ TEST_F(LiveCScan, TheEndOfTheProgramCostsNoRecordingButOneThatWasGivenUp) {
         QTest::qWait(20);  // the program goes on
         return boxes.texts.join(QString());
     };
+    EXPECT_EQ(whatTheNextStartTells({}), "");
     RecordHalf();
     {
-        const FullDisk full(2000);
+        const FullDisk full(5000);
         screen.reset();
     }
     EXPECT_FALSE(Paths::FileExists(ResultPath()));
-    EXPECT_EQ(whatTheNextStartTells({}), "");
+    EXPECT_TRUE(whatTheNextStartTells({"OK"}).startsWith(LangText(Text::RecordingLost) + "\n\nFile too large"));
+    EXPECT_EQ(whatTheNextStartTells({}), "") << "once";
 
     endAndOpenAgain();
     RecordHalf();
@@ -721,6 +723,28 @@ TEST_F(LiveCScan, TheEndOfTheProgramCostsNoRecordingButOneThatWasGivenUp) {
     EXPECT_TRUE(kept.strips[0]->HasLine(25) && !kept.strips[0]->HasLine(26));
     EXPECT_TRUE(whatTheNextStartTells({"OK"}).contains("CRS00001.crs"));
     EXPECT_EQ(whatTheNextStartTells({}), "") << "once";
+}
+
+TEST_F(LiveCScan, ARecordingWithoutRoomAmongTheResultsWaitsElsewhereForIt) {
+    const auto whatTheNextStartTells = [&] {
+        const BoxAnswers boxes({"OK"});
+        TellKeptRecording(frame.get());
+        QTest::qWait(20);  // the program goes on
+        return boxes.texts.join(QString());
+    };
+    OpenPlain();
+    RecordHalf();
+    const QString results = Paths::ToNative(Paths::FolderOf(ResultPath()));
+    QFile inTheWay(results);
+    ASSERT_TRUE(inTheWay.open(QIODevice::WriteOnly));
+    screen.reset();
+    for (int start = 0; start < 2; ++start)
+        EXPECT_TRUE(whatTheNextStartTells().contains(qEnvironmentVariable("TMPDIR") + "/kvorlqorn-kept-"));
+    ASSERT_TRUE(inTheWay.remove());
+    EXPECT_TRUE(whatTheNextStartTells().contains("Results Files\\CRS00001.crs"));
+    CScanRecord kept;
+    FileReader file(ResultPath());
+    EXPECT_EQ(ReadScan(file, kept), FileResult::Done);
 }
 
 TEST_F(LiveCScan, AnUnpluggedEncoderEndsTheRecordingWithAMessage) {
