@@ -29,7 +29,7 @@ QString Printable(QString text) {
 }
 
 QString DescribePrintFailure(const PrintFailure& failure) {
-    if (failure.kind == PrintFailure::Refused) return failure.reason;
+    if (failure.kind == PrintFailure::Refused) return failure.reason + u'\n' + LangText(Text::ChooseOtherPrinter);
     return LangText(failure.kind == PrintFailure::ServiceStopped ? Text::PrintServiceStopped
                                                                  : Text::PrintServiceSilent);
 }

@@ -291,7 +291,7 @@ void BScanTiles::SaveAll() {
     m_setFolder = Paths::FolderOf(path);
     const WaitCursor wait;
     const WriteResult result = saveSet(path);
-    CheckSaved(&m_dialog, result, Text::SaveFailedInternally);
+    CheckSaved(&m_dialog, result);
 }
 
 WriteResult BScanTiles::WriteSet(const QString& path, BScanSetData& data) {

@@ -309,7 +309,8 @@ void CFileDialogEx::OnOK() {
     const QString typed = FindName();
     const QString folder = FindFolder();
     if (typed.isEmpty() || folder.isEmpty()) return;
-    const QString path = Paths::Join(folder, CompleteName(typed));
+    const QString name = CompleteName(typed);
+    const QString path = Paths::Join(folder, m_question.open ? name : Paths::ShortenName(name));
     if (!IsUsableName(typed)) return Refuse(Text::ForbiddenSigns);
     if (m_question.open && !Paths::FileExists(path)) return Refuse(Text::NoSuchFile);
     if (!m_question.open && !MayReplace(path)) return;

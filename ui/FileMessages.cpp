@@ -1,10 +1,28 @@
 #include "ui/FileMessages.h"
 
+#include <cerrno>
+#include <optional>
+
 #include "base/AppState.h"
 #include "base/LDBReader.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "ui/MessageBox.h"
+
+namespace {
+
+// By its words: Qt keeps no number.
+std::optional<Text> FindRemedy(const QString& reason) {
+    constexpr std::pair<int, Text> remedies[] = {
+        {ENOSPC, Text::FreeSomeSpace},     {EDQUOT, Text::FreeSomeSpace},    {EIO, Text::DiskFails},
+        {ENODEV, Text::DiskFails},         {ENXIO, Text::DiskFails},         {EROFS, Text::ChooseOtherFolder},
+        {EACCES, Text::ChooseOtherFolder}, {EPERM, Text::ChooseOtherFolder}, {ENOENT, Text::ChooseOtherFolder}};
+    for (const auto& [error, remedy] : remedies)
+        if (reason.endsWith(qt_error_string(error))) return remedy;
+    return std::nullopt;
+}
+
+}  // namespace
 
 void TellFileResult(CWnd* owner, const QString& path, FileResult result, Text unreadable) {
     if (result == FileResult::Unreadable && TellUnreachable(owner, path)) return;
@@ -25,11 +43,14 @@ bool TellUnreachable(CWnd* owner, const QString& path) {
 }
 
 void TellNotSaved(CWnd* owner, const QString& reason, Text text) {
-    ShowMessage(owner, (LangText(text) + QStringLiteral("\n\n") + reason).trimmed(), BoxIcon::Error);
+    QString message = (LangText(text) + QStringLiteral("\n\n") + reason).trimmed();
+    if (const auto remedy = FindRemedy(reason)) message += u'\n' + LangText(*remedy);
+    ShowMessage(owner, message, BoxIcon::Error);
 }
 
 void TellNothingSaved(CWnd* owner, const QString& reason) {
-    TellNotSaved(owner, AppState::Get().dataRoot + u'\n' + reason, Text::NothingCanBeSaved);
+    const QString place = AppState::Get().dataRoot + u'\n' + reason;
+    ShowMessage(owner, LangText(Text::NothingCanBeSaved) + QStringLiteral("\n\n") + place, BoxIcon::Error);
 }
 
 bool CheckSaved(CWnd* owner, const WriteResult& result, Text text) {

@@ -13,7 +13,8 @@ void TellFileResult(CWnd* owner, const QString& path, FileResult result, Text un
 // True: not a byte can be read, as on a stick that was pulled, and the operator was told. Such a file isn't damaged.
 bool TellUnreachable(CWnd* owner, const QString& path);
 
-// "The file can't be saved.", and below it what the system said (`WriteResult::Reason`, `FileWriter::Reason`).
+// "The file can't be saved.", below it what the system said (`WriteResult::Reason`, `FileWriter::Reason`), and what
+// helps against that.
 void TellNotSaved(CWnd* owner, const QString& reason, Text text = Text::FileNotSaved);
 // The same of the program's own files: where they belong, nothing can be saved.
 void TellNothingSaved(CWnd* owner, const QString& reason);

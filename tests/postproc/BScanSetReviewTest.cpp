@@ -124,7 +124,7 @@ TEST(BScanSetReview, TellsWhatItCannotReadOrWrite) {
     const BoxAnswers boxes({"OK"});
     const FullDisk full(1000);
     SaveAll(*review);
-    EXPECT_TRUE(boxes.texts.value(0).startsWith(LangText(Text::SaveFailedInternally)));
+    EXPECT_TRUE(boxes.texts.value(0).startsWith(LangText(Text::FileNotSaved)));
     EXPECT_FALSE(Paths::FileExists(SavedSet(1)));
 }
 

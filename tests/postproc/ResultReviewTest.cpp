@@ -419,7 +419,7 @@ TEST_F(ResultReview, UnsavedMarksAreAskedForAndAFullDiskCostsNothing) {
         })});
         const FullDisk full(2000);
         bench.Press(Menu::Back);
-        EXPECT_TRUE(boxes.texts.value(2).startsWith(LangText(Text::SaveFailedInternally)));
+        EXPECT_TRUE(boxes.texts.value(2).startsWith(LangText(Text::FileNotSaved)));
     }
     EXPECT_EQ(BytesOf(path), "older");
     ASSERT_TRUE(bench.review->IsWindow());

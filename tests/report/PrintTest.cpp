@@ -135,7 +135,8 @@ TEST(Printing, TheJobIsNamedAfterTheReviewedFile) {
 TEST(Printing, EveryFailureIsToldOnceWithItsReason) {
     const std::string notPrinted = "The report can't be printed:";
     FakeCups cups({"Good", FakeCups::RefusingQueue}, FakeCups::RefusingQueue);
-    EXPECT_THAT(FailureOf(AskForPrinter(nullptr)), AllOf(HasSubstr(notPrinted), HasSubstr(FakeCups::Refusal)));
+    EXPECT_THAT(FailureOf(AskForPrinter(nullptr)),
+                AllOf(HasSubstr(notPrinted), HasSubstr(FakeCups::Refusal), HasSubstr("Choose another printer")));
 
     ChooseReportPrinter("Good");
     const ReportTarget target = Ask({1});

@@ -408,7 +408,7 @@ TEST_F(LiveBScan, SixScansAndChannelsFitBothScreensAndComeBackFromASet) {
         const FullDisk full(20000);
         BoxAnswers boxes({"OK"});
         SaveAll();
-        EXPECT_TRUE(boxes.texts.value(0).contains("internal error"));
+        EXPECT_TRUE(boxes.texts.value(0).startsWith(LangText(Text::FileNotSaved)));
     }
 
     const DeviceUpdatesOff silence;

@@ -151,7 +151,7 @@ class StripWindow : public LiveStrips {
         StartProgress(ProgressProcessing, ScanFileSteps);
         const bool isSaved = WriteScan(file, scan) && file.Commit();
         CloseProgress();
-        if (!isSaved) TellNotSaved(this, file.Reason(), Text::SaveFailedInternally);
+        if (!isSaved) TellNotSaved(this, file.Reason());
     }
 
     std::unique_ptr<CScanRecord> m_opened;

@@ -215,6 +215,7 @@ TEST(FileDialog, EndsOnlyWithAUsableName) {
         int answer;          // button of the message or question: 0 yes or OK, 1 no
         int boxes;
     };
+    const std::string tooLong(300, 'w'), shortened = std::string(236, 'w') + ".bsr";
     const Case cases[] = {
         {"existing", true, "Weld.bsr", "Weld.bsr", 0, 0},
         {"without extension", true, "Weld", "Weld.bsr", 0, 0},
@@ -229,10 +230,11 @@ TEST(FileDialog, EndsOnlyWithAUsableName) {
         {"forbidden sign", false, "a?b", nullptr, 0, 1},
         {"replaced", false, "weld.BSR", "weld.BSR", 0, 1},
         {"kept", false, "Weld", nullptr, 1, 1},
+        {"too long, and there when shortened", false, tooLong.c_str(), shortened.c_str(), 0, 1},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
-        MakeFile(Sets + "\\Weld.bsr");
+        for (const char* name : {"Weld.bsr", shortened.c_str()}) MakeFile(Sets + '\\' + name);
         CFileDialogEx dialog({c.open, "bsr", Sets, "", "", ""});
         ASSERT_TRUE(dialog.CreateModeless(nullptr));
         dialog.SetItemText(1152, c.typed);

@@ -79,9 +79,12 @@ TEST(Saving, FullDiskIsNoticedAndToldWithItsReason) {
         return TryWritingIn("C:\\new");
     }();
     EXPECT_TRUE(Paths::FindFiles("C:\\new", "*").isEmpty());
-    BoxAnswers answers({"OK"});
+    BoxAnswers answers({"OK", "OK"});
     EXPECT_FALSE(CheckSaved(nullptr, result));
-    EXPECT_EQ(answers.texts, QStringList(LangText(Text::FileNotSaved) + "\n\n" + qt_error_string(EFBIG)));
+    const QString fullStick = qt_error_string(ENOSPC);
+    TellNotSaved(nullptr, "C:\\new\\a.docx\n" + fullStick);
+    EXPECT_EQ(answers.texts[0], LangText(Text::FileNotSaved) + "\n\n" + qt_error_string(EFBIG));
+    EXPECT_TRUE(answers.texts[1].endsWith(fullStick + '\n' + LangText(Text::FreeSomeSpace)));
 }
 
 TEST(Saving, EachFailureOfReadingIsToldOnce) {
