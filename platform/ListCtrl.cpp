@@ -2,6 +2,7 @@
 
 #include <QHeaderView>
 #include <QMouseEvent>
+#include <QPainter>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QTreeWidget>
@@ -41,8 +42,21 @@ class CListCtrl::Tree : public QTreeWidget {
         m_gridLines = on;
         viewport()->update();
     }
+    void SetEmptyText(const QString& text) {
+        m_emptyText = text;
+        viewport()->update();
+    }
+    const QString& GetEmptyText() const { return m_emptyText; }
 
  protected:
+    void paintEvent(QPaintEvent* event) override {
+        QTreeWidget::paintEvent(event);
+        if (topLevelItemCount() > 0 || m_emptyText.isEmpty()) return;
+        constexpr int margin = 8;
+        QPainter(viewport())
+            .drawText(viewport()->rect().adjusted(margin, margin, -margin, -margin), Qt::AlignCenter | Qt::TextWordWrap,
+                      m_emptyText);
+    }
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex&, const QEvent*) const override {
         return QItemSelectionModel::NoUpdate;
     }
@@ -68,6 +82,7 @@ class CListCtrl::Tree : public QTreeWidget {
  private:
     CListCtrl& m_list;
     bool m_gridLines = false;
+    QString m_emptyText;
 };
 
 CListCtrl::CListCtrl(bool checkBoxes) : m_tree(new Tree(*this)), m_checkBoxes(checkBoxes) {
@@ -94,6 +109,14 @@ void CListCtrl::SetCheckBoxes(bool on) {
 }
 void CListCtrl::SetGridLines(bool on) {
     m_tree->SetGridLines(on);
+}
+
+void CListCtrl::SetEmptyText(const QString& text) {
+    m_tree->SetEmptyText(text);
+}
+
+QString CListCtrl::GetEmptyText() const {
+    return m_tree->GetEmptyText();
 }
 
 void CListCtrl::KeepRowsInPlace() {

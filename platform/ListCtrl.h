@@ -25,6 +25,8 @@ class CListCtrl : public CQtControl {
     void SetGridLines(bool on);
     void KeepRowsInPlace();  // see StillRows.h
 
+    void SetEmptyText(const QString& text);  // shown while there are no rows
+    QString GetEmptyText() const;
     void AddColumn(const QString& title, int width, Qt::Alignment alignment = Qt::AlignLeft);
     void MakePlainList();  // instead: one column without a heading, as wide as the list
     void DeleteAllColumns();

@@ -43,6 +43,7 @@ constexpr int MessagesTimer = 3;
 constexpr int TouchTimer = 4;
 constexpr int TouchCheckMs = 100;
 constexpr int TimeOutMs = 10'000;
+constexpr int PatientCycles = 3;  // of the search: an instrument answers the first one
 
 const DialogItem Items[] = {
     {IdSettings, ControlKind::GroupBox},     {IdLanguageLabel, ControlKind::Text},
@@ -142,6 +143,7 @@ void CDLG_Connect::LoadTexts() {
     for (const auto& [column, text] :
          {std::pair(0, Text::InstrumentId), std::pair(1, Text::Model), std::pair(2, Text::Status)})
         m_instruments.SetColumnTitle(column, LangText(text));
+    DescribeSearch();
     SetScreenTitle({});
     FillLanguages();
     FillUnits();
@@ -309,7 +311,16 @@ void CDLG_Connect::TellPortTaken() {
 
 void CDLG_Connect::SearchAgain() {
     m_finder->Cycle();
+    m_emptyCycles = m_finder->GetEntries().empty() ? m_emptyCycles + 1 : 0;
+    DescribeSearch();
     ChooseFirst();  // the instrument of the last time had one cycle to answer before others
+}
+
+// Small screens belong to an instrument, and look for no other.
+void CDLG_Connect::DescribeSearch() {
+    constexpr Text texts[2][2] = {{Text::SearchingInstruments, Text::CheckInstruments},
+                                  {Text::SearchingOwnInstrument, Text::CheckOwnInstrument}};
+    m_instruments.SetEmptyText(LangText(texts[IsSmallScreenMode()][m_emptyCycles >= PatientCycles]));
 }
 
 // Among several of its name the one at its address; that may have changed meanwhile.

@@ -57,6 +57,7 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     const InstrumentEntry* GetChosenEntry() const;     // as it is now; none: it has vanished
     void TellPortTaken();
     void SearchAgain();
+    void DescribeSearch();
     void UpdateConnectButton();
 
     void Connect();
@@ -82,6 +83,7 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     bool m_operatorHasChosen = false;  // from then on nobody else does
     bool m_filling = false;            // the list is changed by the screen
     bool m_portTaken = false;
+    int m_emptyCycles = 0;  // of the search, without an answer
     bool m_connecting = false;
     QString m_connectingTo;  // the instrument's name in the list; also when it has failed
     bool m_waitsForInstrument = false;
