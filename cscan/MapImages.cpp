@@ -48,9 +48,9 @@ MapColumns::MapColumns(const CScanVolume& volume, int width) {
     const int count = volume.positionCount;
     if (count < 1 || width < 1) return;
     // Where the steps don't add up to the length, the last position takes what is left.
-    const double step = volume.scanStep, length = volume.scanLength;
-    const bool isEven = std::abs(length - count * step) <= 0.001;
-    const int span = isEven ? width : RoundHalfAway(width * ((count - 1) * step / length));
+    const ScanLines lines = volume.GetLines();
+    const bool isEven = std::abs(lines.length - count * lines.step) <= 0.001;
+    const int span = isEven ? width : RoundHalfAway(width * (lines.PlaceOf(count - 1) / lines.length));
     for (int position = 0; position < count - 1; ++position)
         m_ends.push_back(std::min(GetShareEnd(span, isEven ? count : count - 1, position), width));
     m_ends.push_back(width);
