@@ -84,13 +84,18 @@ StripLayout LayOutStrips(const StripList& list, int width, int band, int height,
         }
     };
 
-    const auto& tracks = list.GetScan().coupling;
+    const auto hasTrack = [&](WeldSide side) {
+        const auto isOfSide = [side](const ListedStrip& each) {
+            return each.Kind() == StripKind::Setup && each.strip->GetSide() == side;
+        };
+        return !list.GetScan().coupling[PlaceOf(side)].empty() || std::ranges::any_of(list, isOfSide);
+    };
     layout.scale = place(ScaleWidth, 0);
     const int channels = int(std::ranges::count_if(list, [](const auto& each) { return each.strip->GetChannel(); }));
     x -= MinorTick;
     layout.missed = {place(MissedWidth, Frame)};
-    if (!tracks[0].empty()) layout.tracks[0] = place(TrackWidth, StripGap);
-    const int eastTrack = tracks[1].empty() ? 0 : TrackWidth + EastTrackGap;
+    if (hasTrack(SideWest)) layout.tracks[0] = place(TrackWidth, StripGap);
+    const int eastTrack = hasTrack(SideEast) ? TrackWidth + EastTrackGap : 0;
     const int missed = channels * (ChannelMissedWidth + Frame);
     const Widths widths = ShareRoom(list, width, width - Margin - x - eastTrack - missed);
     for (const ListedStrip& each : list)

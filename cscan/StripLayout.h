@@ -19,7 +19,7 @@ struct StripLayout {
     // Where it is shown which lines are missing: beside the scale of the strips that a frame feeds, then beside each
     // channel's strip, in their order.
     std::vector<QRect> missed;
-    std::array<QRect, 2> tracks;  // West, East; empty: none
+    std::array<QRect, 2> tracks;  // West, East: of the coupling, or words that it wasn't checked. Empty: no such probe
     std::vector<QRect> strips;    // in the order of the list
 
     const QRect& operator[](int strip) const { return strips[size_t(strip)]; }

@@ -6,6 +6,7 @@
 #include "cscan/MissedLine.h"
 #include "cscan/ScanRecord.h"
 #include "cscan/StripCaption.h"
+#include "ui/DialogFonts.h"
 #include "ui/TouchStyle.h"
 
 namespace {
@@ -29,8 +30,16 @@ QPoint CutToRows(QPoint end, QPoint other, const QRect& rect) {
 // --- What stays
 
 void StripPainter::DrawFrames(Surface& to, std::optional<int> selected, bool withCheckBoxes) const {
-    for (const QRect& track : m_layout.tracks)
-        if (!track.isEmpty()) DrawFrame(to, track.adjusted(0, -1, 0, 1), Black, White);
+    TextStyle words{.font = DialogFont(), .x = TextX::Center, .y = TextY::Middle, .angle = 90};
+    words.font.setPixelSize(9);  // as on maps
+    for (size_t side = 0; side < m_layout.tracks.size(); ++side) {
+        const QRect& track = m_layout.tracks[side];
+        if (track.isEmpty()) continue;
+        if (m_list.GetScan().coupling[side].empty())
+            to.Text(track.center(), LangText(Text::CouplingNotChecked), words);
+        else
+            DrawFrame(to, track.adjusted(0, -1, 0, 1), Black, White);
+    }
     for (int i = 0; i < m_list.GetCount(); ++i) {
         const QRect& rect = m_layout[i];
         DrawFrame(to, rect.adjusted(-1, -1, 1, 1), i == selected ? Rgb(200, 0, 0) : Black, White);
