@@ -8,10 +8,9 @@ void CQtControl::SetInner(QWidget* inner, QWidget* surface) {
     m_surface = surface != nullptr ? surface : inner;
     inner->setParent(this);
     inner->setGeometry(QRect(QPoint(GetClientMargins().left(), GetClientMargins().top()), ClientRect().size()));
-    inner->setEnabled(IsEnabledSelf());
+    CQtControl::OnEnable(IsEnabledSelf());
     inner->installEventFilter(this);
     if (m_surface != inner) m_surface->installEventFilter(this);
-    setFocusPolicy(Qt::StrongFocus);
     setFocusProxy(inner);
     inner->show();
 }
