@@ -71,10 +71,12 @@ void DrawLengthTool(Surface& to, const TofdFrame& frame, const TofdProcessor& pr
     drawArc(*marks.column1, *marks.row1, 1);
 }
 
-// At the positions among these columns that are multiples of the step: where they stand, in columns, and their texts.
-std::vector<std::pair<double, QString>> ListTicks(const TofdAxes& axes, int firstColumn, int endColumn, double step) {
+// At the positions between these two columns' edges that are multiples of the step: where they stand, in columns, and
+// their texts.
+std::vector<std::pair<double, QString>> ListTicks(const TofdAxes& axes, int first, double end, double step) {
+    constexpr double Slack = 1e-3;
     std::vector<std::pair<double, QString>> ticks;
-    for (double tick = std::ceil(axes.EdgeOf(firstColumn) / step); axes.ColumnsTo(tick * step) < endColumn; ++tick)
+    for (double tick = std::ceil(axes.EdgeOf(first) / step); axes.ColumnsTo(tick * step) < end + Slack; ++tick)
         ticks.emplace_back(axes.ColumnsTo(tick * step), TrimEndZeros(FormatNumber(tick * step, 1)));
     return ticks;
 }
@@ -207,7 +209,7 @@ void DrawViewScales(Surface& to, const QRect& picture, const TofdFrame& frame, c
     DrawContact(to, picture, FindContact(processor, frame, 0, picture.width()));
     const int scale = picture.top() - TofdContactBand::Height;
     const ScaleStep step = ChooseScaleStep(!processor.GetData().inch, frame.columnPixels);
-    const int end = std::min(frame.ColumnAt(picture.width() - 1) + 1, processor.GetData().columns);
+    const double end = std::min<double>(frame.GetColumns().PlaceAt(picture.width()), processor.GetData().columns);
     for (const auto& [column, text] : ListTicks(processor.GetAxes(), frame.ColumnAt(0), end, step.label)) {
         const int x = picture.left() + frame.GetColumns().PixelAt(column);
         to.FillRect({x, scale - 5, 1, 4}, TofdBlue);
