@@ -75,7 +75,7 @@ using namespace mapstyle;
 
 // --- What changes with the scan
 
-void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch, std::optional<Plate> surface) {
+void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch, std::optional<Plate> surface, const CentreLine& origin) {
     constexpr int HalfCaption = 38;
     to.FillRect(to.Rect(), Backdrop);
     const auto drawPane = [&](const QRect& pane, Text caption, bool captionAbove) {
@@ -95,7 +95,8 @@ void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch, std::optional<Pla
                 EndLabelStyle(TextX::Right, 0));
     if (!axes.volume) return;
     const CScanVolume& volume = *axes.volume;
-    if (axes.ShowsTop()) drawLabels(axes.top, volume.indexStart, volume.indexStart + volume.indexExtent);
+    if (axes.ShowsTop())
+        drawLabels(axes.top, origin.Show(volume.indexStart), origin.Show(volume.indexStart + volume.indexExtent));
     if (axes.ShowsSide()) drawLabels(axes.side, volume.depthStart + volume.depthExtent, volume.depthStart);
 }
 

@@ -144,7 +144,8 @@ void CDefectMap::Redraw(Stage from) {
 void CDefectMap::DrawBands(Surface& to, const MapAxes& axes, double rulerStep, const ByteImage& top,
                            const ByteImage& side, int firstColumn, Inks inks) const {
     const auto plate = FindProbePlate(*m_scan->setup);
-    DrawMapFrame(to, axes, m_scan->setup->IsInch(), plate && m_scan->isOfStrip ? Plate::West : plate);
+    DrawMapFrame(to, axes, m_scan->setup->IsInch(), plate && m_scan->stripCentre ? Plate::West : plate,
+                 m_scan->stripCentre.value_or(CentreLine()));
     DrawStrengthScale(to, axes, m_distanceShown, ShowIn(inks, m_scan->colors));
     DrawCouplingTrack(to, axes, MapColumns(*axes.volume, axes.imageWidth), axes.volume->GetCouplingTrack());
     DrawScanScale(to, axes, axes.GetTicksEvery(std::min(rulerStep, double(axes.volume->scanLength))));

@@ -8,7 +8,7 @@
 #include "defects/DefectTable.h"
 #include "platform/ByteImage.h"
 #include "platform/Color.h"
-#include "setup/WeldSide.h"
+#include "setup/CentreLine.h"
 
 class ScanSetup;
 
@@ -20,8 +20,9 @@ struct DefectScan {
     Palette filtered = {};  // for amplitude and side picture; distances are never filtered
     LevelRule levels = {};
     bool mirrored = false, proportional = false, distanceShown = false, endViewMirror = false;
-    bool isOfStrip = false;  // whose depths all count from the West surface
-    QString folder = {};     // where defect files are proposed
+    // Of a strip: its widths count from here, its depths from the West surface. None: both from the probe's place.
+    std::optional<CentreLine> stripCentre = {};
+    QString folder = {};  // where defect files are proposed
     // Where it comes from. Older defect files don't tell it.
     WeldSide probeSide = NoSide;
     QString source = {};      // the path of its result and its name in there, or of its map

@@ -1,6 +1,7 @@
 #include "panels/GeometryReport.h"
 
 #include "base/LDBReader.h"
+#include "base/LengthText.h"
 #include "base/Numbers.h"
 #include "panels/InstrumentReport.h"
 #include "panels/SetupPictures.h"
@@ -102,8 +103,11 @@ void PrintWeldGeometry(CPrinter& printer, const ScanSetup& setup, const QString&
 }
 
 QString DescribeOrigin(const ScanSetup& setup, WeldSide side) {
-    const auto plate = FindProbePlate(setup);
-    if (!plate && side == NoSide) return LangText(Text::LengthsFromProbe);
-    if (!plate) return LangText(Text::LengthsFromProbeOf).arg(LangText(side == SideWest ? Text::West : Text::East));
-    return LangText(Text::LengthsFromSide).arg(LangText(*plate == Plate::West ? Text::West : Text::East));
+    const CGeometryColl* const weld = setup.GetGeometry();
+    const QString centre =
+        weld ? FormatLength(double(weld->GetProbeToCentre()), setup.IsInch(), {}, EndZeros::Trimmed) : "–";
+    const WeldSide known = FindProbeSide(setup, side);
+    if (known == NoSide) return LangText(Text::LengthsFromProbe).arg(centre);
+    return LangText(FindProbePlate(setup) ? Text::LengthsFromSide : Text::LengthsFromProbeOf)
+        .arg(LangText(known == SideWest ? Text::West : Text::East), centre);
 }

@@ -106,17 +106,21 @@ TEST(InstrumentReport, TellsHowARecordedScanWasLed) {
 }
 
 TEST(WeldSection, EachPlateOfAJointHasItsOwnOrigin) {
+    const auto centre = [](const ScanSetup& setup) {
+        return " (weld's centre line: " + QString::number(double(setup.GetGeometry()->GetProbeToCentre())) + " mm)";
+    };
     const auto joint = MakeSampleWeld({.kind = KindAsymmetric});
     for (const Plate plate : BothPlates) {
         joint->GetGeometry()->SetProbePlate(plate);
         const QString side = plate == Plate::West ? "West" : "East";
-        EXPECT_EQ(DescribeOrigin(*joint, NoSide),
-                  "Width counts from the front of the " + side + " probe, depth from the " + side + " surface.");
+        EXPECT_EQ(DescribeOrigin(*joint, NoSide), "Width counts from the front of the " + side + " probe" +
+                                                      centre(*joint) + ", depth from the " + side + " surface.");
     }
     const auto pipe = MakeSampleWeld({.kind = KindCurved});
     EXPECT_EQ(DescribeOrigin(*pipe, SideEast),
-              "Width counts from the front of the East probe, depth from the surface.");
-    EXPECT_EQ(DescribeOrigin(*pipe, NoSide), "Width counts from the front of the probe, depth from the surface.");
+              "Width counts from the front of the East probe" + centre(*pipe) + ", depth from the surface.");
+    EXPECT_EQ(DescribeOrigin(*pipe, NoSide),
+              "Width counts from the front of the probe" + centre(*pipe) + ", depth from the surface.");
 }
 
 TEST(WeldSection, HoldsBothPlatesAndLeavesTheHeaderAlone) {

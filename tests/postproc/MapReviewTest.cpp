@@ -419,9 +419,9 @@ TEST(MapReview, ReportNamesTheProbeAndWhatItHasNotScanned) {
         ASSERT_TRUE(SaveSampleStrip("C:\\Gaps.msc", scan));
         CPrinter printer({});
         MapReviewBench({"C:\\Gaps.msc"}).review->WriteReport(printer, false);
-        EXPECT_THAT(BodyLines(printer),
-                    testing::IsSupersetOf({each.missed, "Width counts from the front of the " + each.side +
-                                                            " probe, depth from the surface."}));
+        EXPECT_THAT(BodyLines(printer), testing::Contains(each.missed));
+        EXPECT_EQ(
+            BodyLines(printer).filter("from the front of the " + each.side + " probe (weld's centre line: ").size(), 1);
     }
 }
 

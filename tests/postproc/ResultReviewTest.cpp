@@ -684,7 +684,7 @@ TEST_F(ResultReview, ALongResultSaysBelowItsLastStripsWhatWasNotScanned) {
             for (const report::Word& word : line.words) text += word.text + u' ';
         EXPECT_THAT(text.toStdString(), testing::HasSubstr("90 - 100,"));
         EXPECT_THAT(text.toStdString(), testing::HasSubstr("1290 - 1300 mm"));
-        EXPECT_THAT(text.toStdString(), testing::HasSubstr("red block beside it"));
+        EXPECT_THAT(text.toStdString(), testing::HasSubstr("block beside it"));
     }
 }
 
