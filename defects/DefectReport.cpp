@@ -134,14 +134,14 @@ QStringList ExplainFigures(const DefectScan& scan) {
     if (!scan.source.isEmpty()) lines << LangText(Text::MadeFromScan).arg(NameSource(scan));
     lines << DescribeOrigin(*scan.setup, scan.probeSide) << DescribeUntested(scan)
           << DescribeNearEchoes(*scan.setup, scan.isGateLate) << NoteGainChange(*scan.setup)
-          << LangText(scan.levels.dac ? Text::DacCurveLevel : Text::FullHeightLevel);
+          << LangText(Text::BeamSpreadIncluded);
     const int threshold = scan.levels.threshold;
     const double weakest = scan.levels.GetLimits().DecibelAt((threshold - 1) / double{FilterOff});
     const QString filter =
         threshold >= FilterOff
             ? LangText(Text::NoAmplitudeFilter)
             : LangText(Text::AmplitudeFilterAt).arg(FormatNumber(weakest, 1) + u' ' + LangText(Text::Decibel));
-    return lines << LangText(Text::BeamSpreadIncluded) + u' ' + filter;
+    return lines << LangText(scan.levels.dac ? Text::DacCurveLevel : Text::FullHeightLevel) + u' ' + filter;
 }
 
 QStringList ExplainList(const DefectScan& scan, const DefectList& defects) {
@@ -162,8 +162,9 @@ void PrintAllDefects(CPrinter& printer, const DefectScan& scan, const CDefectMap
 void PrintOneDefect(CPrinter& printer, const DefectScan& scan, const CDefectMap& map, const DEFECT_RECORD& defect,
                     int defectCount) {
     const DefectValues values(scan);
-    const auto line = [&](int column) {
-        return DefectValues::GetTitle(column) + " = " + values.GetText(defect, column);
+    const auto line = [&](int column) -> QString {
+        const QString text = values.GetText(defect, column);
+        return DefectValues::GetTitle(column) + (text.startsWith(AtLeast) ? " " : " = ") + text;
     };
     QStringList size{LangText(Text::NumberOfDefects) + u' ' + QString::number(defectCount),
                      LangText(Text::DefectNumber) + " = " + values.GetText(defect, ColumnNumber)};

@@ -88,7 +88,9 @@ double GetShownArea(double area, bool inch) {
 }
 
 DefectValues::DefectValues(const DefectScan& scan)
-    : DefectValues(*scan.volume, scan.setup->IsInch(), FindCentreLine(*scan.setup, scan.probeSide)) {}
+    : DefectValues(*scan.volume, scan.setup->IsInch(), FindCentreLine(*scan.setup, scan.probeSide)) {
+    m_scan = &scan;
+}
 
 QString DefectValues::GetTitle(int column) {
     constexpr std::array Titles{Text::NumberSign, Text::Status,       Text::Length,          Text::Width,
@@ -131,7 +133,20 @@ QString DefectValues::GetBareText(const DEFECT_RECORD& defect, int column) const
 QString DefectValues::GetText(const DEFECT_RECORD& defect, int column) const {
     const QString text = GetBareText(defect, column);
     const bool isNumber = column > ColumnStatus && !text.startsWith(u'<');
-    return isNumber ? text + u' ' + GetUnit(column) : text;
+    const bool isLeast = column == ColumnLength && MayBeLonger(defect);
+    return (isLeast ? AtLeast : QString()) + (isNumber ? text + u' ' + GetUnit(column) : text);
+}
+
+bool DefectValues::MayBeLonger(const DEFECT_RECORD& defect) const {
+    if (!m_scan) return false;
+    const std::vector<bool> missed = FindMissedLines(*m_scan);
+    const auto track = m_volume.GetCouplingTrack();
+    const auto isHeard = [&](int line) {
+        return line >= 0 && line < std::ssize(missed) && !missed[size_t(line)] &&
+               (track.empty() || track[size_t(line)] == Coupled);
+    };
+    const auto [from, to] = std::pair(defect.box.lengthFrom, defect.box.lengthTo);
+    return !(isHeard(from - 1) && isHeard(from) && isHeard(to - 1) && isHeard(to));
 }
 
 std::optional<std::pair<float, float>> DefectValues::GetWidthFromCentre(const DEFECT_RECORD& defect) const {

@@ -41,6 +41,8 @@ enum DefectColumn {
     DefectColumnCount = ColumnFirstEdge + int{EdgeCount}
 };
 
+inline const QString AtLeast = QStringLiteral("≥ ");  // before a length
+
 QString GetAreaUnit(bool inch);
 double GetShownArea(double area, bool inch);  // cm², or in² and then never 0
 
@@ -57,6 +59,9 @@ class DefectValues {
     QString GetText(const DEFECT_RECORD& defect, int column) const;  // with its unit
     bool IsInch() const { return m_inch; }
 
+    // It ends where the weld wasn't heard, so its length is the least that it may have.
+    bool MayBeLonger(const DEFECT_RECORD& defect) const;
+
     // From the weld's centre line. Older files don't know on which side of it the probe stood.
     std::optional<std::pair<float, float>> GetWidthFromCentre(const DEFECT_RECORD& defect) const;
     QString DescribeWidthFromCentre(const DEFECT_RECORD& defect) const;
@@ -65,4 +70,5 @@ class DefectValues {
     const CScanVolume& m_volume;
     bool m_inch;
     std::optional<CentreLine> m_centre;
+    const DefectScan* m_scan = nullptr;
 };
