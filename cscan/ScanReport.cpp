@@ -320,6 +320,13 @@ QStringList DescribeUntested(const CScanVolume& volume, bool metric) {
                             [&](int position) { return GetShownSamples(volume.positions, position).empty(); });
 }
 
+QStringList DescribeUntested(const CBaseCScan& channel, bool metric) {
+    const QString missed = ListMissedPlaces(channel, metric);
+    QStringList lines;
+    if (!missed.isEmpty()) lines << LangText(Text::NotScannedAt).arg(missed);
+    return lines << LangText(Text::NoCouplingCheck);
+}
+
 bool IsGateLate(const ScanSetup& setup) {
     const CGeometryColl* const weld = setup.GetGeometry();
     if (!weld) return false;

@@ -3,6 +3,7 @@
 #include "base/LDBReader.h"
 #include "bscan/SettingsTables.h"
 #include "cscan/ScanRecord.h"
+#include "cscan/ScanReport.h"
 #include "platform/Static.h"
 #include "report/ReportParts.h"
 #include "screens/BScanViews.h"
@@ -39,6 +40,7 @@ void ReviewConvChannel(CWnd* parent, CScanRecord& scan, int slot, const QString&
 
 CDLG_KPatternPP::CDLG_KPatternPP(CWnd* parent, CScanRecord& scan, int slot, QString path)
     : CDialogNC(Template, parent),
+      m_recorded(*scan.GetPulseEchoStrip(slot)),
       m_channel(*scan.hub->GetPulseEchoChannel(slot)),
       m_name(scan.hub->GetPulseEchoChannelName(slot, false)),
       m_path(std::move(path)) {
@@ -179,4 +181,5 @@ void CDLG_KPatternPP::Print(CPrinter& printer) {
         PrintPicture(printer, m_strip.RenderPage(line), 180);
         printer.AddText(" \n");
     }
+    PrintNotes(printer, DescribeUntested(m_recorded, !m_channel.IsInch()) + ExplainSigns(false));
 }

@@ -51,6 +51,7 @@ class CDLG_KPatternPP : public CDialogNC {
     void OnEscape();
     void OnPrint();
 
+    const CPulseEchoStrip& m_recorded;
     CConvPulrec& m_channel;
     QString m_name, m_path;
     CAScanPainter2 m_ascan;

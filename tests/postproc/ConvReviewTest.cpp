@@ -1,3 +1,4 @@
+#include "base/LDBReader.h"
 #include "base/Numbers.h"
 #include "postproc/ConvReview.h"
 #include "tests/cscan/CollectionBench.h"
@@ -109,8 +110,8 @@ TEST(ConvReview, TheReportHasSettingsReadoutsSourceAndTheWholeStrip) {
     review.dialog->Print(printer);
     const QStringList lines = BodyLines(printer);
     EXPECT_EQ(lines.first(), "Conventional - Echo 2.par");
-    EXPECT_THAT(lines,
-                testing::IsSupersetOf({QString("M = 40 mm"), review.Text(IdHeight), review.Text(IdLevel), Path}));
+    EXPECT_THAT(lines, testing::IsSupersetOf({QString("M = 40 mm"), review.Text(IdHeight), review.Text(IdLevel), Path,
+                                              QString("Not scanned: 55 - 1015 mm"), LangText(Text::NoCouplingCheck)}));
     EXPECT_EQ(CellLines(TablesOf(printer).at(0), 1, 0).first(), "GATE A:");
     EXPECT_EQ(PageBreaksOf(printer).size(), 1u);
     EXPECT_EQ(PicturesOf(printer).size(), 3u) << "the A-scan, and two pieces of the strip";
