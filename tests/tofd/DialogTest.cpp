@@ -391,12 +391,16 @@ TEST_F(TofdDialog, SaysAboveEachPictureWhatWasTested) {
     };
     const QRgb coupled = ToQColor(CoupledColor).rgb(), lost = ToQColor(LostColor).rgb(),
                missed = ToQColor(NotScannedRed).rgb();
+    const auto legendColor = [&](const QImage& picture, int sample) {
+        return picture.pixel(View().GetPictureRect().bottomLeft() + QPoint(4 + sample * 100, 8));
+    };
     const std::pair<int, QRgb> places[] = {{5, coupled}, {20, missed}, {60, lost}, {99, lost}, {100, coupled}};
     for (const bool flipped : {false, true}) {
         if (flipped) Choose(Flip);
         for (const QImage& picture : {View().Render(), View().RenderScreenPicture().map})
             for (const auto& [line, color] : places)
                 EXPECT_EQ(colorAt(picture, flipped ? 149 - line : line), color) << line;
+        EXPECT_EQ(legendColor(View().Render(), 0), missed) << "no room for its words in the band";
         EXPECT_EQ(TofdTexts(View().GetProcessor()).ContactLines().join(u'|').toStdString(),
                   flipped ? "Not scanned: 129 - 130 mm|The probe was not coupled: 50 - 90 mm"
                           : "Not scanned: 20 - 21 mm|The probe was not coupled: 60 - 100 mm");
