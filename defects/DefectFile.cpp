@@ -236,17 +236,19 @@ void ReadOrigin(FileReader& file, DefectScan& scan, CScanVolume& volume) {
     const int side = origin.Read<int16_t>();
     const QString source = ReadCountedString(origin), date = ReadCountedString(origin);
     const int states = origin.Read<int32_t>();
-    if (!origin.Ok() || (states > 0 && (states != volume.positionCount || !origin.Has(states)))) return;
+    if (states > 0 && states != volume.positionCount) return;
+    std::vector<CouplingState> coupling(size_t(std::max(states, 0)));
+    for (CouplingState& state : coupling) state = ToCouplingState(origin.Read<uint8_t>());
+    const bool isGateLate = origin.Read<uint8_t>() != 0;
+    std::vector<bool> missed;
+    for (int line = 0; line < volume.positionCount; ++line) missed.push_back(origin.Read<uint8_t>() != 0);
+    if (!origin.Ok()) return;
     scan.probeSide = side == SideWest || side == SideEast ? WeldSide(side) : NoSide;
     scan.source = source;
     scan.date = date;
-    if (states >= 0)
-        for (CouplingState& state : volume.coupling.emplace(size_t(states)))
-            state = ToCouplingState(origin.Read<uint8_t>());
-    scan.isGateLate = origin.Has(1) && origin.Read<uint8_t>() != 0;  // older files end before or here
-    if (!origin.Has(volume.positionCount)) return;
-    scan.missed.emplace();
-    for (int line = 0; line < volume.positionCount; ++line) scan.missed->push_back(origin.Read<uint8_t>() != 0);
+    scan.isGateLate = isGateLate;
+    scan.missed = std::move(missed);
+    if (states >= 0) volume.coupling = std::move(coupling);
 }
 
 FileResult ReadSetup(FileReader& file, std::unique_ptr<ScanSetup>& setup) {
