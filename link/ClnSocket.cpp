@@ -133,20 +133,27 @@ void CClnSocket::DiscardFrames(const std::function<bool(uint32_t)>& isUnwanted, 
     clock.start();
     drop();
     for (qint64 left = time.count(); left > 0 && !m_ended; left = time.count() - clock.elapsed()) {
-        m_discarding = true;
-        m_socket.waitForReadyRead(int(left));  // runs Read through its signal
-        m_discarding = false;
-        if (m_socket.state() == QAbstractSocket::UnconnectedState)
-            Fail(LinkStatus::Broken);  // the time-out was the system's
-        Read();
+        WaitForData(int(left));
         drop();
     }
 }
 
+void CClnSocket::WaitForData(int milliseconds) {
+    m_waiting = true;
+    m_socket.waitForReadyRead(milliseconds);  // runs Read through its signal
+    m_waiting = false;
+    if (m_socket.state() == QAbstractSocket::UnconnectedState)
+        Fail(LinkStatus::Broken);  // the time-out was the system's
+    Read();
+}
+
+void CClnSocket::ReadArrived() {
+    if (!m_ended && m_connected) WaitForData(0);
+}
+
 void CClnSocket::OnError(QAbstractSocket::SocketError error) {
     // The end of our own wait has the same code as the system's "connection timed out".
-    if (error == QAbstractSocket::TemporaryError || (error == QAbstractSocket::SocketTimeoutError && m_discarding))
-        return;
+    if (error == QAbstractSocket::TemporaryError || (error == QAbstractSocket::SocketTimeoutError && m_waiting)) return;
     qCWarning(LogLink).noquote() << "Connection to" << m_socket.peerName() << "ended:" << m_socket.errorString();
     if (!m_connected) {
         Fail(LinkStatus::ConnectFailed);

@@ -49,6 +49,9 @@ class CClnSocket : public QObject {
     // that were waiting already. The others stay.
     void DiscardFrames(const std::function<bool(uint32_t code)>& isUnwanted, std::chrono::milliseconds time);
 
+    // What has come by now is delivered before any event that is posted later.
+    void ReadArrived();
+
     // Lets the commands leave (half a second at most), then closes. No callback comes after it.
     void Disconnect();
 
@@ -63,6 +66,7 @@ class CClnSocket : public QObject {
     };
 
     void Read();
+    void WaitForData(int milliseconds);
     bool ReadHead();
     void FinishFrame();
     void Post(Event event);
@@ -84,7 +88,7 @@ class CClnSocket : public QObject {
     bool m_connected = false;
     bool m_ended = true;
     bool m_sendBlocked = false;
-    bool m_discarding = false;
+    bool m_waiting = false;
 };
 
 // Owns a socket whose own callback may be on the stack: the object goes when the event loop runs again.

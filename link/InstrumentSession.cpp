@@ -249,6 +249,11 @@ bool InstrumentSession::IsCatchingUp() {
     return IsQueuedDelivery() && m_live.standstill.IsCatchingUp();
 }
 
+void InstrumentSession::ConfirmRecord() {
+    if (m_up && !m_live.keepsWaiting) m_data->ReadArrived();
+    m_live.dataProcessed.Set();
+}
+
 void InstrumentSession::SetConvAcquisition(int flags) {
     m_hub.SetConvFormatFlags(flags);
     SendConvCommand(ConvParamWireCode(ConvDataFormat), Payload().Add<int16_t>(int16_t(flags)).Bytes());

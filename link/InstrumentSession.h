@@ -90,6 +90,10 @@ class InstrumentSession : public CDeviceLink {
     // Likewise: the program has stood still, and the record may be from that time; what comes now may be.
     bool HasWaited(const INCOMING_DATA& record);
     bool IsCatchingUp();
+    // Queued mode: the screen has handled its record. The next one comes at once, and while any waits, the event loop
+    // reads no socket: a slow program would show what is old, and hear answers late. Kept frames have their places, and
+    // may wait.
+    void ConfirmRecord();
     void SetConvAcquisition(int flags);        // see ConvFormatFlag; 0: off
     void SetDataRate(float recordsPerSecond);  // below 2 the rate stays
 

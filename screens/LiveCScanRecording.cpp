@@ -94,6 +94,7 @@ bool CDLG_CScan::MayDropScan() {
 void CDLG_CScan::FollowRecorder() {
     const bool running = m_recorder.IsRunning();
     m_strips.SetState(StripStates[m_recorder.GetState()]);
+    SetLeastRate(running ? LeastRecordingRate : LeastDataRate);
     InstrumentSession::Get()->KeepWaitingFrames(running && m_plan.IsEncoderScan());
     AppState::Get().mainWindowLock = running ? std::optional(GetTopWindow()->WindowRect()) : std::nullopt;
     if (m_recorder.GetState() == CScanRecorder::Idle) m_position.SetText({});

@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto GovernorPeriod = 5000ms;
+constexpr auto GovernorPeriod = 1000ms;  // frames that come too fast grow old on their way
 
 InstrumentSession& Session() {
     return *InstrumentSession::Get();
@@ -169,7 +169,7 @@ LResult CLiveScreen::OnMessage(int message, WParam wParam, LParam lParam) {
             TakeFrame(PaAScan::FromOrNull(wParam));
             return 0;
         case WMU_PA_ASCAN_SYNC: {
-            const auto processed = qScopeGuard([] { Session().GetDataProcessedEvent().Set(); });
+            const auto processed = qScopeGuard([] { Session().ConfirmRecord(); });
             INCOMING_DATA* frame = PaAScanSync::FromOrNull(wParam);
             if (frame && Session().HasWaited(*frame)) m_governor.DisregardPeriod();
             m_governor.CountDisplayed(1);

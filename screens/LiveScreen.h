@@ -39,6 +39,7 @@ class CLiveScreen : public CChildDialog {
     void AttachConvChannels(bool on);  // GoLive and the end of the screen do it
     void StartGovernor();              // with the highest rate; only queued mode has one
     void StopGovernor() { m_governor.Stop(); }
+    void SetLeastRate(float recordsPerSecond) { m_governor.SetLeastRate(recordsPerSecond); }
 
     static AcquisitionHub& Hub();
     // Empty: not among the beams that were sent.

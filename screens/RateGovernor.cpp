@@ -10,15 +10,18 @@ constexpr std::chrono::milliseconds MostLateness(500);    // of this thread; abo
 constexpr std::chrono::milliseconds MostSilence(1000);    // between two records; above it the link stood still
 }  // namespace
 
-std::optional<float> GovernRate(std::optional<float> rate, const RatePeriod& period) {
+std::optional<float> GovernRate(float rate, const RatePeriod& period, float least) {
     const auto shown = static_cast<float>(period.shown), dropped = static_cast<float>(period.dropped);
-    if (!rate) return std::max(shown / static_cast<float>(period.seconds) * (1 + Target), LeastDataRate);
-    if (period.shown == 0) return period.dropped > 0 && *rate > LeastDataRate ? LeastDataRate : std::optional<float>();
+    if (rate < least) return least;
+    if (period.shown == 0) return dropped > 0 && rate > least ? least : std::optional<float>();
 
-    const float ratio = dropped / shown;
-    const bool falls = ratio >= High && *rate > LeastDataRate, rises = ratio <= Low && *rate < MostDataRate;
+    const float ratio = dropped / shown, drawn = shown / static_cast<float>(period.seconds);
+    const bool falls = ratio >= High && rate > least, rises = ratio <= Low && rate < MostDataRate;
     if (!falls && !rises) return std::nullopt;
-    return std::clamp(*rate + *rate * (Target - ratio), LeastDataRate, MostDataRate);
+    float next = rate + rate * (Target - ratio);
+    if (dropped == 0) next = 2 * rate;              // the screen may take far more by now
+    if (next < drawn) next = drawn * (1 + Target);  // so long a step down would end far below
+    return std::clamp(next, least, MostDataRate);
 }
 
 void CRateGovernor::Start(std::chrono::milliseconds period, std::function<void(float)> onRate) {
@@ -40,7 +43,7 @@ void CRateGovernor::Run(const std::stop_token& stop, std::chrono::milliseconds p
     std::mutex mutex;
     std::unique_lock lock(mutex);
     std::condition_variable_any sleep;
-    std::optional<float> rate;
+    float rate = MostDataRate;
     Clock::time_point start = Clock::now();
     while (!sleep.wait_for(lock, stop, period, [&] { return stop.stop_requested(); })) {
         const Clock::time_point now = Clock::now();
@@ -49,8 +52,8 @@ void CRateGovernor::Run(const std::stop_token& stop, std::chrono::milliseconds p
         if (now - m_lastRecord.load() > MostSilence) DisregardPeriod();
         const bool isDisregarded = m_disregarded > 0 && m_disregarded-- > 0;
         if (isDisregarded || elapsed > period + MostLateness) continue;
-        if (const auto next = GovernRate(rate, counted)) {
-            rate = next;
+        if (const auto next = GovernRate(rate, counted, m_least)) {
+            rate = *next;
             onRate(*next);
         }
     }

@@ -10,21 +10,23 @@
 #include <optional>
 #include <thread>
 
-inline constexpr float LeastDataRate = 2, MostDataRate = 120;  // records per second
+// Records per second. A recording fills steps up to 5 mm: with its least rate it follows a probe at 50 mm/s.
+inline constexpr float LeastDataRate = 2, LeastRecordingRate = 10, MostDataRate = 120;
 
 struct RatePeriod {
     uint32_t shown = 0, dropped = 0;  // records
     double seconds = 0;
 };
 
-// `rate`: the one found last; none in the first period, which measures how fast the screen draws. None: it stays.
-std::optional<float> GovernRate(std::optional<float> rate, const RatePeriod& period);
+// None: the rate stays.
+std::optional<float> GovernRate(float rate, const RatePeriod& period, float least = LeastDataRate);
 
 class CRateGovernor {
  public:
-    // Starts anew. `onRate` runs on the governor's thread.
+    // Starts anew, from the highest rate. `onRate` runs on the governor's thread.
     void Start(std::chrono::milliseconds period, std::function<void(float rate)> onRate);
     void Stop() { m_thread = {}; }
+    void SetLeastRate(float least) { m_least = least; }  // from the next period on
 
     void CountDisplayed(uint32_t records) { NoteRecord(), m_shown += records; }
     void CountDropped(uint32_t records) { NoteRecord(), m_dropped += records; }
@@ -39,7 +41,8 @@ class CRateGovernor {
     void Run(const std::stop_token& stop, std::chrono::milliseconds period, const std::function<void(float)>& onRate);
 
     std::atomic<uint32_t> m_shown = 0, m_dropped = 0;  // in this period
-    std::atomic<int> m_disregarded = 0;                // periods, with this one
-    std::atomic<Clock::time_point> m_lastRecord;       // shown or dropped
+    std::atomic<float> m_least = LeastDataRate;
+    std::atomic<int> m_disregarded = 0;           // periods, with this one
+    std::atomic<Clock::time_point> m_lastRecord;  // shown or dropped
     std::jthread m_thread;
 };

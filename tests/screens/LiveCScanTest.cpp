@@ -464,7 +464,7 @@ TEST_P(RecordingInBothModes, ATimeScanOnASlowComputerHasEachLineWhereItWasHeard)
         QThread::msleep(pause);
         turns.push_back(SystemInfo::CounterMicroseconds());
     };
-    QTest::qWait(IsQueuedDelivery() ? 12000 : 8 * pause);  // until the instrument sends no more than is shown
+    QTest::qWait(IsQueuedDelivery() ? 3000 : 8 * pause);  // until the instrument sends no more than is shown
     simulator->Ask(QString("position %1").arg(Begin));
     Press(Screen::IdStart);
     ASSERT_TRUE(Await([&] { return State() == Strips::Recording; }));

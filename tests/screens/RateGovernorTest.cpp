@@ -6,42 +6,46 @@
 
 TEST(RateGovernor, OnePeriod) {
     const struct {
-        std::optional<float> rate;
+        float rate;
         uint32_t shown, dropped;
         std::optional<float> next;
-    } cases[] = {{{}, 500, 100, 125},     {{}, 0, 0, 2},     {40, 100, 50, 30}, {110, 100, 10, 120},
-                 {50, 100, 25, {}},       {120, 600, 0, {}}, {40, 10, 90, 2},   {2, 10, 90, {}},
-                 {40, 100000, 50000, 30}, {40, 0, 7, 2},     {40, 0, 0, {}}};
+        float least = LeastDataRate;
+    } cases[] = {{40, 100, 50, 30},     {110, 100, 10, 120}, {50, 100, 25, {}},
+                 {120, 600, 0, {}},     {40, 20, 180, 5},  // a quarter more than it draws
+                 {2, 10, 90, {}},       {40, 0, 7, 2},       {40, 0, 0, {}},
+                 {5, 25, 0, 10},        {5, 25, 10, 20, 20},  // a recording has begun
+                 {40, 20, 180, 20, 20}, {20, 20, 80, {}, 20}};
     for (const auto& c : cases)
-        EXPECT_EQ(GovernRate(c.rate, {c.shown, c.dropped, 5}), c.next) << c.shown << " shown, " << c.dropped;
+        EXPECT_EQ(GovernRate(c.rate, {c.shown, c.dropped, 5}, c.least), c.next)
+            << c.rate << ": " << c.shown << " shown, " << c.dropped;
 }
 
 TEST(RateGovernor, SettlesAQuarterAboveWhatTheScreenDrawsAndFollowsIt) {
-    std::optional<float> rate;
+    float rate = MostDataRate;
     for (const float draws : {40.f, 60.f, 20.f}) {
         for (int period = 0; period < 20; ++period) {
-            const float stream = rate.value_or(MostDataRate), shown = std::min(stream, draws);
+            const float stream = rate, shown = std::min(stream, draws);
             if (const auto next = GovernRate(rate, {uint32_t(shown * 5), uint32_t((stream - shown) * 5), 5}))
-                rate = next;
+                rate = *next;
             if (draws == 40) {
                 EXPECT_EQ(rate, 50);
             }
         }
-        EXPECT_NEAR(*rate, 1.25 * draws, 0.05 * draws);
+        EXPECT_NEAR(rate, 1.25 * draws, 0.05 * draws);
     }
 }
 
 TEST(RateGovernor, APeriodWithAStandstillSaysNothing) {
     CRateGovernor governor;
     std::atomic<int> reports = 0;
-    governor.Start(std::chrono::milliseconds(5), [&](float) {
-        if (++reports > 1) return;
+    governor.Start(std::chrono::milliseconds(5), [&](float) { ++reports; });
+    const auto reportsWithin = [&](int milliseconds) {
         governor.CountDropped(1000000);
-        governor.DisregardPeriod();
-    });
-    const auto reaches = [&](int count) { return governor.CountDisplayed(1000), reports >= count; };
-    ASSERT_TRUE(QTest::qWaitFor([&] { return reaches(1); }, 20000));
-    EXPECT_FALSE(QTest::qWaitFor([&] { return reaches(2); }, 200));
+        return QTest::qWaitFor([&] { return governor.CountDisplayed(1000), reports > 0; }, milliseconds);
+    };
+    governor.DisregardPeriod();
+    EXPECT_FALSE(reportsWithin(200));
+    EXPECT_TRUE(reportsWithin(20000));
 }
 
 TEST(RateGovernor, APulledCableIsNoSlowScreen) {
@@ -53,7 +57,11 @@ TEST(RateGovernor, APulledCableIsNoSlowScreen) {
     governor.CountDisplayed(1);
     QTest::qWait(1100);
     EXPECT_EQ(reports, 0);
-    const auto goesOn = [&] { return governor.CountDisplayed(1), reports > 0; };
+    const auto goesOn = [&] {
+        governor.CountDropped(1);
+        governor.CountDisplayed(1);
+        return reports > 0;
+    };
     EXPECT_TRUE(QTest::qWaitFor(goesOn, 20000));
 }
 
@@ -65,6 +73,7 @@ TEST(RateGovernor, CountsEachPeriodAnewAndStopsAtOnce) {
         last = rate;
         if (++reports == 1) governor.CountDropped(1000000);  // would hold the rate down if it counted for ever
     });
+    governor.CountDropped(1);
     const auto reaches = [&](float rate) {
         governor.CountDisplayed(1);
         return reports > 1 && last == rate;
