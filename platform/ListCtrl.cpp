@@ -52,9 +52,9 @@ class CListCtrl::Tree : public QTreeWidget {
     void paintEvent(QPaintEvent* event) override {
         QTreeWidget::paintEvent(event);
         if (topLevelItemCount() > 0 || m_emptyText.isEmpty()) return;
-        constexpr int margin = 8;
+        constexpr int Margin = 8;
         QPainter(viewport())
-            .drawText(viewport()->rect().adjusted(margin, margin, -margin, -margin), Qt::AlignCenter | Qt::TextWordWrap,
+            .drawText(viewport()->rect().adjusted(Margin, Margin, -Margin, -Margin), Qt::AlignCenter | Qt::TextWordWrap,
                       m_emptyText);
     }
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex&, const QEvent*) const override {

@@ -318,9 +318,9 @@ void CDLG_Connect::SearchAgain() {
 
 // Small screens belong to an instrument, and look for no other.
 void CDLG_Connect::DescribeSearch() {
-    constexpr Text texts[2][2] = {{Text::SearchingInstruments, Text::CheckInstruments},
+    constexpr Text Texts[2][2] = {{Text::SearchingInstruments, Text::CheckInstruments},
                                   {Text::SearchingOwnInstrument, Text::CheckOwnInstrument}};
-    m_instruments.SetEmptyText(LangText(texts[IsSmallScreenMode()][m_emptyCycles >= PatientCycles]));
+    m_instruments.SetEmptyText(LangText(Texts[IsSmallScreenMode()][m_emptyCycles >= PatientCycles]));
 }
 
 // Among several of its name the one at its address; that may have changed meanwhile.

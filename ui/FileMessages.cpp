@@ -13,11 +13,11 @@ namespace {
 
 // By its words: Qt keeps no number.
 std::optional<Text> FindRemedy(const QString& reason) {
-    constexpr std::pair<int, Text> remedies[] = {
+    constexpr std::pair<int, Text> Remedies[] = {
         {ENOSPC, Text::FreeSomeSpace},     {EDQUOT, Text::FreeSomeSpace},    {EIO, Text::DiskFails},
         {ENODEV, Text::DiskFails},         {ENXIO, Text::DiskFails},         {EROFS, Text::ChooseOtherFolder},
         {EACCES, Text::ChooseOtherFolder}, {EPERM, Text::ChooseOtherFolder}, {ENOENT, Text::ChooseOtherFolder}};
-    for (const auto& [error, remedy] : remedies)
+    for (const auto& [error, remedy] : Remedies)
         if (reason.endsWith(qt_error_string(error))) return remedy;
     return std::nullopt;
 }
