@@ -6,8 +6,21 @@
 #include <gtest/gtest.h>
 
 #include <QImage>
+#include <QLibraryInfo>
+#include <QVersionNumber>
 
 #include "tests/support/TestHome.h"
+
+// The pictures were stored with Debian 12. Other systems set other pixels for a letter: there a pixel may also have the
+// colour of a neighbour.
+inline bool HasColorNear(const QImage& picture, QPoint point, QRgb color) {
+    static const int reach = QLibraryInfo::version() == QVersionNumber(6, 4, 2) ? 0 : 1;
+    const QRect near = QRect(point.x() - reach, point.y() - reach, 2 * reach + 1, 2 * reach + 1) & picture.rect();
+    for (int y = near.top(); y <= near.bottom(); ++y)
+        for (int x = near.left(); x <= near.right(); ++x)
+            if (picture.pixel(x, y) == color) return true;
+    return false;
+}
 
 inline testing::AssertionResult MatchesGolden(const QImage& picture, const QString& folder, const QString& name) {
     const QImage actual = picture.convertToFormat(QImage::Format_RGB32);
@@ -22,7 +35,7 @@ inline testing::AssertionResult MatchesGolden(const QImage& picture, const QStri
     if (expected.size() == actual.size()) {
         for (int y = 0; y < actual.height(); ++y) {
             for (int x = 0; x < actual.width(); ++x)
-                if (actual.pixel(x, y) != expected.pixel(x, y) && differences++ == 0) first = QPoint(x, y);
+                if (!HasColorNear(expected, {x, y}, actual.pixel(x, y)) && differences++ == 0) first = QPoint(x, y);
         }
         if (differences == 0) return testing::AssertionSuccess();
     }
