@@ -189,6 +189,12 @@ void CDLGT_Pulrec2D::ShowHeldTrace() {
     m_readout.Show(*m_setup.GetMeasure());
 }
 
+void CDLGT_Pulrec2D::ClearTrace() {
+    m_pulrec.SetSampleCount(0);
+    m_aScan.ShowRawAScan(nullptr, 0);
+    m_readout.Clear();
+}
+
 void CDLGT_Pulrec2D::ShowName(const QString& name) {
     SetCaption(LangText(Text::PulserReceiverTitle) + (name.isEmpty() ? QString() : QStringLiteral(" - ") + name));
     SetCaptionPending();

@@ -53,6 +53,7 @@ class CDLGT_Pulrec2D : public CDialogNC {
     void ShowPageExtras();
     bool IsTraceHeld() const;
     void ShowHeldTrace();
+    void ClearTrace();
     void ShowName(const QString& name);  // until the next change
     void MarkPictureStale();
     void OpenPopup(ParamPopup::Value value);

@@ -80,7 +80,7 @@ void CDLGT_Pulrec2D::AlignToWall() {
 
 void CDLGT_Pulrec2D::DropStoredTrace() {
     m_pulrec.Unfreeze();
-    m_pulrec.SetSampleCount(0);
+    ClearTrace();
 }
 
 bool CDLGT_Pulrec2D::OpenReviewedFile() {
@@ -91,12 +91,15 @@ bool CDLGT_Pulrec2D::OpenReviewedFile() {
     return true;
 }
 
+// A channel is tuned further where the operator or an opened set left it, on live echoes: a stored one could be taken
+// for contact that the probe has lost.
 void CDLGT_Pulrec2D::RestoreChannel() {
-    if (TakeSetMark(m_setup) && Load(GetCouplingFilePath(m_setup.GetSide())))
-        ShowName(COpenedSet::Get().GetSetFileName());
-    // A pair is tuned further where the operator left it, on live echoes.
-    const QString pairFile = m_setup.IsTofdPair() ? GetTofdFilePath(m_task.tofdSlot) : QString();
-    if (Paths::FileExists(pairFile) && Load(pairFile)) DropStoredTrace();
+    const bool isOfSet = TakeSetMark(m_setup);
+    const auto path = FindChannelFile(m_setup, m_task.tofdSlot);
+    const bool isTunedPair = m_setup.IsTofdPair() && Paths::FileExists(*path);
+    if (!(isOfSet || isTunedPair) || !Load(*path)) return;
+    DropStoredTrace();
+    if (isOfSet) ShowName(COpenedSet::Get().GetSetFileName());
 }
 
 FileQuestion CDLGT_Pulrec2D::MakeFileQuestion() {

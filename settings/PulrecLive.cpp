@@ -58,10 +58,7 @@ void CDLGT_Pulrec2D::OnFrame(const INCOMING_DATA& frame) {
 // An old trace must not look live. A frozen one has its sign, and can still be saved.
 void CDLGT_Pulrec2D::OnTimer(int id) {
     if (id != LinkTimer || (InstrumentSession::Get()->IsUp() && !m_leaving)) return;
-    if (IsTraceHeld()) return ShowHeldTrace();
-    m_pulrec.SetSampleCount(0);
-    m_aScan.ShowRawAScan(nullptr, 0);
-    m_readout.Clear();
+    IsTraceHeld() ? ShowHeldTrace() : ClearTrace();
 }
 
 // The dialog ends with the instrument's answer: the window behind would take it for its own.

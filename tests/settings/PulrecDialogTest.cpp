@@ -318,7 +318,7 @@ TEST_F(LiveDialog, FilesAreSavedOpenedAndRefused) {
     EXPECT_EQ(dialog->GetText(), "KORVEL Pulser/Receiver");
 }
 
-// A pair always, and then live.
+// A pair always.
 TEST_F(LiveDialog, WhatAnOpenedSetBroughtForCouplingIsRestoredOnce) {
     Connect();
     COpenedSet& set = COpenedSet::Get();
@@ -339,9 +339,34 @@ TEST_F(LiveDialog, WhatAnOpenedSetBroughtForCouplingIsRestoredOnce) {
             CDLGT_Pulrec2D restored(*setup, {.kind = SectorSetupKind, .tofdSlot = 2});
             ASSERT_TRUE(restored.CreateModeless(&preview));
             EXPECT_EQ(setup->GetPulrec()->GetValue(CPulrec::Gain), expected);
-            EXPECT_EQ(setup->GetPulrec()->GetFreezeMode() == CPulrec::FreezeFrozen, !pair && expected == 51);
+            EXPECT_EQ(setup->GetPulrec()->GetFreezeMode(), CPulrec::FreezeLive);
         }
     }
+}
+
+TEST_F(LiveDialog, ADryProbeDoesNotShowTheEchoOfAnOpenedSet) {
+    Connect();
+    instrument->Ask("plate 0");
+    instrument->Ask("weld plate:20");
+    Open();
+    ASSERT_TRUE(AwaitEcho());
+    setup->ApplyGateDrag(0, 0.02f, 0.95f, 20);
+    const QImage dark = dialog->GetChild(FirstLampId + 1)->Render();
+    dialog->OnOK();
+    ASSERT_TRUE(AwaitEnd());
+    COpenedSet& set = COpenedSet::Get();
+    set.SetSetOpen();
+    set.SetSetVersion(2);
+    set.SetCouplingSet(true, SideWest);
+    instrument->Ask("coupling lost");
+
+    Open();
+    EXPECT_FALSE(set.IsCouplingSet(SideWest)) << "its file was read";
+    EXPECT_LE(Peak(), 20);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return dialog->GetChild(FirstLampId)->Render() != dark; }, PatienceMs));
+    EXPECT_LE(Peak(), 20);
+    instrument->Ask("coupling good");
+    EXPECT_TRUE(AwaitEcho());
 }
 
 TEST_F(LiveDialog, OnTheSmallScreenElevenPagesFit) {
