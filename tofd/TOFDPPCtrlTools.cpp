@@ -39,8 +39,7 @@ void CTOFDPPCtrl::BeginTool(TofdToolKind kind) {
     EndTool();
     m_tool.emplace(kind, m_processor);
     Change([](TofdViewState& state) { state.pickedColumn = -1; });  // the dialog makes room for the readouts
-    const int shownColumns = std::min(m_frame.size.width(), m_frame.XOf(m_processor.GetData().columns));
-    Track({shownColumns / 2, m_frame.size.height() / 2});
+    Track({m_frame.WidthOf(m_processor.GetData().columns) / 2, m_frame.size.height() / 2});
     ScrollAtEdge({});
 }
 
@@ -216,7 +215,8 @@ void CTOFDPPCtrl::OpenMeasure(int index) {
     ScrollTo(scroll);
 }
 
-void CTOFDPPCtrl::OpenZoomWindow(const QRect& band) {
+void CTOFDPPCtrl::OpenZoomWindow(const QRect& touched) {
+    const QRect band = touched & QRect(0, 0, m_frame.WidthOf(m_processor.GetData().columns), m_frame.size.height());
     if (band.width() < LeastBand || band.height() < LeastBand) return;
     DrawPicture(m_picture, m_frame);
     const TofdTexts texts(m_processor);

@@ -157,7 +157,7 @@ void DrawStrip(Surface& to, const TofdFrame& frame, TofdProcessor& processor, co
     if (to.Rect().size() != frame.size) to.Create(frame.size.width(), frame.size.height());
     const ByteImage& image = processor.GetImage(frame.scrolls ? frame.rows : frame.size.height());
     const PositionAxis columns = frame.GetColumns();
-    const int width = std::min(frame.size.width(), columns.EdgeOf(image.Width()));
+    const int width = frame.WidthOf(image.Width());
     const QRect shown(frame.scroll, QSize(columns.PositionAt(width - 1) + 1 - columns.first, frame.size.height()));
     if (columns.pixels == 1) {
         to.BlitIndexed({0, 0}, image, shown, palette);
@@ -167,6 +167,7 @@ void DrawStrip(Surface& to, const TofdFrame& frame, TofdProcessor& processor, co
         to.Stretch({0, 0, narrow.Width() * columns.pixels, narrow.Height()}, narrow, narrow.Rect());
     }
     to.FillRect({width, 0, to.Width() - width, to.Height()}, TofdPaper);
+    to.FillRect({width, 0, 1, to.Height()}, TofdBlue);  // the border there
 }
 
 void DrawColumnLine(Surface& to, const TofdFrame& frame, int column) {
@@ -178,7 +179,7 @@ void DrawTool(Surface& to, const TofdFrame& frame, const TofdProcessor& processo
     if (tool.GetKind() == TofdToolKind::TimeLength) return DrawLengthTool(to, frame, processor, marks);
     if (marks.column) DrawColumnLine(to, frame, *marks.column);
     const int left = marks.column0 ? frame.XOf(*marks.column0) : 0;
-    const int right = marks.column1 ? frame.XOf(*marks.column1) : to.Width();
+    const int right = marks.column1 ? frame.XOf(*marks.column1) : frame.WidthOf(processor.GetData().columns);
     for (const auto row : {marks.row0, marks.row1})
         if (row) DrawBox(to, {left, frame.YOf(*row)}, {right, frame.YOf(*row)});
     for (const auto column : {marks.column0, marks.column1}) {
@@ -231,7 +232,7 @@ void DrawRowTexts(Surface& to, const QRect& picture, const QString& top, const Q
 }
 
 void DrawViewScales(Surface& to, const QRect& picture, const TofdFrame& frame, const TofdProcessor& processor) {
-    DrawBorder(to, picture);
+    DrawBorder(to, {picture.topLeft(), QSize(frame.WidthOf(processor.GetData().columns), picture.height())});
     const TofdContactBand contact = FindContact(processor, frame, 0, picture.width());
     DrawContact(to, picture, contact);
     DrawContactLegend(to, picture, contact);

@@ -17,6 +17,9 @@ struct TofdFrame {
 
     PositionAxis GetColumns() const { return {0, scroll.x(), columnPixels}; }
     int CountShownColumns() const { return size.width() / columnPixels; }
+    int WidthOf(int columns) const {
+        return std::min(size.width(), GetColumns().EdgeOf(columns));
+    }  // of a whole record
     int XOf(int column) const { return GetColumns().MiddleOf(column); }
     int ColumnAt(int x) const { return GetColumns().PositionAt(x); }
     int YOf(int row) const;

@@ -423,6 +423,30 @@ TEST_F(TofdDialog, SaysAboveEachPictureWhatWasTested) {
     SendMouse(View(), QEvent::MouseButtonRelease, {edge + 19, 140});
 }
 
+TEST_F(TofdDialog, ThePictureAndItsFrameEndWithTheRecord) {
+    Open();
+    const QRect room = View().GetPictureRect();
+    const QRgb paper = ToQColor(TofdPaper).rgb(), blue = ToQColor(TofdBlue).rgb();
+    const int end = View().GetFrame().GetColumns().EdgeOf(150);
+    ASSERT_LT(end + 10, room.width());
+    for (const QImage& picture : {View().Render(), View().RenderScreenPicture().map}) {
+        const auto colorAt = [&](int x, int y) { return picture.pixel(room.topLeft() + QPoint(x, y)); };
+        for (const int y : {-1, 5, room.height() - 1, room.height()}) {
+            EXPECT_EQ(colorAt(end, y), blue) << y;
+            for (const int x : {end + 1, room.width() - 1, room.width()})
+                EXPECT_EQ(colorAt(x, y), paper) << x << ' ' << y;
+        }
+    }
+
+    // What a finger takes in beside it isn't enlarged.
+    const Operator user({Do([&](CDialog& zoom) {
+        EXPECT_LT(zoom.ClientRect().width(), 300);
+        zoom.OnCancel();
+    })});
+    SendMouse(View(), QEvent::MouseButtonPress, room.topLeft() + QPoint(end - 20, 50), Qt::LeftButton);
+    SendMouse(View(), QEvent::MouseButtonRelease, room.bottomRight() - QPoint(0, 60));
+}
+
 TEST_F(TofdDialog, TwoShareLogicAndColouring) {
     Open();
     CTOFDPPDlg other(task, TofdPhantom().MakeData());
