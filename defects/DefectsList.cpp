@@ -53,7 +53,7 @@ CDLG_DefectsList::CDLG_DefectsList(WindowHandle collection, MarkList& marks, int
 
 bool CDLG_DefectsList::OnInitDialog() {
     CDialogNC::OnInitDialog();
-    SetCaption(LangText(Text::DefectsList));
+    SetCaption(LangText(Text::MarkedDefects));
     CenterWithSize(GetLayoutWidth(), GetLayoutHeight());
     CreateList();
     CreateButtons();

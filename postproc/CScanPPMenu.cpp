@@ -60,7 +60,7 @@ class MenuTable {
 
     void AddView() {
         Add(0, 0, Text::View);
-        Add(1, DefectList, Text::DefectsList, bool(MarkDialogs::Get().list));
+        Add(1, DefectList, Text::MarkedDefects, bool(MarkDialogs::Get().list));
         AddSeparator(1);
         Add(1, 0, Text::Instrument);
         AddScans(2, ScanInstrument);

@@ -94,7 +94,7 @@ void PrintResultReport(CPrinter& printer, const CReviewedScan& result, const CCT
     PrintWhatWasScanned(printer, scan);
     PrintSetupReport(printer, scan, {.source = result.GetPath(), .compact = printer.IsForWord()});
     printer.AddPageBreak();
-    PrintHeading(printer, LangText(Text::DefectsList));
+    PrintHeading(printer, LangText(Text::MarkedDefects));
     printer.NewParagraph();
     PrintMarks(printer, scan, MarksPerPage, MeasureMarks(scan));
     printer.AddPageBreak();

@@ -215,7 +215,7 @@ TEST(ScanReport, ThePageOfMarksNamesWhatWasNotTestedAndHasRoomForAllOfThem) {
     printer.NewParagraph();
     printer.EndTitle();
     printer.SetFontSize(16);
-    printer.AddText("Defects List");
+    printer.AddText("Marked Defects");
     printer.NewParagraph();
     printer.NewParagraph();
     PrintMarks(printer, scan, 3, {});

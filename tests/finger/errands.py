@@ -73,7 +73,7 @@ ERRANDS = [
     MAP + ["3D View", "Full", "@CDLG_3DView?"],
     RESULT + ["Add Defect", Touch("#1108", (12, 30), (22, 40)), "@CDLG_DefectSideView?"],
     JOINT + SAVE + ["C-Scan", "#1"],
-    OWN_RESULT + ["View", "Defects List", "@CDLG_DefectsList?"],
+    OWN_RESULT + ["View", "Marked Defects", "@CDLG_DefectsList?"],
     B_SCAN + ["<F10>"],
     PLATE + ["#1056", "@CDLGT_Pulrec2D?", "#1049", "@ParamPopup?"],
     TOFD + ["Parameters", "Change...", "@CTOFDSettings?", Touch("#1017", (35, 50), times=2), "@CDLG_NumPad?"],

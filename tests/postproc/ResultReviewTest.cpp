@@ -655,7 +655,7 @@ TEST_F(ResultReview, TheReportHasItsSectionsInOrder) {
         bench.Press(marked ? CDLG_CScanPP::IdAmplitude : CDLG_CScanPP::IdDistance);
         CPrinter printer({});
         bench.review->Print(printer);
-        QStringList wanted{"Weld Scan Data", "Inspection Date: 5-Mar-2024 09:30", "Defects List", "Weld Parameters",
+        QStringList wanted{"Weld Scan Data", "Inspection Date: 5-Mar-2024 09:30", "Marked Defects", "Weld Parameters",
                            "Color Palette"};
         if (marked)
             wanted += {"Amplitude", "Linear", "dB To DAC"};
