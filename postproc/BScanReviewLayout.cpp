@@ -1,6 +1,5 @@
 // The controls, their places on both screen sizes, which of them are seen, and the menu.
 #include "base/AppState.h"
-#include "link/Coupling.h"
 #include "platform/Static.h"
 #include "postproc/BScanReview.h"
 #include "setup/ScanSetup.h"
@@ -143,7 +142,7 @@ void CDLG_BScanReview::ShowControls() {
         if (id == IdFilterBar) return m_filterBarUp;
         if (id == IdReadouts) return m_small || !m_filterBarUp;
         if (id == IdSkipFilter) return m_skipFilter.GetCount() > 1;
-        if (id == IdCoupling) return m_setup->GetCoupling() && m_setup->GetCoupling()->IsEnabled();
+        if (id == IdCoupling) return m_view->FindCoupled().has_value();
         return id != IdPages || m_small;
     };
     unsigned hidden = m_pages.GetSelected() == AScanPage ? OnBScanPage : OnAScanPage;

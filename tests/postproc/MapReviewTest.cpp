@@ -6,6 +6,8 @@
 #include "platform/ComboBox.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
+#include "postproc/BScanReview.h"
+#include "postproc/Reviews.h"
 #include "setup/ColorRepresentation.h"
 #include "tests/postproc/MapReviewBench.h"
 #include "tests/report/ReadReport.h"
@@ -440,6 +442,12 @@ TEST(MapReview, ABScanKnowsWhetherItsPlaceWasCoupled) {
             EXPECT_EQ(view->FindCoupled(), checked ? std::optional(coupled) : std::nullopt) << length;
             EXPECT_EQ(view->GetSavedViewRecord()->window.isEmpty(), !coupled) << "all follow the last field";
             EXPECT_EQ(view->GetRecordingDate(), "5-Mar-2024 09:30");
+
+            const auto review = MakeBScanReview("C:\\Place.msb");
+            review->CreateModeless(nullptr);
+            CWnd& field = *review->GetChild(CDLG_BScanReview::IdCoupling);
+            EXPECT_EQ(field.IsShownSelf(), checked);
+            EXPECT_EQ(field.Render().pixel(5, 5) == qRgb(255, 0, 0), checked && !coupled);
         }
     }
 }
