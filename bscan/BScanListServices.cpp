@@ -67,7 +67,7 @@ void CCTL_BScanSCrollableList::SetCoupled(WeldSide side, bool coupled) {
             tile->GetCouplingDisp().ShowState(coupled, std::exchange(first, false) ? &tile->GetScanSetup() : nullptr);
 }
 
-// For the files of the single scans.
+// For the files and report pages of the single scans.
 void CCTL_BScanSCrollableList::TellViewsCoupling() {
     for (const auto& tile : m_scans) {
         const WeldSide side = tile->GetScanSetup().GetSide();
@@ -112,6 +112,7 @@ WriteResult CCTL_BScanSCrollableList::SaveAllScans(const QString& folder) {
 
 void CCTL_BScanSCrollableList::PrintTilePages(CPrinter& printer) {
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
+    TellViewsCoupling();
     for (CCTLT_Tile* tile : m_shown) {
         printer.AddPageBreak(PrintPortrait);
         tile->Print(printer);

@@ -1,4 +1,5 @@
 // The report pages of both kinds of tile. Lengths are millimetres.
+#include "base/LDBReader.h"
 #include "bscan/ConvScanObject.h"
 #include "bscan/ScanObject.h"
 #include "bscan/SettingsTables.h"
@@ -13,22 +14,25 @@ namespace {
 constexpr float PictureWidth = 150;
 constexpr float HighestPicture = 90;  // the narrow view of a small screen would push the tables off the page
 constexpr float AScanWidth = 50;
+constexpr float FontSize = 9;
 
 float HeightPerWidth(const QImage& picture) {
     return static_cast<float>(picture.height()) / static_cast<float>(std::max(picture.width(), 1));
 }
 
-void PrintHead(CPrinter& printer, const QString& title, const QImage& picture) {
+void PrintHead(CPrinter& printer, const QString& title, const QImage& picture, const QString& note = {}) {
     printer.SetFontSize(16);
     printer.SetFontStyle(FontBold);
     printer.AddText(title);
     printer.SetAlignment(PrintCentred);
     printer.NewParagraph();
-    printer.SetFontSize(9);
+    printer.SetFontSize(FontSize);
     printer.SetFontStyle(FontRegular);
     printer.NewParagraph();
     if (!picture.isNull())
         PrintPicture(printer, picture, std::min(PictureWidth, HighestPicture / HeightPerWidth(picture)));
+    PrintNotes(printer, {note});
+    printer.SetFontSize(FontSize);
     printer.AddText({});
     printer.SetAlignment(PrintLeft);
     printer.NewParagraph();
@@ -47,7 +51,9 @@ void PrintSource(CPrinter& printer, const QString& name, const QString& path) {
 
 void CCTL_ScanObject::Print(CPrinter& printer) {
     m_view->RefreshSelectedLine();  // a live A-scan is one frame behind the readouts
-    PrintHead(printer, GetTitle(), m_view->CreateViewBitmap(printer.GetInks()));
+    const bool isLost = m_view->FindCoupled() == false;
+    PrintHead(printer, GetTitle(), m_view->CreateViewBitmap(printer.GetInks()),
+              isLost ? LangText(Text::BScanNotCoupled) : QString());
     if (m_view->GetSelectedLine()) {
         const QImage aScan = m_aScan.CreatePrintBitmap();
         printer.BeginTable({60, 60}, {AScanWidth * HeightPerWidth(aScan)});

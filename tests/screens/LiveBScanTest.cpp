@@ -268,9 +268,9 @@ TEST_F(LiveBScan, ALostCouplingShowsAndALostLinkLeavesTheWayBack) {
     ASSERT_TRUE(review->CreateModeless(nullptr));
     CPrinter printer({});
     review->tiles.Print(printer);
-    EXPECT_EQ(
-        BodyLines(printer).filter("flaws that no sound reached"),
-        (QStringList{LangText(Text::ProbeNotCoupled).arg("West"), LangText(Text::NoCouplingCheckOf).arg("East")}));
+    EXPECT_EQ(BodyLines(printer).filter("flaws that no sound reached"),
+              (QStringList{LangText(Text::ProbeNotCoupled).arg("West"), LangText(Text::NoCouplingCheckOf).arg("East"),
+                           LangText(Text::BScanNotCoupled)}));
     for (const auto& setup : review->setups)
         EXPECT_EQ(review->tiles.GetList().ShowScan(setup.get())->FindCoupled(),
                   setup->GetSide() == SideWest ? std::optional(false) : std::nullopt);
