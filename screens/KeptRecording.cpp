@@ -58,19 +58,34 @@ QString NameResult(const QString& folder) {
     return MakeNumberedFileName(folder, QStringLiteral("CRS"), QStringLiteral("crs"));
 }
 
-// False: it is still where it was.
-bool BringHome(QString& path) {
-    if (Paths::FolderOf(path) == GetResultsFolder()) return true;
-    const WaitCursor wait;
-    const QString home = NameResult(GetResultsFolder());
-    if (!Paths::MoveFile(path, home)) return false;
-    Paths::DeleteEmptyFolder(Paths::FolderOf(path));
-    path = home;
-    return true;
+// Its folder may be there without it: where it was mounted.
+bool IsOnUnpluggedDrive(const QString& path) {
+    const QString folder = Paths::FolderOf(path);
+    return folder != GetResultsFolder() && folder != Paths::Known(KnownFolder::LastingTemp) &&
+           std::ranges::count(FindUserDrives(), folder, &DrivePlace::path) == 0;
 }
 
-QString DescribeKept(const QString& path, bool isHome) {
-    if (!isHome) return LangText(Text::RecordingKeptElsewhere).arg(Paths::ToNative(path));
+enum class Whereabouts { Home, Elsewhere, Gone };
+
+Whereabouts BringHome(QString& path) {
+    if (!Paths::FileExists(path)) return IsOnUnpluggedDrive(path) ? Whereabouts::Elsewhere : Whereabouts::Gone;
+    const QString folder = Paths::FolderOf(path);
+    if (folder == GetResultsFolder()) return Whereabouts::Home;
+    const WaitCursor wait;
+    const QString home = NameResult(GetResultsFolder());
+    if (!Paths::MoveFile(path, home)) return Whereabouts::Elsewhere;
+    Paths::DeleteEmptyFolder(folder);
+    path = home;
+    return Whereabouts::Home;
+}
+
+QString DescribeLost(const QString& reason) {
+    return (LangText(Text::RecordingLost) + QStringLiteral("\n\n") + reason).trimmed();
+}
+
+QString DescribeKept(const QString& path, Whereabouts now) {
+    if (now == Whereabouts::Gone) return DescribeLost(Paths::ToNative(path));
+    if (now == Whereabouts::Elsewhere) return LangText(Text::RecordingKeptElsewhere).arg(Paths::ToNative(path));
     const QString place = Paths::FileName(Paths::FolderOf(path)) + u'\\' + Paths::FileName(path);
     return LangText(Text::RecordingKept).arg(place);
 }
@@ -100,11 +115,11 @@ void TellKeptRecording(CWnd* screen) {
     Notes notes = ReadNotes(), later;
     QStringList texts;
     for (QString& path : notes.kept) {
-        const bool isHome = BringHome(path);
-        texts += DescribeKept(path, isHome);
-        if (!isHome && Paths::FileExists(path)) later.kept += path;
+        const Whereabouts now = BringHome(path);
+        texts += DescribeKept(path, now);
+        if (now == Whereabouts::Elsewhere) later.kept += path;
     }
-    if (notes.lost) texts += (LangText(Text::RecordingLost) + QStringLiteral("\n\n") + *notes.lost).trimmed();
+    if (notes.lost) texts += DescribeLost(*notes.lost);
     if (texts.isEmpty()) return;
     WriteNotes(notes);  // with the new places
 

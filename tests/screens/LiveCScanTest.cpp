@@ -741,10 +741,26 @@ TEST_F(LiveCScan, ARecordingWithoutRoomAmongTheResultsWaitsElsewhereForIt) {
     for (int start = 0; start < 2; ++start)
         EXPECT_TRUE(whatTheNextStartTells().contains(qEnvironmentVariable("TMPDIR") + "/kvorlqorn-kept-"));
     ASSERT_TRUE(inTheWay.remove());
+
+    const QString notes = Paths::Join(Paths::Known(KnownFolder::Settings), "kept recordings.json");
+    ASSERT_TRUE(Paths::CopyFile(notes, "C:\\notes"));
+    const QString disk = qEnvironmentVariable("TMPDIR"), unplugged = disk + "-unplugged";
+    ASSERT_TRUE(QDir().rename(disk, unplugged) && QDir().mkpath(disk + "/other"));
+    qputenv("TMPDIR", (disk + "/other").toUtf8());
+    for (int start = 0; start < 2; ++start) EXPECT_TRUE(whatTheNextStartTells().contains("plug it in"));
+    ASSERT_TRUE(QDir(disk).removeRecursively() && QDir().rename(unplugged, disk));
+    qputenv("TMPDIR", disk.toUtf8());
+
     EXPECT_TRUE(whatTheNextStartTells().contains("Results Files\\CRS00001.crs"));
     CScanRecord kept;
     FileReader file(ResultPath());
     EXPECT_EQ(ReadScan(file, kept), FileResult::Done);
+
+    ASSERT_TRUE(Paths::CopyFile("C:\\notes", notes));
+    EXPECT_TRUE(whatTheNextStartTells().startsWith(LangText(Text::RecordingLost)));
+    const BoxAnswers none({});
+    TellKeptRecording(frame.get());
+    EXPECT_TRUE(none.texts.isEmpty()) << "nobody can bring back what was deleted";
 }
 
 TEST_F(LiveCScan, AnUnpluggedEncoderEndsTheRecordingWithAMessage) {
