@@ -13,6 +13,10 @@ std::array<CCoupling*, 2> GetCouplingChecks() {
     return {ExtraBeams::Get().CouplingOf(SideWest).get(), ExtraBeams::Get().CouplingOf(SideEast).get()};
 }
 
+bool IsJump(float from, float to) {
+    return std::abs(to - from) > MostStep;
+}
+
 std::span<const int16_t> From(std::span<const int16_t> frame, int offset) {
     return offset >= 0 && offset <= std::ssize(frame) ? frame.subspan(size_t(offset)) : std::span<const int16_t>();
 }
@@ -42,9 +46,9 @@ std::optional<StripFeeder::Run> StripFeeder::MoveTo(float position, float& last)
     const int lines = m_scan.grid.positionCount;
     if (!std::isfinite(position) || !(m_length > 0)) return std::nullopt;
     const float before = std::exchange(last, position);
-    const float heardFrom = std::abs(position - before) <= MostStep ? before
-                            : position > before                     ? position - Reach
-                                                                    : position + Reach;
+    const float heardFrom = !IsJump(before, position) ? before
+                            : position > before       ? position - Reach
+                                                      : position + Reach;
     const int line = LineAt(position), from = LineAt(heardFrom);
     if (line > LineAt(before)) return Run{from + 1, std::min(line, lines - 1)};
     if (line < LineAt(before)) return Run{std::max(line, 0), from - 1};
@@ -53,7 +57,10 @@ std::optional<StripFeeder::Run> StripFeeder::MoveTo(float position, float& last)
 }
 
 std::optional<StripFeeder::Run> StripFeeder::MoveFrameTo(float position) {
-    if (std::isfinite(position)) m_furthest = std::max(m_furthest, position);
+    if (std::isfinite(position)) {
+        m_furthest = std::max(m_furthest, position);
+        if (IsJump(m_framePosition, position)) m_coupling = {CouplingUnknown, CouplingUnknown};  // fills no way between
+    }
     return MoveTo(position, m_framePosition);
 }
 

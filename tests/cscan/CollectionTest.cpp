@@ -151,7 +151,10 @@ TEST(Collection, WhatWasPassedBetweenTwoFramesWasCoupledOnlyIfBothWere) {
         {{{0, true}, {2, true}, {4, false}, {6, false}, {9, true}, {10, true}}, "+++------++........."},
         {{{0, true}, {10, false}, {6, true}}, "+.....+----........."},
         {{{3, false}, {3, true}, {5, true}}, "---+++.............."},
-        {{{0, false}, {8, true, true}, {10, true}}, "-.......+++........."}};
+        {{{0, false}, {8, true, true}, {10, true}}, "-.......+++........."},
+        // A jump fills only what its end has heard.
+        {{{2, false}, {10, true}, {12, true}}, "---......++++......."},
+        {{{18, false}, {10, true}, {4, false}, {8, true}}, "....----+.++.....--."}};
     for (const Case& c : cases) {
         CollectionBench bench({.length = 20, .coupling = true, .recorded = false});
         const ScanSetup& tuned = *bench.scan.hub->GetSetup(0);
