@@ -155,8 +155,23 @@ int GapBetween(int from, int to, int otherFrom, int otherTo) {
     return std::max(from, otherFrom) - std::min(to, otherTo);
 }
 
+int GapAlong(const CellBox& a, const CellBox& b) {
+    return GapBetween(a.lengthFrom, a.lengthTo, b.lengthFrom, b.lengthTo);
+}
+int GapAcross(const CellBox& a, const CellBox& b) {
+    return GapBetween(a.widthFrom, a.widthTo, b.widthFrom, b.widthTo);
+}
+int GapDown(const CellBox& a, const CellBox& b) {
+    return GapBetween(a.depthFrom, a.depthTo, b.depthFrom, b.depthTo);
+}
+
+constexpr int Reach = 2;  // what has so many free cells between is never of one flaw
+
+bool AreInReach(const CellBox& a, const CellBox& b) {
+    return GapAcross(a, b) < Reach && GapDown(a, b) < Reach;
+}
+
 bool AreWithin(int squaredDistance, const Region& a, const Region& b) {
-    constexpr int Reach = 2;  // squared it is enough for all callers
     const CellBox& box = b.defect.box;
     return std::ranges::any_of(a.section, [&](const SectionCell& cell) {
         if (GapBetween(cell.width, cell.width + 1, box.widthFrom, box.widthTo) >= Reach) return false;
@@ -174,16 +189,32 @@ bool AreWithin(int squaredDistance, const Region& a, const Region& b) {
 bool AreOfOneFlaw(const Region& a, const Region& b) {
     constexpr int Touching = 1 + 1, OneCellBetween = 1 + 4, MostOverlap = 2;
     const CellBox &box = a.defect.box, &other = b.defect.box;
-    const int along = GapBetween(box.lengthFrom, box.lengthTo, other.lengthFrom, other.lengthTo);
+    const int along = GapAlong(box, other);
     if (2 * along > std::max(box.lengthTo - box.lengthFrom, other.lengthTo - other.lengthFrom)) return false;
     if (along > 0) return AreWithin(Touching, a, b);
-    const int across = GapBetween(box.widthFrom, box.widthTo, other.widthFrom, other.widthTo);
-    const int down = GapBetween(box.depthFrom, box.depthTo, other.depthFrom, other.depthTo);
-    return std::min(across, down) >= -MostOverlap && AreWithin(OneCellBetween, a, b);
+    return std::min(GapAcross(box, other), GapDown(box, other)) >= -MostOverlap && AreWithin(OneCellBetween, a, b);
 }
 
-// A beam hears a flaw beside its axis, too, and over detours: echoes about half as strong as another one, or less, are
-// its own if the gap between them is at most half as long as the longer of the two.
+// The tips of a crack lie above one another, on the same length of the weld, and their echoes meet.
+bool AreTipsOfOneCrack(const CellBox& a, const CellBox& b) {
+    constexpr int MostBeside = 3;  // cells
+    const int shorter = std::min(a.lengthTo - a.lengthFrom, b.lengthTo - b.lengthFrom);
+    const int beside = std::abs(a.widthFrom + a.widthTo - b.widthFrom - b.widthTo);  // doubled, as of the middles
+    return -2 * GapAlong(a, b) >= shorter && beside <= 2 * MostBeside && AreInReach(a, b);
+}
+
+// A beam hears a flaw beside its axis, too, and over detours: such echoes are about half as strong as the flaw's, or
+// less, or have at most a third of their cells at each position.
+bool IsFaintBeside(const DEFECT_RECORD& faint, const DEFECT_RECORD& strong) {
+    constexpr float Weaker = 5;  // dB
+    constexpr int64_t Smaller = 3;
+    const auto lengthOf = [](const DEFECT_RECORD& defect) { return defect.box.lengthTo - defect.box.lengthFrom; };
+    if (faint.peak + Weaker <= strong.peak) return true;
+    return faint.peak <= strong.peak &&
+           Smaller * faint.cellCount * lengthOf(strong) <= int64_t{strong.cellCount} * lengthOf(faint);
+}
+
+// The gap between them is at most half as long as the longer of the two.
 bool AreNear(const CellBox& a, const CellBox& b) {
     const auto isNear = [](int from, int to, int otherFrom, int otherTo) {
         return 2 * GapBetween(from, to, otherFrom, otherTo) <= std::max(to - from, otherTo - otherFrom);
@@ -201,14 +232,32 @@ void Absorb(DEFECT_RECORD& defect, const DEFECT_RECORD& other) {
     Include(defect.box, other.box);
 }
 
-// Regions are compared as they were found, never as merged ones.
+// All that are near each other along the weld, and some more. The boxes are in the order of `lengthFrom`.
+template <class Visit>
+void ForPairs(const std::vector<CellBox>& boxes, const Visit& visit) {
+    const size_t count = boxes.size();
+    const auto lengthOf = [&](size_t i) { return boxes[i].lengthTo - boxes[i].lengthFrom; };
+    std::vector<int> longestFrom(count + 1);
+    for (size_t i = count; i-- > 0;) longestFrom[i] = std::max(lengthOf(i), longestFrom[i + 1]);
+    for (size_t a = 0; a < count; ++a)
+        for (size_t b = a + 1; b < count; ++b) {
+            if (2 * (boxes[b].lengthFrom - boxes[a].lengthTo) > std::max(lengthOf(a), longestFrom[b])) break;
+            visit(a, b);
+        }
+}
+
+// Regions are compared as they were found, and what they were merged into only once that is done.
 class Merger {
  public:
     explicit Merger(const std::vector<Region>& regions) : m_regions(regions), m_parents(regions.size()) {
         std::iota(m_parents.begin(), m_parents.end(), 0);
-        for (const Region& region : regions) m_defects.push_back(region.defect);
+        for (const Region& region : regions) {
+            m_defects.push_back(region.defect);
+            m_boxes.push_back(region.defect.box);
+        }
         JoinPieces();
         JoinFaintOnes();
+        JoinTips();
     }
     std::vector<DEFECT_RECORD> GetDefects() const {
         std::vector<DEFECT_RECORD> defects;
@@ -218,47 +267,33 @@ class Merger {
     }
 
  private:
-    // All that are near each other along the weld, and some more.
-    template <class Visit>
-    void ForPairs(const Visit& visit) const {
-        const size_t count = m_regions.size();
-        const auto boxOf = [&](size_t i) -> const CellBox& { return m_regions[i].defect.box; };
-        const auto lengthOf = [&](size_t i) { return boxOf(i).lengthTo - boxOf(i).lengthFrom; };
-        std::vector<int> longestFrom(count + 1);
-        for (size_t i = count; i-- > 0;) longestFrom[i] = std::max(lengthOf(i), longestFrom[i + 1]);
-        for (size_t a = 0; a < count; ++a)
-            for (size_t b = a + 1; b < count; ++b) {
-                if (2 * (boxOf(b).lengthFrom - boxOf(a).lengthTo) > std::max(lengthOf(a), longestFrom[b])) break;
-                visit(a, b);
-            }
-    }
     size_t RootOf(size_t i) {
         while (m_parents[i] != i) i = m_parents[i] = m_parents[m_parents[i]];
         return i;
     }
-    void Join(size_t keeper, size_t absorbed) {
+    void Join(size_t a, size_t b) {
+        const size_t keeper = RootOf(a), absorbed = RootOf(b);
+        if (keeper == absorbed) return;
         Absorb(m_defects[keeper], m_defects[absorbed]);
         m_parents[absorbed] = keeper;
     }
 
     void JoinPieces() {
-        ForPairs([&](size_t a, size_t b) {
-            if (!AreOfOneFlaw(m_regions[a], m_regions[b])) return;
-            const size_t keeper = RootOf(a), absorbed = RootOf(b);
-            if (keeper != absorbed) Join(keeper, absorbed);
+        ForPairs(m_boxes, [&](size_t a, size_t b) {
+            if (!AreInReach(m_boxes[a], m_boxes[b]) || RootOf(a) == RootOf(b)) return;
+            if (AreOfOneFlaw(m_regions[a], m_regions[b])) Join(a, b);
         });
     }
 
     // Each goes to the strongest one beside it, so that it never joins two.
     void JoinFaintOnes() {
-        constexpr float Weaker = 5;  // dB
         std::vector<size_t> hosts(m_parents.size());
         std::iota(hosts.begin(), hosts.end(), 0);
-        ForPairs([&](size_t a, size_t b) {
-            if (!AreNear(m_regions[a].defect.box, m_regions[b].defect.box)) return;
+        ForPairs(m_boxes, [&](size_t a, size_t b) {
+            if (!AreNear(m_boxes[a], m_boxes[b])) return;
             size_t faint = RootOf(a), strong = RootOf(b);
-            if (m_defects[faint].peak > m_defects[strong].peak) std::swap(faint, strong);
-            if (m_defects[faint].peak + Weaker > m_defects[strong].peak) return;
+            if (IsFaintBeside(m_defects[strong], m_defects[faint])) std::swap(faint, strong);
+            if (!IsFaintBeside(m_defects[faint], m_defects[strong])) return;
             size_t& host = hosts[faint];
             if (host == faint || m_defects[strong].peak > m_defects[host].peak) host = strong;
         });
@@ -269,7 +304,20 @@ class Merger {
         }
     }
 
+    void JoinTips() {
+        std::vector<size_t> places;
+        for (size_t i = 0; i < m_parents.size(); ++i)
+            if (m_parents[i] == i) places.push_back(i);
+        std::ranges::stable_sort(places, {}, [&](size_t i) { return m_defects[i].box.lengthFrom; });
+        std::vector<CellBox> boxes;
+        for (const size_t i : places) boxes.push_back(m_defects[i].box);
+        ForPairs(boxes, [&](size_t a, size_t b) {
+            if (AreTipsOfOneCrack(boxes[a], boxes[b])) Join(places[a], places[b]);
+        });
+    }
+
     const std::vector<Region>& m_regions;
+    std::vector<CellBox> m_boxes;  // of the regions
     std::vector<DEFECT_RECORD> m_defects;
     std::vector<size_t> m_parents;
 };

@@ -67,6 +67,17 @@ std::vector<DEFECT_RECORD> DetectPlainly(CScanVolume work, const LevelRule& rule
             if (groups[i] == group) peak = std::max(peak, found[i].peak);
         return peak;
     };
+    // Cells at each position, of a group.
+    const auto sizeOf = [&](size_t group) {
+        int count = 0, from = INT_MAX, to = 0;
+        for (size_t i = 0; i < found.size(); ++i) {
+            if (groups[i] != group) continue;
+            count += found[i].cellCount;
+            from = std::min(from, found[i].box.lengthFrom);
+            to = std::max(to, found[i].box.lengthTo);
+        }
+        return double(count) / (to - from);
+    };
     const auto gap = [&](size_t p, size_t q, size_t edge) {
         const auto from = CellEdges[edge], to = CellEdges[edge + 1];
         const CellBox &a = found[p].box, &b = found[q].box;
@@ -88,7 +99,8 @@ std::vector<DEFECT_RECORD> DetectPlainly(CScanVolume work, const LevelRule& rule
     for (size_t p = 0; p < found.size(); ++p)
         for (size_t q = 0; q < found.size(); ++q) {
             const size_t faint = groups[p], strong = groups[q];
-            if (peakOf(faint) + 5 > peakOf(strong)) continue;
+            if (faint == strong || peakOf(faint) > peakOf(strong)) continue;
+            if (peakOf(faint) + 5 > peakOf(strong) && 3 * sizeOf(faint) > sizeOf(strong) + 1e-9) continue;
             if (!isNear(p, q, StartLength) || !isNear(p, q, StartWidth) || !isNear(p, q, StartDepth)) continue;
             if (!hosts.contains(faint) || peakOf(strong) > peakOf(hosts[faint])) hosts[faint] = strong;
         }
@@ -100,6 +112,28 @@ std::vector<DEFECT_RECORD> DetectPlainly(CScanVolume work, const LevelRule& rule
     for (size_t i = 0; i < regions.size(); ++i) {
         DEFECT_RECORD& group = found[groups[i]];
         group.cellCount == 0 ? void(group = regions[i]) : Join(group, regions[i]);
+    }
+    std::erase_if(found, [](const DEFECT_RECORD& defect) { return defect.cellCount == 0; });
+
+    // Tips of a crack, by the boxes as they are now.
+    const std::vector<DEFECT_RECORD> tips = found;
+    std::vector<size_t> order(tips.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::vector<size_t> cracks = order;
+    std::ranges::stable_sort(order, {}, [&](size_t i) { return tips[i].box.lengthFrom; });
+    for (auto p = order.begin(); p != order.end(); ++p)
+        for (auto q = p + 1; q != order.end(); ++q) {
+            const CellBox &a = tips[*p].box, &b = tips[*q].box;
+            const double shorter = std::min(a.lengthTo - a.lengthFrom, b.lengthTo - b.lengthFrom);
+            const double beside = (a.widthFrom + a.widthTo) / 2.0 - (b.widthFrom + b.widthTo) / 2.0;
+            if (-gap(*p, *q, StartLength) >= shorter / 2 && std::abs(beside) <= 3 && gap(*p, *q, StartWidth) <= 1 &&
+                gap(*p, *q, StartDepth) <= 1)
+                std::ranges::replace(cracks, size_t(cracks[*q]), size_t(cracks[*p]));
+        }
+    for (size_t i = 0; i < tips.size(); ++i) {
+        if (cracks[i] == i) continue;
+        Join(found[cracks[i]], tips[i]);
+        found[i].cellCount = 0;
     }
     std::erase_if(found, [](const DEFECT_RECORD& defect) { return defect.cellCount == 0; });
     return found;

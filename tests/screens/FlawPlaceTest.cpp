@@ -251,10 +251,9 @@ class WeldWithFlaw : public ScreenRoad {
         ExpectFlawAlong(volume, volume.scanStep * mm);
         CDefectTable defects(volume, {});
         defects.Detect(false);
-        // The beams of a third leg lie far apart, and in a narrow pipe an echo is ragged. So it is, a little, at the
-        // far end of long beams, and where the bore has spread them.
-        const bool isFar = c.name == "ThickPlate_in" || c.name == "PipeNearFace_in";
-        const size_t most = c.technique ? 5 : c.name.starts_with("Narrow") ? 3 : isFar ? 2 : 1;
+        // The beams of a third leg lie far apart, and in a narrow pipe an echo is ragged. So it is, a little, where the
+        // bore has spread them.
+        const size_t most = c.technique ? 5 : c.name.starts_with("Narrow") ? 3 : c.name == "PipeNearFace_in" ? 2 : 1;
         EXPECT_LE(defects.GetDefects().size(), most) << "side " << strip.GetSide();
     }
 
@@ -295,39 +294,59 @@ void PrintTo(const Case& which, std::ostream* out) {
     *out << which.name;
 }
 
-// Two beside each other, and then two more further down.
-class FlawPairs : public FlawPlace {
+class ListedFlaws : public FlawPlace {
  protected:
-    static constexpr double Apart = 5, Length = 3;  // mm
-    std::vector<std::pair<double, QPointF>> List() const {
-        std::vector<std::pair<double, QPointF>> flaws;  // each with its start
-        for (const auto& [start, depth] : {std::pair(2.0, 0.2), {14.0, 0.4}})
-            for (const double x : {-Apart / 2, Apart / 2}) flaws.push_back({start, {x, depth * c.weld.west * mm}});
-        return flaws;
+    static constexpr double Length = 3;  // mm
+    struct Flaw {
+        double start;  // mm, along the weld
+        QPointF place;
+        double height = 0;  // mm, of a crack
+    };
+
+    void Record(const std::vector<Flaw>& flaws) {
+        Connect({"--frame-ms", "0", "--weld", DescribeWeld()});
+        simulator->Ask("reflector off");
+        for (const auto& [start, place, height] : flaws) {
+            const QString top = QString("%1,%2").arg(place.x()).arg(place.y());
+            const QString ends = QString("%1,%2").arg(Length).arg(start);
+            simulator->Ask(height > 0 ? QString("crack %1,%2,%3").arg(top).arg(place.y() + height).arg(ends)
+                                      : QString("reflector %1,%2").arg(top, ends));
+        }
+        ASSERT_NO_FATAL_FAILURE(Choose(SideEast, GetStarter(SideEast)));
+        ASSERT_NO_FATAL_FAILURE(Choose(SideWest, GetStarter(SideWest)));
+        ASSERT_NO_FATAL_FAILURE(GoLive());
+        MoveTo(0);
+        Press(CDLG_BScan::IdNext);
+        ASSERT_EQ(AwaitNextScreen(), ScreenLiveCScan);
+        Show<Counting<CDLG_CScan>>(&frames);
+        ASSERT_NO_FATAL_FAILURE(RecordByEncoder());
     }
-    void CheckDefects(const CScanRecord& scan, const CTechniqueCScanMap& strip) {
-        MapScreen review({.kind = c.weld.kind, .unit = c.unit});
-        ASSERT_NO_FATAL_FAILURE(OpenMap(scan, strip, review));
-        const CScanVolume& volume = review.volume;
-        CDefectTable defects(volume, {});
-        defects.Detect(false);
-        const size_t detours = c.name == "Joint_in" ? 2 : 0;  // echoes that the two walls throw elsewhere
-        EXPECT_LE(defects.GetDefects().size(), List().size() + detours) << "side " << strip.GetSide();
-        for (const auto& [start, flaw] : List()) {
-            const auto isHere = [&, start = start, flaw = flaw](const DEFECT_RECORD& defect) {
-                const BoxLengths box = LengthsOf(defect.box, volume);
-                const QPointF away = FromProbe(strip.GetSide(), double(box[StartWidth] + box[EndWidth]) / 2,
-                                               double(box[StartDepth] + box[EndDepth]) / 2) -
-                                     flaw;
-                return std::abs(double(box[StartLength]) * mm - start) <= 1.5 && std::abs(away.x()) <= 1.5 &&
-                       std::abs(away.y()) <= 1.5;
-            };
-            EXPECT_EQ(std::ranges::count_if(defects.GetDefects(), isHere), 1)
-                << "side " << strip.GetSide() << ", " << flaw.x() << " mm East, " << flaw.y() << " mm deep";
+    // Each is one defect in its place.
+    void CheckDefects(const std::vector<Flaw>& flaws) {
+        const CScanRecord& scan = dynamic_cast<CDLG_CScan&>(*screen).GetScan();
+        for (const WeldSide side : BothSides) {
+            MapScreen review({.kind = c.weld.kind, .unit = c.unit});
+            ASSERT_NO_FATAL_FAILURE(OpenMap(scan, *scan.FindStrip(FindFirstScan(Hub(), side)), review));
+            const CScanVolume& volume = review.volume;
+            CDefectTable defects(volume, {});
+            defects.Detect(false);
+            EXPECT_LE(defects.GetDefects().size(), flaws.size()) << "side " << side;
+            for (const Flaw& flaw : flaws) {
+                const auto isHere = [&](const DEFECT_RECORD& defect) {
+                    const BoxLengths box = LengthsOf(defect.box, volume);
+                    const QPointF away = FromProbe(side, double(box[StartWidth] + box[EndWidth]) / 2,
+                                                   double(box[StartDepth] + box[EndDepth]) / 2) -
+                                         flaw.place - QPointF(0, flaw.height / 2);
+                    return std::abs(double(box[StartLength]) * mm - flaw.start) <= tolerance &&
+                           std::abs(away.x()) <= tolerance && std::abs(away.y()) <= tolerance;
+                };
+                EXPECT_EQ(std::ranges::count_if(defects.GetDefects(), isHere), 1)
+                    << "side " << side << ", " << flaw.place.x() << " mm East, " << flaw.place.y() << " mm deep";
+            }
         }
     }
 };
-INSTANTIATE_TEST_SUITE_P(Welds, FlawPairs, testing::ValuesIn([] {
+INSTANTIATE_TEST_SUITE_P(Welds, ListedFlaws, testing::ValuesIn([] {
                              std::vector<Case> cases = ListCases();
                              std::erase_if(cases, [](const Case& each) {
                                  const std::string weld = each.name.substr(0, each.name.size() - 3);
@@ -386,21 +405,23 @@ TEST_P(FlawPlace, InBScanStripsAndMap) {
     }
 }
 
-TEST_P(FlawPairs, AreTwoDefectsInBothTables) {
-    Connect({"--frame-ms", "0", "--weld", DescribeWeld()});
-    simulator->Ask("reflector off");
-    for (const auto& [start, flaw] : List())
-        simulator->Ask(QString("reflector %1,%2,%3,%4").arg(flaw.x()).arg(flaw.y()).arg(Length).arg(start));
-    ASSERT_NO_FATAL_FAILURE(Choose(SideEast, GetStarter(SideEast)));
-    ASSERT_NO_FATAL_FAILURE(Choose(SideWest, GetStarter(SideWest)));
-    ASSERT_NO_FATAL_FAILURE(GoLive());
-    MoveTo(0);
-    Press(CDLG_BScan::IdNext);
-    ASSERT_EQ(AwaitNextScreen(), ScreenLiveCScan);
-    Show<Counting<CDLG_CScan>>(&frames);
-    ASSERT_NO_FATAL_FAILURE(RecordByEncoder());
-    const CScanRecord& scan = dynamic_cast<CDLG_CScan&>(*screen).GetScan();
-    for (const WeldSide side : BothSides) CheckDefects(scan, *scan.FindStrip(FindFirstScan(Hub(), side)));
+TEST_P(ListedFlaws, TwoBesideEachOtherAreTwoDefects) {
+    constexpr double Apart = 5;  // mm
+    std::vector<Flaw> flaws;
+    for (const auto& [start, depth] : {std::pair(2.0, 0.2), {14.0, 0.4}})
+        for (const double x : {-Apart / 2, Apart / 2}) flaws.push_back({start, {x, depth * c.weld.west * mm}});
+    ASSERT_NO_FATAL_FAILURE(Record(flaws));
+    tolerance = c.name == "Joint_in" ? 1.6 : 1.5;  // there one includes an echo that the two walls throw below it
+    CheckDefects(flaws);
+}
+
+// Their echoes are long arcs far from the probe, and the crack has one for each tip.
+TEST_P(ListedFlaws, APoreAndACrackAreOneDefectEach) {
+    const double wall = c.weld.west * mm;
+    const std::vector<Flaw> flaws = {{2, {-8, 0.3 * wall}}, {14, {0, 0.55 * wall}, wall < 15 ? 3.0 : 5}};
+    ASSERT_NO_FATAL_FAILURE(Record(flaws));
+    tolerance = 1.5;
+    CheckDefects(flaws);
 }
 
 TEST_P(EveryStarter, ShowsAFlawInItsPlace) {
