@@ -165,7 +165,7 @@ int GapDown(const CellBox& a, const CellBox& b) {
     return GapBetween(a.depthFrom, a.depthTo, b.depthFrom, b.depthTo);
 }
 
-constexpr int Reach = 2;  // what has so many free cells between is never of one flaw
+constexpr int Reach = 2;  // pieces and tips with so many free cells between them are of two flaws
 
 bool AreInReach(const CellBox& a, const CellBox& b) {
     return GapAcross(a, b) < Reach && GapDown(a, b) < Reach;
