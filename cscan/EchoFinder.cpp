@@ -83,6 +83,11 @@ std::span<const HIT_RECORD> EchoFinder::Find(int index, std::span<const int16_t>
     return std::span(m_hits).first(size_t(beam.search.Find(samples, m_hits, from, end)));
 }
 
+float EchoFinder::GetPath(int index, const HIT_RECORD& hit) const {
+    const Beam& beam = m_beams[size_t(index)];
+    return beam.search.range * float(hit.sampleIndex) / float(std::max(beam.count - 1, 1));
+}
+
 uint8_t EchoFinder::GetLevel(int index, const HIT_RECORD& peak, bool dac) const {
     const Beam& beam = m_beams[size_t(index)];
     const auto amplitude = double(peak.amplitude);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "beam/PlaneGeometry.h"
+#include "cscan/EchoTrail.h"
 #include "link/Coupling.h"
 #include "setup/ScanSetup.h"
 
@@ -89,20 +90,30 @@ void MapLevels::ProjectPosition(EchoFinder& finder, CScanVolume& volume, int pos
                                 int end) {
     std::vector<uint8_t>& distances = m_distances[size_t(position)];
     distances.assign(size_t(volume.indexCellCount), NoData);
+    const auto keep = [&](const CellEcho& echo) {
+        KeepLower(
+            echo.kind == HitCrossing ? distances[size_t(echo.index)] : volume.At(position, echo.index, echo.depth),
+            echo.level);
+    };
+    EchoTrail trail(volume);
     for (int beam = first; beam < end; ++beam) {
+        trail.StartBeam();
         for (const HIT_RECORD& hit : finder.Find(beam, volume.positions[size_t(position)].samples, rule.skip)) {
             if (!volume.HasIndex(hit.indexPosition)) continue;
             if (!(hit.depth >= rule.depthStart && hit.depth <= rule.depthEnd)) continue;
             const int index = volume.IndexCellAt(hit.indexPosition), depth = volume.DepthCellAt(hit.depth);
-            if (hit.kind == HitCrossing) {
-                const uint8_t level = GetDistanceLevel(hit.depth, volume.depthStart, volume.depthExtent);
-                KeepLower(distances[size_t(index)], level);
-                if (!rule.paint) continue;
+            const uint8_t level = hit.kind == HitCrossing
+                                      ? GetDistanceLevel(hit.depth, volume.depthStart, volume.depthExtent)
+                                      : finder.GetLevel(beam, hit, rule.dac);
+            const CellEcho echo{hit.kind, finder.GetPath(beam, hit), index, depth, level};
+            keep(echo);
+            std::ranges::for_each(trail.Add(echo), keep);
+            if (!rule.paint) continue;
+            if (hit.kind == HitPeak) {
+                m_links.PropagateCell(index, depth, position);
+            } else {
                 for (const auto cell : m_links.GetLinkedCells(index, depth))
                     KeepLower(distances[size_t(cell.index)], level);
-            } else {
-                KeepLower(volume.At(position, index, depth), finder.GetLevel(beam, hit, rule.dac));
-                if (rule.paint) m_links.PropagateCell(index, depth, position);
             }
         }
     }

@@ -1,5 +1,6 @@
 #include "cscan/TechniqueCScanMap.h"
 
+#include "cscan/EchoTrail.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -71,20 +72,29 @@ void CTechniqueCScanMap::ProjectLine(int line) {
     const CScanGrid& grid = GetGrid();
     const float depthStart = GetOwnDepthStart(grid, *GetScanSetup());
     const auto samples = GetLineSamples(line);
-    for (int beam = 0; beam < m_finder->GetBeamCount(); ++beam)
+    const auto keep = [&](const CellEcho& echo) {
+        const size_t place = RowStart(line) + size_t(echo.index);
+        if (echo.kind == HitCrossing) {
+            KeepLower(m_distances[place], echo.level);
+        } else {
+            KeepLower(m_volume.At(line, echo.index, echo.depth), echo.level);
+            KeepLower(m_amplitudes[place], echo.level);
+        }
+    };
+    EchoTrail trail(m_volume);
+    for (int beam = 0; beam < m_finder->GetBeamCount(); ++beam) {
+        trail.StartBeam();
         for (const HIT_RECORD& hit : m_finder->Find(beam, samples)) {
             const std::optional<int> index = FindIndexCell(hit.indexPosition);
             if (!index) continue;
-            const size_t place = RowStart(line) + size_t(*index);
-            if (hit.kind == HitCrossing) {
-                KeepLower(m_distances[place], GetDistanceLevel(hit.depth, depthStart, grid.depthExtent));
-                continue;
-            }
-            const uint8_t level = m_finder->GetLevel(beam, hit, m_dacMode);
             const int depth = CScanVolume::CellAt((hit.depth - depthStart) / grid.depthCellSize, grid.depthCellCount);
-            KeepLower(m_volume.At(line, *index, depth), level);
-            KeepLower(m_amplitudes[place], level);
+            const uint8_t level = hit.kind == HitCrossing ? GetDistanceLevel(hit.depth, depthStart, grid.depthExtent)
+                                                          : m_finder->GetLevel(beam, hit, m_dacMode);
+            const CellEcho echo{hit.kind, m_finder->GetPath(beam, hit), *index, depth, level};
+            keep(echo);
+            std::ranges::for_each(trail.Add(echo), keep);
         }
+    }
 }
 
 void CTechniqueCScanMap::CopyLine(int to, int from) {

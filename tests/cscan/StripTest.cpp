@@ -4,6 +4,7 @@
 
 #include "SampleRecord.h"
 #include "cscan/LevelImage.h"
+#include "cscan/MapLevels.h"
 #include "cscan/OverlapCScanMap.h"
 #include "setup/SerialList.h"
 
@@ -40,7 +41,52 @@ std::vector<int16_t> MakeSpike(int place, int16_t height, int16_t ground = 0, si
     return samples;
 }
 
+// From the side: "#" where the first line has an echo.
+std::string SketchDepths(const CScanVolume& volume) {
+    std::string sketch(size_t(volume.depthCellCount), '.');
+    for (int index = 0; index < volume.indexCellCount; ++index)
+        for (int depth = 0; depth < volume.depthCellCount; ++depth)
+            if (volume.At(0, index, depth) < NoData) sketch[size_t(depth)] = '#';
+    return sketch;
+}
+
+// As a map of that strip does.
+CScanVolume ProjectForMap(ScanSetup& setup, const CTechniqueCScanMap& strip) {
+    const CScanGrid& grid = strip.GetGrid();
+    CScanVolume volume = MakeScanVolume(grid);
+    const auto records = strip.GetPositionRecords();
+    volume.positions.assign(records.begin(), records.end());
+    volume.indexStart = setup.GetSide() == SideWest ? grid.westIndexStart : grid.eastIndexStart;
+    MapLevels().Project(setup, volume,
+                        {.beamCount = setup.GetScanParams()->GetAngleCount(),
+                         .depthStart = volume.depthStart,
+                         .depthEnd = volume.depthStart + volume.depthExtent,
+                         .paint = false});
+    return volume;
+}
+
 }  // namespace
+
+TEST(Strips, APoreIsOneBandAndTwoTipsAreTwo) {
+    for (const WeldSide side : BothSides) {
+        CScanRecord scan = MakeSampleRecord(
+            {.west = side == SideWest, .east = side == SideEast, .length = 5, .step = 1, .recorded = false});
+        ScanSetup& setup = *scan.ownSetups[0];
+        CTechniqueCScanMap& strip = *scan.FindStrip(&setup);
+        const auto expectBands = [&](std::initializer_list<float> depths) {
+            ClearScan(scan);
+            for (const float depth : depths) strip.AddLines(0, 0, true, MakeReflectorLine(setup, 2, depth, 400));
+            for (const CScanVolume& volume : {strip.GetCellVolume(), ProjectForMap(setup, strip)}) {
+                const std::string sketch = SketchDepths(volume);
+                SCOPED_TRACE(testing::Message() << "side " << side << ": " << sketch);
+                EXPECT_EQ(QString::fromStdString(sketch).split('.', Qt::SkipEmptyParts).size(), std::ssize(depths));
+                for (const float depth : depths) EXPECT_EQ(sketch[size_t(volume.DepthCellAt(depth))], '#') << depth;
+            }
+        };
+        for (float depth = 5; depth <= 15; depth += 0.5f) expectBands({depth});
+        expectBands({5, 15});
+    }
+}
 
 TEST(Strips, AWanderingProbeLeavesNoGapAndWeakensNothing) {
     for (const bool fillEach : {true, false}) {

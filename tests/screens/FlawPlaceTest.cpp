@@ -189,6 +189,20 @@ class WeldWithFlaw : public ScreenRoad {
         EXPECT_NEAR(lines.back() + 1, (FlawStart + FlawLength) / step, 1);
         EXPECT_EQ(std::ssize(lines), lines.back() + 1 - lines.front());
     }
+    // From the side, what is at least half as strong as the strongest echo: two bands would look like a crack's tips.
+    void ExpectOneBand(const CScanVolume& volume) const {
+        // There an echo is ragged, or comes back a second time by way of a wall.
+        if (c.name.starts_with("Narrow") || c.name.starts_with("PipeNearFace") || c.name == "ThickPlate_in") return;
+        std::vector<int> strengths;
+        for (int depth = 0; depth < volume.depthCellCount; ++depth) {
+            int& strength = strengths.emplace_back(0);
+            for (int index = 0; index < volume.indexCellCount; ++index)
+                strength = std::max(strength, NoData - volume.At(volume.positionCount / 2, index, depth));
+        }
+        QString bands;
+        for (const int strength : strengths) bands += 2 * strength >= std::ranges::max(strengths) ? '#' : '.';
+        EXPECT_EQ(bands.split('.', Qt::SkipEmptyParts).size(), 1) << bands.toStdString();
+    }
     // In cells, from the corner of the first one.
     static QPointF FindInCells(const CScanVolume& volume) {
         Indication flaw;
@@ -233,6 +247,7 @@ class WeldWithFlaw : public ScreenRoad {
                      FromProbe(SideWest, grid.westIndexStart + cell.x() * grid.indexCellSize,
                                grid.depthStart + cell.y() * grid.depthCellSize));
         ExpectFlawAlong(volume, grid.scanStep * mm);
+        ExpectOneBand(volume);
     }
 
     static void OpenMap(const CScanRecord& scan, const CTechniqueCScanMap& strip, MapScreen& review) {
@@ -249,6 +264,7 @@ class WeldWithFlaw : public ScreenRoad {
                      FromProbe(strip.GetSide(), volume.indexStart + cell.x() * volume.indexCellSize,
                                volume.depthStart + cell.y() * volume.depthCellSize));
         ExpectFlawAlong(volume, volume.scanStep * mm);
+        ExpectOneBand(volume);
         CDefectTable defects(volume, {});
         defects.Detect(false);
         // The beams of a third leg lie far apart, and in a narrow pipe an echo is ragged. So it is, a little, where the

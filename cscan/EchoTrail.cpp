@@ -1,0 +1,39 @@
+#include "cscan/EchoTrail.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/Numbers.h"
+#include "cscan/ScanVolume.h"
+
+EchoTrail::EchoTrail(const CScanVolume& volume)
+    : m_indexCell(double(volume.indexCellSize)), m_depthCell(double(volume.depthCellSize)) {}
+
+void EchoTrail::StartBeam() {
+    m_before.swap(m_beam);
+    m_beam.clear();
+}
+
+bool EchoTrail::IsSameEcho(const CellEcho& one, const CellEcho& other) const {
+    // Of a beam, on each length of its path. A pipe's bore may throw neighbours farther apart.
+    constexpr double Spread = 0.07;
+    const double apart = std::hypot((one.index - other.index) * m_indexCell, (one.depth - other.depth) * m_depthCell);
+    const double farther = std::abs(double(one.path - other.path));
+    // Beams show the same flaw beside each other, the two tips of a crack behind each other.
+    return one.kind == other.kind && farther <= apart / 2 && apart <= Spread * double(one.path);
+}
+
+std::span<const CellEcho> EchoTrail::Add(const CellEcho& echo) {
+    m_beam.push_back(echo);
+    m_between.clear();
+    for (const CellEcho& before : m_before) {
+        if (!IsSameEcho(before, echo)) continue;
+        const int across = echo.index - before.index, down = echo.depth - before.depth;
+        const int steps = std::max(std::abs(across), std::abs(down));
+        for (int step = 1; step < steps; ++step)
+            m_between.push_back({echo.kind, echo.path, before.index + RoundHalfAway(double(across) * step / steps),
+                                 before.depth + RoundHalfAway(double(down) * step / steps),
+                                 std::max(before.level, echo.level)});
+    }
+    return m_between;
+}
