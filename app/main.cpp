@@ -1,6 +1,7 @@
 #include <QApplication>
 
 #include "app/Application.h"
+#include "app/Version.h"
 #include "platform/Log.h"
 #include "platform/UiHost.h"
 #include "ui/FingerStyle.h"

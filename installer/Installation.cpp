@@ -138,6 +138,24 @@ std::vector<InstalledProduct> FindIncompatible(const SetupScript& script) {
     return products;
 }
 
+std::optional<InstalledProduct> FindOwnCopy(const SetupScript& script, const QString& home) {
+    const auto product = ReadMenuEntry(Places::MenuIn(home) + u'/' + script.exeName + ".desktop");
+    if (!product || IsSameFolder(product->folder, TargetFolders(script).target)) return std::nullopt;
+    return product;
+}
+
+QString TellOwnCopies(const SetupScript& script) {
+    QStringList told;
+    const QMap<QString, QString> homes = Places::HomesOfAdministrators();
+    for (auto home = homes.begin(); home != homes.end(); ++home)
+        if (const auto copy = FindOwnCopy(script, *home))
+            told += QStringLiteral(
+                        "The menu of %1 goes on starting another copy, in\n%2.\n"
+                        "To get this version, choose Uninstall there (right click).")
+                        .arg(home.key(), copy->folder);
+    return told.join(u'\n');
+}
+
 QString WhyNotNow(const SetupScript& script, const QString& from) {
     const QString target = TargetFolders(script).target;
     qint64 bytes = 0;

@@ -19,5 +19,9 @@ bool HasPreviousVersion(const SetupScript& script);
 std::vector<InstalledProduct> FindIncompatible(const SetupScript& script);  // other programs that have to go first
 QString WhyNotNow(const SetupScript& script, const QString& from);          // no right, no room, running
 
+// The user's own copy, which the menu in his home starts in place of the common one.
+std::optional<InstalledProduct> FindOwnCopy(const SetupScript& script, const QString& home);
+QString TellOwnCopies(const SetupScript& script);  // after an installation for everybody: who has one
+
 // After a failure all is as it was before.
 QString Install(const SetupScript& script, const QString& from, const Progress& step);

@@ -54,8 +54,8 @@ bool CKORVELVorlSetupDlg::OnInitDialog() {
     if (m_script) {
         FinishInterrupted(*m_script);
         m_progress.SetRange(0, CountSteps(*m_script));
-        Enter(State::Ready,
-              QStringLiteral("Welcome to %1\nIn order to continue click on Install button").arg(m_caption));
+        Enter(State::Ready, QStringLiteral("Welcome to %1\nIn order to continue click on Install button\n\nVersion %2")
+                                .arg(m_caption, m_script->version));
     } else {
         Enter(State::Damaged, QStringLiteral("This installation file is damaged.\nPlease get it again."));
     }
@@ -112,8 +112,11 @@ void CKORVELVorlSetupDlg::OnInstall() {
 
     Enter(State::Installing, QStringLiteral("Installation in progress..."));
     const QString failure = Install(*m_script, m_payload, [this](const QString& stage) { StepProgress(stage); });
-    if (failure.isEmpty())
-        return Enter(State::Finished, (QStringLiteral("Successfully installed\n") + AddSystemRules()).trimmed());
+    if (failure.isEmpty()) {
+        QStringList status{QStringLiteral("Successfully installed"), TellOwnCopies(*m_script), AddSystemRules()};
+        status.removeAll(QString());
+        return Enter(State::Finished, status.join(u'\n'));
+    }
     Enter(State::Ready, HasPreviousVersion(*m_script)
                             ? QStringLiteral("Not installed. The previous version is unchanged.")
                             : QStringLiteral("Not installed."));

@@ -1,5 +1,6 @@
 #include "installer/Places.h"
 
+#include <pwd.h>
 #include <unistd.h>
 
 #include <QDir>
@@ -50,4 +51,18 @@ std::optional<QString> Places::Desktop() {
 QStringList Places::VisibleMenus() {
     if (AreForEverybody() || HasNamedDrive()) return {Menu()};
     return {Menu(), CommonMenu};
+}
+
+QMap<QString, QString> Places::HomesOfAdministrators() {
+    QMap<QString, QString> homes;
+    if (!AreForEverybody()) return homes;
+    // `sudo` names the user in SUDO_USER, `su` leaves his name in LOGNAME.
+    for (const QByteArray& name : {qgetenv("SUDO_USER"), qgetenv("LOGNAME"), QByteArray(getlogin())})
+        if (const passwd* user = getpwnam(name.constData()))
+            homes[QFile::decodeName(name)] = QFile::decodeName(user->pw_dir);
+    return homes;
+}
+
+QString Places::MenuIn(const QString& home) {
+    return home + "/.local/share/applications";
 }

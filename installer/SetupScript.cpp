@@ -15,6 +15,7 @@ bool ReadScriptKey(const QString& line, SetupScript& script) {
     const QString key = line.section(u'=', 0, 0).trimmed().toLower();
     const QString value = line.section(u'=', 1).trimmed();
     if (key == u"title") script.title = value;
+    if (key == u"version") script.version = value;
     if (key == u"exename") script.exeName = value;
     if (key == u"target") script.target = ExpandTarget(value);
     if (key == u"autostart") script.autostart = value == u"1";

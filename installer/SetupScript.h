@@ -12,6 +12,7 @@ struct SetupFile {
 
 struct SetupScript {
     QString title;
+    QString version;
     QString exeName;  // of the program, which is one of the files
     QString target;   // the folder, in the program's own form of paths
     bool autostart = false;

@@ -127,6 +127,14 @@ TEST_F(Installation, AVersionElsewhereGoesUnlessItIsNotOurs) {
     }
 }
 
+TEST_F(Installation, KnowsWhoseMenuGoesOnStartingAnotherCopy) {
+    const SetupScript own = MakePayload("1"), common = MakePayload("2", "a", "Target=" + home + "/opt");
+    EXPECT_FALSE(FindOwnCopy(common, home));
+    ASSERT_EQ(InstallQuietly(own), "");
+    EXPECT_EQ(FindOwnCopy(common, home).value().folder, target);
+    EXPECT_FALSE(FindOwnCopy(own, home)) << "his entry leads to what was installed";
+}
+
 TEST_F(Installation, APowerCutLosesNothing) {
     const SetupScript script = MakePayload("1");
     ASSERT_EQ(InstallQuietly(script), "");

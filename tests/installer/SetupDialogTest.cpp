@@ -41,11 +41,12 @@ TEST_F(SetupDialog, ADamagedScriptInstallsNothing) {
 }
 
 TEST_F(SetupDialog, TellsWhatBecameOfEachTry) {
-    MakePayload("1");
+    MakePayload("1", "a", "Version=1.2.3.4");
     Open();
     chmod(qPrintable(home), 0555);
     EXPECT_TRUE(TapInstall({"OK"}).value(0).contains("Permission denied"));
     EXPECT_EQ(Shown(), "Welcome to The Probe Setup [Install] [Exit]");
+    EXPECT_TRUE(dialog->GetItemText(SetupDlg::IdStatus).endsWith("\nVersion 1.2.3.4"));
     chmod(qPrintable(home), 0755);
 
     QFile::remove(payload + "/setup");
