@@ -6,6 +6,7 @@
 #include "base/AppState.h"
 #include "base/LDBReader.h"
 #include "base/Messages.h"
+#include "base/WorkFolders.h"
 #include "link/InstrumentSession.h"
 #include "panels/LinkLossMessage.h"
 #include "platform/Paths.h"
@@ -93,8 +94,9 @@ void CKORVELVorlDlg::OnScreenEnded(int number, int next) {
 void CKORVELVorlDlg::SaveSettings() {
     const bool unsaved = !Registry::Flush();
     if (std::exchange(m_settingsUnsaved, unsaved) || !unsaved) return;
-    const QString text = LangText(Text::NothingCanBeSaved) + "\n\n" + Paths::Known(KnownFolder::Settings);
-    ShowMessage(IsWindow() ? this : nullptr, text, BoxIcon::Warning);
+    const QString folder = Paths::Known(KnownFolder::Settings);
+    const QString place = folder + u'\n' + TryWritingIn(folder).Reason();
+    ShowMessage(IsWindow() ? this : nullptr, LangText(Text::NothingCanBeSaved) + "\n\n" + place, BoxIcon::Warning);
 }
 
 void CKORVELVorlDlg::RefuseLiveScreen(int from) {

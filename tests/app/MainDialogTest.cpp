@@ -105,6 +105,7 @@ TEST_F(MainDialogTest, SettingsThatCannotBeSavedAreToldOnceAndSavedWhenThereIsRo
         EndScreen(Current(), ScreenConnect);
         EXPECT_EQ(answers.texts.size(), 1);
         EXPECT_TRUE(answers.texts.value(0).startsWith(LangText(Text::NothingCanBeSaved)));
+        EXPECT_TRUE(answers.texts.value(0).contains("File too large")) << "the reason";
     }
     EndScreen(Current(), ScreenPostprocessing);
     const FullDisk full(0);
