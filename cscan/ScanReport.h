@@ -35,8 +35,9 @@ QStringList DescribeUntested(const CBaseCScan& channel, bool metric);  // of a c
 // Strips, maps and defects have only echoes behind the start of gate A. It is late where on some beam the sound has
 // reached the weld before.
 bool IsGateLate(const ScanSetup& setup);
-// "Echoes nearer than 1.6 in are left out.", or nothing.
-QStringList DescribeNearEchoes(const ScanSetup& setup, bool isGateLate);
+// Which echoes a picture or a figure is made of: "Gain=32.0 dB, Gain Change=-6.0 dB", if there was one, "Echoes nearer
+// than 1.6 in are left out.", if so, and last, always, below which level. `dac`: levels count from the DAC curve.
+QStringList DescribeShownEchoes(const ScanSetup& setup, bool isGateLate, bool dac);
 
 // "61 - 71, 118 - 150 mm": where that is so for runs of lines. Empty: nowhere.
 QString ListRuns(int lines, bool metric, const std::function<double(int)>& place,

@@ -4,7 +4,6 @@
 #include "base/Numbers.h"
 #include "cscan/ScanReport.h"
 #include "defects/DefectValues.h"
-#include "panels/GainLines.h"
 #include "panels/GeometryReport.h"
 #include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
@@ -132,16 +131,16 @@ QStringList DescribeUntested(const DefectScan& scan) {
 QStringList ExplainFigures(const DefectScan& scan) {
     QStringList lines;
     if (!scan.source.isEmpty()) lines << LangText(Text::MadeFromScan).arg(NameSource(scan));
-    lines << DescribeOrigin(*scan.setup, scan.probeSide) << DescribeUntested(scan)
-          << DescribeNearEchoes(*scan.setup, scan.isGateLate) << NoteGainChange(*scan.setup)
-          << LangText(Text::BeamSpreadIncluded);
+    lines << DescribeOrigin(*scan.setup, scan.probeSide) << DescribeUntested(scan) << LangText(Text::BeamSpreadIncluded)
+          << DescribeShownEchoes(*scan.setup, scan.isGateLate, scan.levels.dac);
     const int threshold = scan.levels.threshold;
     const double weakest = scan.levels.GetLimits().DecibelAt((threshold - 1) / double{FilterOff});
-    const QString filter =
-        threshold >= FilterOff
-            ? LangText(Text::NoAmplitudeFilter)
-            : LangText(Text::AmplitudeFilterAt).arg(FormatNumber(weakest, 1) + u' ' + LangText(Text::Decibel));
-    return lines << LangText(scan.levels.dac ? Text::DacCurveLevel : Text::FullHeightLevel) + u' ' + filter;
+    lines.last() +=
+        u' ' + (threshold >= FilterOff ? LangText(Text::NoAmplitudeFilter)
+                                       : LangText(Text::AmplitudeFilterAt)
+                                             .arg(FormatNumber(weakest, 1) + u' ' + LangText(Text::Decibel) + " (" +
+                                                  LangText(Text::Filtering) + u')'));
+    return lines;
 }
 
 QStringList ExplainList(const DefectScan& scan, const DefectList& defects) {

@@ -150,7 +150,7 @@ void PrintMapReport(CPrinter& printer, const MapReportSource& source, bool whole
     whole ? PrintSettingsPage(printer, source)
           : PrintFileLine(printer, source.setup.GetName(true), " (" + source.map.GetScanName() + u')');
     PrintNotes(printer, DescribeUntested(source.volume, source.setup.IsMetric()) +
-                            DescribeNearEchoes(source.setup, IsGateLate(source.setup)));
+                            DescribeShownEchoes(source.setup, IsGateLate(source.setup), source.map.GetDacNormalize()));
     PrintFileLine(printer, DescribeOrigin(source.setup, GetRecordedSide(source.setup)));
     PrintPictures(printer, source);
     PrintReadouts(printer, source);

@@ -121,22 +121,51 @@ TEST(ScanReport, NamesThePlacesThatWereNotScanned) {
     }
 }
 
-TEST(ScanReport, TellsWhereAGateBeginsInTheWeld) {
-    CScanRecord scan = MakeSampleRecord({.recorded = false});
-    const auto print = [&] {
-        CPrinter printer({});
-        PrintWhatWasScanned(printer, scan);
-        return BodyLines(printer).filter("nearer");
+TEST(ScanReport, TellsWhichEchoesItLeavesOutOnEachPage) {
+    SampleRecordOptions options{.tofdChannels = {0}, .recorded = false};
+    CScanRecord scan = MakeSampleRecord(options);
+    const auto print = [&](const QString& words) {
+        CPrinter strips({}), marks({});
+        PrintWhatWasScanned(strips, scan);
+        PrintMarks(marks, scan, 3, {});
+        EXPECT_EQ(BodyLines(marks).filter(words), BodyLines(strips).filter(words));
+        return BodyLines(strips).filter(words);
     };
-    EXPECT_EQ(print(), QStringList());
-    scan.hub->GetSetup(1)->GetMeasure()->SetItemValue(CBaseMeasure::aStart, 60);
-    EXPECT_EQ(print(), QStringList("Echoes nearer than 60 mm (East - East 1) are left out."));
-    scan.hub->GetSetup(0)->GetMeasure()->SetItemValue(CBaseMeasure::aStart, 60);
-    EXPECT_EQ(print(), QStringList("Echoes nearer than 60 mm are left out."));
+    ScanSetup &west = *scan.hub->GetSetup(0), &east = *scan.hub->GetSetup(1);
+    EXPECT_EQ(print("nearer") + print("Gain"), QStringList());
+    east.GetMeasure()->SetItemValue(CBaseMeasure::aStart, 60);
+    EXPECT_EQ(print("nearer"), QStringList("Echoes nearer than 60 mm (East - East 1) are left out."));
+    west.GetMeasure()->SetItemValue(CBaseMeasure::aStart, 60);
+    EXPECT_EQ(print("nearer"), QStringList("Echoes nearer than 60 mm are left out."));
+
+    const QString height = "40 dB is the full screen height. ";
+    EXPECT_EQ(print("below"), QStringList(height + "Echoes below 26.0 dB (aThreshold=20%) are left out."));
+    for (ScanSetup* setup : {&west, &east}) setup->GetMeasure()->SetItemValue(CBaseMeasure::aThreshold, 60);
+    EXPECT_EQ(print("below"), QStringList(height + "Echoes below 35.6 dB (aThreshold=60%) are left out."));
+
+    west.GetPulrec()->SetItemValue(CPulrec::Gain, 34);
+    west.GetPulrec()->SetGainChange(true, -6);
+    scan.GetTofdStrip(0)->SetGainOffset(3);
+    EXPECT_EQ(print("Gain"),
+              (QStringList{"Gain Change=+3.0 dB (TOFD 1)", "Gain=40 dB, Gain Change=-6.0 dB (West - West 1)"}));
+}
+
+TEST(ScanReport, AGateBelowADacCurveHidesEchoesUpToItsLowestPoint) {
+    const auto setup = MakeSampleSetup(SideWest);
+    CPulrec& pulrec = *setup->GetPulrec();
+    setup->GetMeasure()->SetItemValue(CBaseMeasure::aThreshold, 50);
+    CPulrec::DacTable points{};
+    points[0] = {.time = 1, .gain = 30, .amplitude = 511};
+    points[1] = {.time = 20, .gain = 30, .amplitude = 128};
+    pulrec.SetDacPoints(points, 2);
+    pulrec.SetDacPointCount(2);
+    EXPECT_EQ(DescribeShownEchoes(*setup, false, true),
+              QStringList("0 dB is the DAC curve. Echoes below -6.0 … 6.0 dB (aThreshold=50%) are left out."));
 }
 
 TEST(ScanReport, VouchesOnlyForWhatTheSoundEntered) {
     const QString noCheck = LangText(Text::NoCouplingCheck), signs = LangText(Text::StripColors);
+    const QString echoes = "40 dB is the full screen height. Echoes below 26.0 dB (aThreshold=20%) are left out.";
     const std::vector<int16_t> good(50, Coupled);
     std::vector<int16_t> lost = good, unknown(50, CouplingUnknown);
     std::fill_n(lost.begin() + 3, 10, CouplingLost);
@@ -147,15 +176,19 @@ TEST(ScanReport, VouchesOnlyForWhatTheSoundEntered) {
         int last;
         QStringList lines;
     } cases[] = {
-        {1, good, good, 49, {"All of this length was scanned.", signs}},
-        {1, {}, {}, 49, {noCheck, signs}},
+        {1, good, good, 49, {"All of this length was scanned.", echoes, signs}},
+        {1, {}, {}, 49, {noCheck, echoes, signs}},
         {1,
          {},
          lost,
          49,
          {LangText(Text::NoCouplingCheckOf).arg("West"), "The probe was not coupled: 3 - 13 mm (East)"}},
-        {0, good, {}, 49, {"All of this length was scanned.", signs}},
-        {1, unknown, good, 47, {"Not scanned: 48 - 50 mm", "Coupling was not checked: 45 - 48 mm (West)", signs}},
+        {0, good, {}, 49, {"All of this length was scanned.", echoes, signs}},
+        {1,
+         unknown,
+         good,
+         47,
+         {"Not scanned: 48 - 50 mm", "Coupling was not checked: 45 - 48 mm (West)", echoes, signs}},
     };
     for (const auto& each : cases) {
         CScanRecord scan = MakeSampleRecord({.east = each.east, .recorded = false});
