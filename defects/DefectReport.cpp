@@ -183,8 +183,11 @@ void PrintOneDefect(CPrinter& printer, const DefectScan& scan, const CDefectMap&
     printer.SelectCell(0, 1);
     printer.AddText(place.join(u'\n'));
     printer.EndTable();
-    PrintNotes(printer, ExplainFigures(scan));
-    PrintPicture(printer, map.CreateDefectBitmap(defect, printer.GetInks()), 130);
+    constexpr float PictureWidth = 170, RoomForNote = 8;  // mm; all of it stands on one page
+    const QStringList notes = ExplainFigures(scan);
+    PrintNotes(printer, notes);
+    PrintPicture(printer, map.CreateDefectBitmap(defect, printer.GetInks()),
+                 std::min(130.f, PictureWidth - RoomForNote * float(notes.size())));
     printer.NewParagraph();
     PrintSignature(printer, scan);
     PrintScale(printer, scan);
