@@ -38,6 +38,13 @@ void PrintHead(CPrinter& printer, const QString& title, const QImage& picture, c
     printer.NewParagraph();
 }
 
+// Empty: sound got in.
+QString DescribeCoupling(const CCTLT_BScan& view) {
+    const std::optional<bool> coupled = view.FindCoupled();
+    if (!coupled) return LangText(Text::NoCouplingCheck);
+    return *coupled ? QString() : LangText(Text::BScanNotCoupled);
+}
+
 // Where the data come from. The folder of an opened set's files would tell nobody anything.
 void PrintSource(CPrinter& printer, const QString& name, const QString& path) {
     const COpenedSet& set = COpenedSet::Get();
@@ -51,9 +58,7 @@ void PrintSource(CPrinter& printer, const QString& name, const QString& path) {
 
 void CCTL_ScanObject::Print(CPrinter& printer) {
     m_view->RefreshSelectedLine();  // a live A-scan is one frame behind the readouts
-    const bool isLost = m_view->FindCoupled() == false;
-    PrintHead(printer, GetTitle(), m_view->CreateViewBitmap(printer.GetInks()),
-              isLost ? LangText(Text::BScanNotCoupled) : QString());
+    PrintHead(printer, GetTitle(), m_view->CreateViewBitmap(printer.GetInks()), DescribeCoupling(*m_view));
     if (m_view->GetSelectedLine()) {
         const QImage aScan = m_aScan.CreatePrintBitmap();
         printer.BeginTable({60, 60}, {AScanWidth * HeightPerWidth(aScan)});
