@@ -70,7 +70,7 @@ class CCTLT_BScan : public CWnd {
     void SetReferenceGain(float dB) { m_referenceGain = dB; }
     float GetReferenceGain() const { return m_referenceGain; }  // of the recorded samples; a file brings its own
     void SetCouplingValue(float depth);                         // of the coupling beam's echo; below 0: none
-    // Whether sound got in; none: nobody knows. A check of the set-up's own comes first. Files keep it.
+    // Whether sound got in; none: nobody knows. Files keep it. A set-up's own check may date from another day.
     void SetCoupled(std::optional<bool> coupled) { m_coupled = coupled; }
     std::optional<bool> FindCoupled() const;
     // As reports write it; empty: live, or a file that doesn't know it. Files keep it.

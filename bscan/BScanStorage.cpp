@@ -136,8 +136,9 @@ FileResult CCTLT_BScan::LoadFromFile(const QString& path) {
 }
 
 std::optional<bool> CCTLT_BScan::FindCoupled() const {
+    if (m_coupled) return m_coupled;
     const std::shared_ptr<CCoupling> check = m_setup ? m_setup->GetCoupling() : nullptr;
-    return check && check->IsEnabled() ? check->GetResult() : m_coupled;
+    return check && check->IsEnabled() ? std::optional(check->GetResult()) : std::nullopt;
 }
 
 WriteResult CCTLT_BScan::SaveToFile(const QString& path, float gain, const ScanSnapshotRecord* saved) {

@@ -110,6 +110,7 @@ TEST(BScanFile, EachTechniqueComesBackWithPictureAndSnapshots) {
                 bench->Tap(reflector);
             }
             const ScanSnapshotRecord ignored = live.view->CaptureSnapshot();
+            live.view->SetCoupled(false);
             ASSERT_TRUE(live.view->SaveToFile(Path, live.setup->GetPulrec()->GetValue(CPulrec::Gain), &ignored));
 
             const auto open = [&](ViewBench& bench) {
@@ -126,6 +127,7 @@ TEST(BScanFile, EachTechniqueComesBackWithPictureAndSnapshots) {
             EXPECT_EQ(first.view->CreateViewBitmap(), twin.view->CreateViewBitmap());
             EXPECT_EQ(first.view->GetSelectedLineReadouts(), live.view->GetSelectedLineReadouts());
             EXPECT_TRUE(first.setup->GetCoupling()->GetResult());
+            EXPECT_EQ(first.view->FindCoupled(), false) << "the set-up's own check is older";
 
             const float recorded = first.view->GetReferenceGain();
             ASSERT_TRUE(first.view->AddSnapshot({"a"}, {"b"}));
