@@ -139,7 +139,7 @@ std::vector<InstalledProduct> FindIncompatible(const SetupScript& script) {
 }
 
 std::optional<InstalledProduct> FindOwnCopy(const SetupScript& script, const QString& home) {
-    const auto product = ReadMenuEntry(Places::MenuIn(home) + u'/' + script.exeName + ".desktop");
+    std::optional<InstalledProduct> product = ReadMenuEntry(Places::MenuIn(home) + u'/' + script.exeName + ".desktop");
     if (!product || IsSameFolder(product->folder, TargetFolders(script).target)) return std::nullopt;
     return product;
 }
