@@ -179,8 +179,10 @@ TEST(MapView, FiltersTakeAwayWhatTheyNameAndLeaveTheSetUpAlone) {
         EXPECT_LT(screen.CountEchoes(), angle < 40 || angle > 70 ? 1 : all);
         for (size_t i = 0; i < merged.size(); ++i) merged[i] = std::min(merged[i], screen.volume.cells[i]);
     }
-    for (size_t i = 0; i < merged.size(); ++i)
-        if (merged[i] < NoData) ASSERT_EQ(merged[i], cells[i]);
+    for (size_t i = 0; i < merged.size(); ++i) {
+        if (merged[i] == NoData) continue;
+        ASSERT_EQ(merged[i], cells[i]);
+    }
     EXPECT_LT(std::ranges::count(merged, NoData), 1.01 * double(std::ranges::count(cells, NoData)));
     screen.profile = {};
     screen.setup->GetPulrec()->SetGainChange(true, 3);
