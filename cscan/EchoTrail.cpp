@@ -4,11 +4,6 @@
 #include <cmath>
 
 #include "base/Numbers.h"
-#include "cscan/ScanVolume.h"
-
-EchoTrail::EchoTrail(const CScanVolume& volume)
-    : m_indexCell(double(volume.indexCellSize)), m_depthCell(double(volume.depthCellSize)) {}
-
 void EchoTrail::StartBeam() {
     m_before.swap(m_beam);
     m_beam.clear();

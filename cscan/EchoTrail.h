@@ -7,8 +7,6 @@
 #include <span>
 #include <vector>
 
-struct CScanVolume;
-
 struct CellEcho {
     int16_t kind = 0;  // HitKind
     float path = 0;    // of its sound
@@ -18,7 +16,8 @@ struct CellEcho {
 
 class EchoTrail {
  public:
-    explicit EchoTrail(const CScanVolume& volume);
+    EchoTrail(float indexCellSize, float depthCellSize)
+        : m_indexCell(double(indexCellSize)), m_depthCell(double(depthCellSize)) {}
 
     void StartBeam();  // the next one, also when it hears nothing
     // The cells between this echo and the same one on the beam before, each with the weaker level of the two. They hold

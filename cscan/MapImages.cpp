@@ -17,12 +17,6 @@ Run PixelsOfCell(int pixels, int cells, int cell) {
     return {first, std::min(std::max(GetShareEnd(pixels, cells, cell), first + 2), pixels)};
 }
 
-// In the side view such a thin cell ends two pixels later.
-Run PixelsOfDepth(int pixels, int cells, int cell) {
-    const int first = GetShareEnd(pixels, cells, cell - 1), end = GetShareEnd(pixels, cells, cell);
-    return {first, end - first < 2 ? std::min(end + 2, pixels) : end};
-}
-
 Run Reversed(Run run, int pixels) {
     return {pixels - run.end, pixels - run.first};
 }
@@ -102,7 +96,7 @@ void ProjectPositionSide(const CScanVolume& volume, int position, int firstIndex
     }
     for (int depth = 0; depth < depths; ++depth)
         KeepLower(side, {columns.GetFirst(position), columns.GetEnd(position)},
-                  PixelsOfDepth(side.Height(), depths, depth), ofDepth[depth]);
+                  PixelsOfCell(side.Height(), depths, depth), ofDepth[depth]);
 }
 
 void ProjectPositionDistances(std::span<const uint8_t> distances, int position, MapImages& images) {

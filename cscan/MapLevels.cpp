@@ -95,7 +95,7 @@ void MapLevels::ProjectPosition(EchoFinder& finder, CScanVolume& volume, int pos
             echo.kind == HitCrossing ? distances[size_t(echo.index)] : volume.At(position, echo.index, echo.depth),
             echo.level);
     };
-    EchoTrail trail(volume);
+    EchoTrail trail(volume.indexCellSize, volume.depthCellSize);
     for (int beam = first; beam < end; ++beam) {
         trail.StartBeam();
         for (const HIT_RECORD& hit : finder.Find(beam, volume.positions[size_t(position)].samples, rule.skip)) {

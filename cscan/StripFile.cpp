@@ -35,9 +35,7 @@ WriteResult SaveStripFile(const QString& path, const CScanRecord& scan, const CB
     const CTechniqueCScanMap* own = scan.FindStrip(strip.GetScanSetup());
     if (!own) return WriteResult::Failed();
     ScanSetup& setup = *own->GetScanSetup();
-    CScanVolume volume = MakeScanVolume(scan.grid);
-    volume.indexStart = setup.GetSide() == SideWest ? scan.grid.westIndexStart : scan.grid.eastIndexStart;
-    volume.depthStart = GetOwnDepthStart(scan.grid, setup);
+    CScanVolume volume = own->MakeMapVolume();
     if (reader == StripReader::This) volume.coupling = scan.CopyCoupling(setup.GetSide());
 
     FileWriter file(path);

@@ -1,6 +1,7 @@
 #include "cscan/TechniqueCScanMap.h"
 
 #include "cscan/EchoTrail.h"
+#include "cscan/MapLevels.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -30,7 +31,6 @@ void CTechniqueCScanMap::OnReset() {
     m_gateStart = measure.GetValue(CBaseMeasure::aStart);
     m_gateThreshold = measure.GetValue(CBaseMeasure::aThreshold);
     SetSampleCount(GetScanSetup()->GetShotTable().GetTotalSamples());
-    m_volume = MakeScanVolume(GetGrid());
 }
 
 // --- Samples
@@ -53,7 +53,6 @@ void CTechniqueCScanMap::ApplyGainChange(std::span<int16_t> samples) const {
 
 void CTechniqueCScanMap::ForgetProjections() {
     m_finder.emplace(*GetScanSetup());
-    std::ranges::fill(m_volume.cells, NoData);
     m_amplitudes.assign(RowStart(GetGrid().positionCount), NoData);
     m_distances = m_amplitudes;
 }
@@ -74,14 +73,9 @@ void CTechniqueCScanMap::ProjectLine(int line) {
     const auto samples = GetLineSamples(line);
     const auto keep = [&](const CellEcho& echo) {
         const size_t place = RowStart(line) + size_t(echo.index);
-        if (echo.kind == HitCrossing) {
-            KeepLower(m_distances[place], echo.level);
-        } else {
-            KeepLower(m_volume.At(line, echo.index, echo.depth), echo.level);
-            KeepLower(m_amplitudes[place], echo.level);
-        }
+        KeepLower((echo.kind == HitCrossing ? m_distances : m_amplitudes)[place], echo.level);
     };
-    EchoTrail trail(m_volume);
+    EchoTrail trail(grid.indexCellSize, grid.depthCellSize);
     for (int beam = 0; beam < m_finder->GetBeamCount(); ++beam) {
         trail.StartBeam();
         for (const HIT_RECORD& hit : m_finder->Find(beam, samples)) {
@@ -98,7 +92,6 @@ void CTechniqueCScanMap::ProjectLine(int line) {
 }
 
 void CTechniqueCScanMap::CopyLine(int to, int from) {
-    std::copy_n(&m_volume.At(from, 0, 0), m_volume.PlaceOf(1, 0, 0), &m_volume.At(to, 0, 0));
     std::copy_n(&m_amplitudes[RowStart(from)], RowStart(1), &m_amplitudes[RowStart(to)]);
     std::copy_n(&m_distances[RowStart(from)], RowStart(1), &m_distances[RowStart(to)]);
 }
@@ -108,8 +101,35 @@ void CTechniqueCScanMap::MergeLine(std::span<uint8_t> indexCells, int line, bool
     KeepLower(indexCells, std::span(amplitude ? m_amplitudes : m_distances).subspan(RowStart(line), RowStart(1)));
 }
 
+CScanVolume CTechniqueCScanMap::MakeMapVolume() const {
+    const CScanGrid& grid = GetGrid();
+    CScanVolume volume = MakeScanVolume(grid);
+    volume.indexStart = GetSide() == SideWest ? grid.westIndexStart : grid.eastIndexStart;
+    volume.depthStart = GetOwnDepthStart(grid, *GetScanSetup());
+    return volume;
+}
+
+// As a map of this strip shows them, or one flaw would have two depths. What lies beside the depths counts here, too,
+// as on the strip.
 void CTechniqueCScanMap::MergeCells(std::span<uint8_t> cells) const {
-    KeepLower(cells, m_volume.cells);
+    CScanVolume volume = MakeMapVolume();
+    const auto records = GetPositionRecords();
+    volume.positions.assign(records.begin(), records.end());
+    MapLevels levels;
+    const bool paint = levels.Prepare(*GetScanSetup(), volume);
+    levels.Project(*GetScanSetup(), volume,
+                   {.beamCount = m_finder->GetBeamCount(),
+                    .depthStart = std::numeric_limits<float>::lowest(),
+                    .depthEnd = std::numeric_limits<float>::max(),
+                    .dac = m_dacMode,
+                    .paint = paint});
+    const auto column = size_t(volume.depthCellCount);
+    for (int line = 0; line < volume.positionCount; ++line)
+        for (int index = 0; index < volume.indexCellCount; ++index) {
+            const int own = GetSide() == SideWest ? index : volume.indexCellCount - 1 - index;
+            KeepLower(cells.subspan(volume.PlaceOf(line, index, 0), column),
+                      std::span(&volume.At(line, own, 0), column));
+        }
 }
 
 void CTechniqueCScanMap::MergeDistances(std::span<uint8_t> distances) const {

@@ -1,5 +1,5 @@
-// The strip of one phased-array set-up of any kind: the echoes in gate A of all beams, as levels of amplitude in cells
-// and as levels of depth. A line that is passed again keeps the stronger samples. The set-up must outlive it.
+// The strip of one phased-array set-up of any kind: the echoes in gate A of all beams, as levels of amplitude and of
+// depth. A line that is passed again keeps the stronger samples. The set-up must outlive it.
 #pragma once
 
 #include "cscan/EchoFinder.h"
@@ -17,6 +17,8 @@ class CTechniqueCScanMap : public CLevelStrip {
     float GetGateStart() const { return m_gateStart; }
     float GetGateThreshold() const { return m_gateThreshold; }
 
+    CScanVolume MakeMapVolume() const;  // without echoes
+
     void MergeLine(std::span<uint8_t> indexCells, int line, bool amplitude) const override;
     void MergeCells(std::span<uint8_t> cells) const override;
     void MergeDistances(std::span<uint8_t> distances) const override;
@@ -33,7 +35,6 @@ class CTechniqueCScanMap : public CLevelStrip {
     size_t RowStart(int line) const { return size_t(line) * size_t(GetGrid().indexCellCount); }
 
     std::optional<EchoFinder> m_finder;
-    CScanVolume m_volume;
     std::vector<uint8_t> m_amplitudes;  // for each line and index cell: the strongest of all depths
     std::vector<uint8_t> m_distances;   // the same for the least depth
     bool m_dacMode = false;

@@ -130,7 +130,7 @@ void CDLG_DefectSideView::ShowBox(std::optional<size_t> changedEdge) {
 
 void CDLG_DefectSideView::TakeDepth(const CellBox& box) {
     const BoxLengths lengths = LengthsOf(box, *m_strip.volume);
-    for (size_t edge = StartWidth; edge < EdgeCount; ++edge) m_mark.*MarkEdges[edge] = lengths[edge];
+    for (const size_t edge : {StartDepth, EndDepth}) m_mark.*MarkEdges[edge] = lengths[edge];
     m_editor.Edit(&m_mark);
     m_add.EnableWindow(true);
     m_title.ShowWindow(false);  // it asks for the depth

@@ -150,7 +150,7 @@ TEST_P(DefectDialogs, AMarkNeedsItsDepth) {
     const Palette& colors = sample.scan.colors;
     const MarkedStrip strip{
         sample.setup.get(), &sample.volume, distances, true, colors, colors, {{1, "Same"}, {4, "Same"}, {9, "TOFD"}}};
-    Mark mark{20, 32, 10, 18, 0, 0, -1, {}, {4}};  // rows 20 to 31 of the strip
+    Mark mark{20, 32, 10.2f, 17.8f, 0, 0, -1, {}, {4}};  // rows 20 to 31 of the strip
     const Mark drawn = mark;
     const auto expectOutline = [&](CDefectMap& map) {
         const MapAxes& axes = map.GetAxes();
@@ -185,7 +185,7 @@ TEST_P(DefectDialogs, AMarkNeedsItsDepth) {
     }
     const Operator hand({dragDepth, Key(5), Key(KeyCodeUp), Key(KeyCodeEnter)});
     EXPECT_TRUE(MarkDialogs::Get().complete(&screen, mark, strip));
-    EXPECT_EQ(mark, (Mark{20, 32, 10, 18, 5, 15, -1, {}, {4, 9}}));
+    EXPECT_EQ(mark, (Mark{20, 32, 10.2f, 17.8f, 5, 15, -1, {}, {4, 9}}));
 }
 
 TEST_P(DefectDialogs, TheSideViewFollowsTheWidthOfTheMark) {
