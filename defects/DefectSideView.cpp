@@ -2,7 +2,6 @@
 
 #include "base/LDBReader.h"
 #include "cscan/MapImages.h"
-#include "defects/MarkStrength.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogKeys.h"
 
@@ -117,8 +116,12 @@ void CDLG_DefectSideView::OnDestroy() {
     CDialogNC::OnDestroy();
 }
 
+// As near to the mark's numbers as cells can be.
 CellBox CDLG_DefectSideView::GetCells() const {
-    return CellsOf(m_mark, *m_strip.volume);
+    CellBox box{};
+    for (size_t edge = 0; edge < EdgeCount; ++edge)
+        box.*CellEdges[edge] = NearestCellEdge(edge, m_mark.*MarkEdges[edge], *m_strip.volume);
+    return Straighten(box);
 }
 
 void CDLG_DefectSideView::ShowBox(std::optional<size_t> changedEdge) {

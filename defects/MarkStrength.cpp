@@ -27,8 +27,6 @@ bool IsTested(const CellBox& box, const CBaseCScan& strip, const CScanRecord& sc
     return true;
 }
 
-}  // namespace
-
 CellBox CellsOf(const Mark& mark, const CScanVolume& volume) {
     CellBox box{};
     for (size_t edge = StartWidth; edge < EdgeCount; ++edge)
@@ -37,6 +35,8 @@ CellBox CellsOf(const Mark& mark, const CScanVolume& volume) {
         box.*CellEdges[edge] = EnclosingCellEdge(edge, mark.*MarkEdges[edge], volume);
     return Straighten(box);
 }
+
+}  // namespace
 
 MarkAmplitudes MeasureMarks(const CScanRecord& scan) {
     MarkAmplitudes amplitudes;

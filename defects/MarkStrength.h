@@ -2,14 +2,8 @@
 #pragma once
 
 #include "cscan/ScanReport.h"
-#include "cscan/ScanVolume.h"
 
-class ScanSetup;
 struct CScanRecord;
-struct Mark;
-
-// Its cells on a strip.
-CellBox CellsOf(const Mark& mark, const CScanVolume& volume);
 
 // In the box of each mark, on the strips that it names. Marks that name no strip with amplitudes are left out.
 MarkAmplitudes MeasureMarks(const CScanRecord& scan);
