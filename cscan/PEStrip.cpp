@@ -51,8 +51,10 @@ double CCTL_PEStrip::GetUnitLength() const {
     return m_strip->GetChannel()->IsInch() ? MillimetresPerInch : 1;
 }
 
+// It ends with the scan: white behind it would look like weld that was missed.
 QRect CCTL_PEStrip::GetStripRect() const {
-    return {Left, Top, std::max(ClientRect().width() - 2 * Left, 1),
+    const int room = std::max(ClientRect().width() - 2 * Left, 1), lines = GetLineCount();
+    return {Left, Top, lines > 0 ? std::min(lines * FitPositionPixels(room, lines), room) : room,
             std::max(ClientRect().height() - Top - Margin - CStripScrollBar::Thickness, 1)};
 }
 

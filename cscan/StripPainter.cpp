@@ -65,8 +65,8 @@ void StripPainter::DrawScale(Surface& to, const ScaleStep& step) const {
         const bool isMajor = tick % step.ticks == 0;
         to.Line({isMajor ? rect.left() : rect.right() - MinorTick, y}, {rect.right(), y}, {Lines});
         const QString label = QString::number(double(tick) / step.ticks * step.label);
-        if (isMajor && y + QFontMetrics(style.font).horizontalAdvance(label) + 1 < rect.bottom())
-            to.Text({rect.right() - 6, y + 2}, label, style);
+        const int labelTop = y + 2, labelEnd = labelTop + QFontMetrics(style.font).horizontalAdvance(label);
+        if (isMajor && labelEnd < rect.bottom() - 1) to.Text({rect.right() - 6, labelTop}, label, style);
     }
 }
 

@@ -66,6 +66,7 @@ void CDLG_CScan::Start() {
 }
 
 void CDLG_CScan::Stop() {
+    if (m_recorder.IsBeyondEnd()) ShowPosition('L', m_plan.GetPlan().lengthMm);  // so far it was recorded
     if (!m_recorder.Stop()) return;
     if (IsInReview()) StopGovernor();  // it would take the pause for a slow screen
     FollowRecorder();

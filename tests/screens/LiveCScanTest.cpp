@@ -310,7 +310,9 @@ TEST_P(RecordingInBothModes, WhatWasPassedDuringASilenceStaysUnscanned) {
     EXPECT_EQ(CountLines(), 11 + 4);
     ASSERT_TRUE(MoveTo(20));
     EXPECT_EQ(CountLines(), 11 + 29) << "it can be gone over again";
+    ASSERT_TRUE(MoveTo(56));
     Press(Screen::IdStart);
+    EXPECT_EQ(Readout(), "L = 50 mm") << "there the recording ends";
     Save("C-Scan");
     ExpectResultIsScan();
 }
