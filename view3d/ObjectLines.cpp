@@ -3,6 +3,7 @@
 #include <QPolygonF>
 #include <algorithm>
 
+#include "base/LengthText.h"
 #include "base/Numbers.h"
 #include "setup/ScanSetup.h"
 
@@ -176,5 +177,6 @@ std::vector<SceneLabel> BuildLabels(const View3DTask& task, const SceneFrame& fr
             {frame.Place(size.x() + gap, -gap, surface - gap), place(task.last), false},
             {frame.Place(-gap, 0, surface + gap), format(volume.indexStart)},
             {frame.Place(-gap, size.y() + gap, surface + gap), format(volume.indexStart + size.y())},
-            {frame.Place(-gap, -gap, GetBottomHeight(setup, surface) - gap), format(thickness)}};
+            {frame.Place(-gap, -gap, GetBottomHeight(setup, surface) - gap),
+             format(thickness) + u' ' + GetLengthUnit(setup.IsInch())}};
 }

@@ -156,7 +156,7 @@ TEST(ObjectLines, PlatesHaveTheirCornersAndLabels) {
                                        {-1, 1}}));
     task.first = 10, task.last = 45;
     volume.indexStart = 58;
-    EXPECT_THAT(LabelsOf(task), ElementsAre("10.0", "45.0", "58.0", "78.0", "25.0"));
+    EXPECT_THAT(LabelsOf(task), ElementsAre("10.0", "45.0", "58.0", "78.0", "25.0 mm"));
 
     const auto joint = MakeSampleWeld({.kind = KindAsymmetric}, false);
     SetWeld(*joint, {{Thickness, 20}, {HighLow, 0}, {CapWidth, 10}, {RootWidth, 2}, {HazOffset, 10}});
