@@ -55,10 +55,11 @@ QString AllowTriggerBox() {
                              QStringLiteral("--attr-match=idProduct=fe0d")});
         return {};
     }
-    if (ReadLines(BoxRuleFile).value_or(QStringList()).contains(BoxRule)) return {};
-    const QString unbroken = QString(BoxRule).replace(u'}', QStringLiteral("}\u2060"));  // lines may end only at blanks
-    return QStringLiteral("For an external trigger box, an administrator has to add this line to %1:\n%2")
-        .arg(BoxRuleFile, unbroken);
+    const QString seam = QStringLiteral("\\\n");  // the window is too narrow for the whole rule
+    if (ReadLines(BoxRuleFile).value_or(QStringList()).join(u'\n').remove(seam).split(u'\n').contains(BoxRule))
+        return {};
+    return QStringLiteral("For an external trigger box, an administrator has to add these two lines to %1:\n%2")
+        .arg(BoxRuleFile, QString(BoxRule).replace(QStringLiteral("ATTR{idProduct}"), seam + "ATTR{idProduct}"));
 }
 
 }  // namespace
