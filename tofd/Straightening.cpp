@@ -37,11 +37,27 @@ std::optional<int> ChoosePeak(const std::vector<double>& matches, int unmoved, i
     return best;
 }
 
+// From -1 to 1, of equally many samples.
+double Compare(std::span<const uint16_t> a, std::span<const uint16_t> b) {
+    const std::vector<int16_t> first = AroundZero(a), second = AroundZero(b);
+    const auto multiply = [](const std::vector<int16_t>& one, const std::vector<int16_t>& other) {
+        return double(std::inner_product(one.begin(), one.end(), other.begin(), int64_t{0}));
+    };
+    const double spread = std::sqrt(multiply(first, first) * multiply(second, second));
+    return spread > 0 ? multiply(first, second) / spread : 0;
+}
+
+double CompareWhole(std::span<const uint16_t> a, std::span<const uint16_t> b, int shift) {
+    const size_t count = a.size() - size_t(std::abs(shift));
+    return Compare(a.subspan(size_t(std::max(-shift, 0)), count), b.subspan(size_t(std::max(shift, 0)), count));
+}
+
 }  // namespace
 
-std::optional<int> FindShift(std::span<const uint16_t> a, std::span<const uint16_t> b, int start, int count) {
-    const int samples = int(a.size());
-    const int first = std::max(0, start - count / 2), last = std::min(samples - count, start + count / 2 - 1);
+std::optional<int> FindShift(std::span<const uint16_t> a, std::span<const uint16_t> b, int start, int count,
+                             int expected) {
+    const int samples = int(a.size()), middle = start + expected;
+    const int first = std::max(0, middle - count / 2), last = std::min(samples - count, middle + count / 2 - 1);
     if (start < 0 || start + count > samples || last < first) return {};
     const std::vector<int16_t> window = AroundZero(a.subspan(size_t(start), size_t(count)));
     const std::vector<int16_t> other = AroundZero(b.subspan(size_t(first), size_t(last - first + count)));
@@ -58,25 +74,54 @@ std::optional<int> FindShift(std::span<const uint16_t> a, std::span<const uint16
         matches.push_back(spread > 0 ? double(count * products - ofWindow.plain * ofOther.plain) / spread : 0);
         ofOther.Add(candidate[0], -1);
     }
-    return ChoosePeak(matches, start - first, count / 2);
+    const std::optional<int> away = ChoosePeak(matches, middle - first, count / 2);
+    return away ? std::optional(expected + *away) : std::nullopt;
 }
 
 Straightening Straighten(const TofdRegion& region, int columns,
                          const std::function<std::span<const uint16_t>(int)>& getColumn) {
+    constexpr double SomeEchoes = 0.2;
     Straightening result{{}, std::vector<int>(size_t(columns))};
-    if (!region.on || getColumn(region.reference).empty()) return result;
+    const std::span<const uint16_t> reference = getColumn(region.reference);
+    if (!region.on || reference.empty()) return result;
+    const int count = region.bottom - region.top + 1;
+    const auto compareWaves = [&](std::span<const uint16_t> a, int shiftOfA, std::span<const uint16_t> b,
+                                  int shiftOfB) {
+        return Compare(a.subspan(size_t(region.top + shiftOfA), size_t(count)),
+                       b.subspan(size_t(region.top + shiftOfB), size_t(count)));
+    };
+    // Noise makes even neighbours differ. Of the reference's, one may lie in a flaw.
+    double likeNeighbours = 0;
+    for (const int side : {-1, 1}) {
+        const std::span<const uint16_t> neighbour = getColumn(region.reference + side);
+        const auto shift = neighbour.empty() ? std::nullopt : FindShift(reference, neighbour, region.top, count);
+        if (shift) likeNeighbours = std::max(likeNeighbours, compareWaves(reference, 0, neighbour, *shift));
+    }
+    const double sameWave = std::min(0.97, 2 * likeNeighbours - 1);
+    bool hasMatch = false;
+
+    // A lift changes little from one column to the next, or else moves all echoes. Where only the wave changes, a flaw
+    // begins or ends: in it the lift stays as it was.
     const auto walk = [&](int step, int end) {
+        bool inFlaw = false;
         int column = region.reference;
         for (; (end - column) * step > 0 && !getColumn(column + step).empty(); column += step) {
-            const int before = result.shifts[size_t(column)];
-            const auto shift = FindShift(getColumn(column), getColumn(column + step), region.top + before,
-                                         region.bottom - region.top + 1);
-            if (!shift) break;
-            result.shifts[size_t(column + step)] = before + *shift;
+            const std::span<const uint16_t> last = getColumn(column), next = getColumn(column + step);
+            const int lift = result.shifts[size_t(column)];
+            const std::optional<int> shift = FindShift(reference, next, region.top, count, lift);
+            const double unmoved = CompareWhole(last, next, 0);
+            if (!shift && unmoved < SomeEchoes) break;
+            hasMatch = hasMatch || shift;
+            if (compareWaves(last, lift, next, lift) < sameWave &&
+                (!shift || CompareWhole(last, next, *shift - lift) <= unmoved))
+                inFlaw = !inFlaw;
+            if (compareWaves(reference, 0, next, lift) >= sameWave) inFlaw = false;
+            const bool isLifted = shift && !inFlaw && compareWaves(reference, 0, next, *shift) >= sameWave;
+            result.shifts[size_t(column + step)] = isLifted ? *shift : lift;
         }
         return column;
     };
     const int left = walk(-1, region.left), right = walk(1, region.right);
-    if (left < right) result.region = {true, left, region.top, right, region.bottom, region.reference};
+    if (hasMatch && left < right) result.region = {true, left, region.top, right, region.bottom, region.reference};
     return result;
 }

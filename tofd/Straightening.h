@@ -1,5 +1,5 @@
-// How far each A-scan has wandered: a window of samples is followed from a reference column outwards, by correlation
-// with the neighbour. The processor calls this.
+// How far each A-scan has wandered: a reference column's window of samples is followed from there outwards, by
+// correlation. The processor calls this.
 #pragma once
 
 #include <cstdint>
@@ -10,11 +10,12 @@
 
 #include "cscan/TofdViewState.h"
 
-// How many samples later b has what a has in the window. None: nothing near it looks alike.
-std::optional<int> FindShift(std::span<const uint16_t> a, std::span<const uint16_t> b, int start, int count);
+// How many samples later b has what a has in the window. None: nothing near the expected place looks alike.
+std::optional<int> FindShift(std::span<const uint16_t> a, std::span<const uint16_t> b, int start, int count,
+                             int expected = 0);
 
 struct Straightening {
-    TofdRegion region;        // as far as neighbours matched; off: none did
+    TofdRegion region;        // up to a missing A-scan or one that hears nothing; off: the window shows no signal
     std::vector<int> shifts;  // of all columns; positive: moved to earlier samples
 };
 

@@ -128,6 +128,14 @@ TEST(TofdStraightening, FindsTheWanderUpToAMissingColumn) {
     for (int column = 0; column < 150; ++column)
         EXPECT_NEAR(processor.GetShifts()[size_t(column)], column < 140 ? phantom.WanderAt(column) : 0, 1) << column;
 
+    TofdData noisy = phantom.MakeData();
+    std::minstd_rand noise;
+    for (uint16_t& value : noisy.values) value = uint16_t(value + noise() % 101 - 50);  // a fifth of the lateral wave
+    const Straightening found =
+        Straighten(LateralWave, noisy.columns, [&](int column) { return noisy.GetColumn(column); });
+    for (int column = 0; column < 140; ++column)
+        EXPECT_NEAR(found.shifts[size_t(column)], phantom.WanderAt(column), 1) << column;
+
     const TofdData level = TofdPhantom().MakeData();
     EXPECT_EQ(FindShift(level.GetColumn(0), level.GetColumn(1), 320, 80), 0);  // up to the last sample
     EXPECT_FALSE(FindShift(std::vector<uint16_t>(400, TofdZero), level.GetColumn(1), 10, 50));
@@ -152,6 +160,31 @@ TEST(TofdStraightening, ACrackIsNoShiftByAWholeCycle) {
             EXPECT_NEAR(FindShift(record(0, 0), record(tips, shift), 55, 60).value_or(99), shift, 5);
             EXPECT_NEAR(FindShift(record(tips, 0), record(0, shift), 55, 60).value_or(99), shift, 5);
         }
+}
+
+// The tips of a crack near the surface, on a pipe: together with the lateral wave they look like an earlier wave.
+TEST(TofdStraightening, ACrackNeitherEndsItNorMovesOtherEchoes) {
+    const TofdRegion crack{.left = 60, .right = 90};
+    TofdData data = TofdPhantom{.height = 0}.MakeData();
+    for (int column = crack.left; column <= crack.right; ++column)
+        for (int sample = 0; sample < data.samples; ++sample) {
+            const auto pulse = [&](double microseconds) {
+                const double t =
+                    data.displayDelay + sample * 8. / 399 - 2000 * 30 / TofdPhantom::Velocity - microseconds;
+                return std::exp(-t * t / 0.0256) * std::cos(10 * std::numbers::pi * t);
+            };
+            uint16_t& value = data.values[size_t(column * data.samples + sample)];
+            value = uint16_t(value + std::lround(-200 * pulse(0) + 210 * pulse(0.09)));
+        }
+    TofdProcessor processor(std::move(data));
+    for (const int reference : {10, 75, 140}) {
+        SCOPED_TRACE(reference);
+        TofdViewState state = processor.GetState();
+        state.straightened = state.lateral = {true, 0, 10, 149, 45, reference};
+        processor.Apply(state);
+        EXPECT_EQ(processor.GetState().lateral, state.lateral);
+        EXPECT_THAT(processor.GetShifts(), testing::Each(0));
+    }
 }
 
 TEST(TofdStraightening, UncoversATipInTheLateralWaveWithItsSignAndHeight) {
