@@ -82,6 +82,10 @@ TEST_F(TofdDialog, GivesNoDepthToATipThatTheLateralWaveMayHide) {
         Choose(AddHeight, {{75, StepAt(top)}, {75, StepAt(top)}, {75, StepAt(bottom)}});
         return View().GetMeasureText(int(State().measures.size()) - 1).mid(1);
     };
+    const auto startAnew = [&] {
+        Choose(ClearAll);
+        Choose(LinearOff);
+    };
     Open({.depth = 4});
     Choose(LinearOn);
     EXPECT_EQ(measure(4, 9), elsewhere);
@@ -94,11 +98,11 @@ TEST_F(TofdDialog, GivesNoDepthToATipThatTheLateralWaveMayHide) {
     EXPECT_THAT(measure(8, 13), ElementsAre("H = 8 mm", "dH = 5 mm"));
     EXPECT_FALSE(dialog->GetChild(CTOFDPPDlg::IdPrompt)->IsShownSelf());
 
-    Choose(LinearOff);
+    startAnew();
     Choose(LateralOn, {{10, 99}, {10, 10}, {10, 60}, {0, 99}, {149, 99}});
     Choose(LinearOn);
     EXPECT_THAT(measure(4, 9), ElementsAre("H = 4 mm", "dH = 5 mm"));
-    Choose(LinearOff);
+    startAnew();
     Choose(LateralOff);
     EXPECT_FALSE(State().straightened.on);
     Choose(LateralOn, {{75, 99}, {75, 10}, {75, 60}, {0, 99}, {149, 99}});
