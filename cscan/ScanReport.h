@@ -7,6 +7,8 @@
 #include <map>
 #include <optional>
 
+#include "setup/LevelLimits.h"
+
 class CBaseCScan;
 class CPrinter;
 class ScanSetup;
@@ -35,9 +37,10 @@ QStringList DescribeUntested(const CBaseCScan& channel, bool metric);  // of a c
 // Strips, maps and defects have only echoes behind the start of gate A. It is late where on some beam the sound has
 // reached the weld before.
 bool IsGateLate(const ScanSetup& setup);
-// Which echoes a picture or a figure is made of: "Gain=32.0 dB, Gain Change=-6.0 dB", if there was one, "Echoes nearer
-// than 1.6 in are left out.", if so, and last, always, below which level. `dac`: levels count from the DAC curve.
-QStringList DescribeShownEchoes(const ScanSetup& setup, bool isGateLate, bool dac);
+// Which echoes a map's pictures and figures are made of, above all of them: "Gain=32.0 dB, Gain Change=-6.0 dB", if
+// there was one, "Echoes nearer than 1.6 in are left out.", if so, and last, always, below which levels of gate and
+// filter. `filterEnd`: the first level that the filter hides.
+QStringList DescribeShownEchoes(const ScanSetup& setup, bool isGateLate, const LevelLimits& limits, int filterEnd);
 
 // "61 - 71, 118 - 150 mm": where that is so for runs of lines. Empty: nowhere.
 QString ListRuns(int lines, bool metric, const std::function<double(int)>& place,

@@ -236,8 +236,8 @@ void CDLG_DefectsView::ShowIn3D() {
                       .defect = &defect->box,
                       .date = m_scan.date,
                       .untested = DescribeUntested(m_scan),
-                      .explained = QStringList(DescribeOrigin(*m_scan.setup, m_scan.probeSide)) +
-                                   DescribeShownEchoes(*m_scan.setup, m_scan.isGateLate, m_scan.levels.dac)});
+                      .origin = DescribeOrigin(*m_scan.setup, m_scan.probeSide),
+                      .isGateLate = m_scan.isGateLate});
 }
 
 // --- Files and reports

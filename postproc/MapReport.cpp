@@ -14,6 +14,7 @@
 #include "postproc/ReviewReport.h"
 #include "report/ReportParts.h"
 #include "setup/CentreLine.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
 
@@ -149,9 +150,13 @@ void PrintMapReport(CPrinter& printer, const MapReportSource& source, bool whole
     BeginReviewReport(printer, LangText(Text::PostprocessingReport), 18);
     whole ? PrintSettingsPage(printer, source)
           : PrintFileLine(printer, source.setup.GetName(true), " (" + source.map.GetScanName() + u')');
-    PrintNotes(printer, DescribeUntested(source.volume, source.setup.IsMetric()) +
-                            DescribeShownEchoes(source.setup, IsGateLate(source.setup), source.map.GetDacNormalize()));
-    PrintFileLine(printer, DescribeOrigin(source.setup, GetRecordedSide(source.setup)));
+    PrintNotes(printer,
+               QStringList(DescribeOrigin(source.setup, GetRecordedSide(source.setup))) +
+                   DescribeUntested(source.volume, source.setup.IsMetric()) +
+                   DescribeShownEchoes(source.setup, IsGateLate(source.setup),
+                                       source.setup.GetColorRepresentation()->GetLimits(source.map.GetDacNormalize()),
+                                       source.map.GetColors().GetFilterEnd()));
+    PrintGap(printer);
     PrintPictures(printer, source);
     PrintReadouts(printer, source);
     PrintWeldGeometry(printer, source.setup, {}, true);

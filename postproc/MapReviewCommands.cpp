@@ -210,8 +210,8 @@ void CDLG_MapReview::ShowIn3D(SegmentSelection segment) {
                       .last = RoundHalfAway(lines.LinesTo(double(segment.end))),
                       .date = m_map.GetScanName(),
                       .untested = DescribeUntested(m_volume, m_setup->IsMetric()),
-                      .explained = QStringList(DescribeOrigin(*m_setup, GetRecordedSide(*m_setup))) +
-                                   DescribeShownEchoes(*m_setup, IsGateLate(*m_setup), m_map.GetDacNormalize())});
+                      .origin = DescribeOrigin(*m_setup, GetRecordedSide(*m_setup)),
+                      .isGateLate = IsGateLate(*m_setup)});
     if (smooth && IsWindow()) SetSmooth(true);
 }
 

@@ -32,4 +32,8 @@ enum class Medium { Paper, Word };  // a Word document has the orientation of it
 // At least one page; one on which the body would show nothing is left out.
 std::vector<Page> LayOutPages(const Content& content, Medium medium);
 
+constexpr float StampPoints = 8;
+// In one line of that width. The names of the scans give way first.
+QString WriteStamp(const Stamp& stamp, LineBreaker& breaker, double width);
+
 }  // namespace report

@@ -58,10 +58,9 @@ QString NameReviewedFiles(const CWnd& window) {
 }
 
 // A page that has lost the others still tells them.
-QString MakeStamp(const ReportTarget& target, const QString& scans) {
-    const QString source = scans.isEmpty() ? NameJob(target) : NameJob(target) + " - " + scans;
+report::Stamp MakeStamp(const ReportTarget& target, const QString& scans) {
     const QString today = FormatLongDate(QDateTime::currentSecsSinceEpoch()).section(u' ', 0, 0);
-    return Printable(LangText(Text::PrintedOn).arg(source, today));
+    return {Printable(NameJob(target)), Printable(scans), today};
 }
 
 WriteResult Produce(const std::function<WriteResult()>& work) {
@@ -94,10 +93,8 @@ void CPrinter::SetPageCount(int /*start*/, int total) {
 }
 
 void CPrinter::NameScans(QStringList names) {
-    constexpr qsizetype MostLetters = 40;  // the file and the day need the rest of the line
     names.removeDuplicates();
     m_scans = names.join(", ");
-    if (m_scans.size() > MostLetters) m_scans = m_scans.left(MostLetters - 1) + QStringLiteral("…");
 }
 
 void CPrinter::BeginTitle() {
@@ -131,9 +128,9 @@ void CPrinter::SetFontStyle(int style) {
     Current().SetFontStyle(style);
 }
 
-void CPrinter::AddPicture(const QImage& picture, float width, float height, int alignment) {
+void CPrinter::AddPicture(const QImage& picture, float width, float height, int alignment, bool givesWay) {
     const bool hasSize = width > 0 && height > 0 && std::isfinite(width + height);
-    if (!picture.isNull() && hasSize) Current().AddPicture({picture, width, height, alignment});
+    if (!picture.isNull() && hasSize) Current().AddPicture({picture, width, height, alignment, givesWay});
 }
 
 void CPrinter::BeginTable(std::vector<float> columnWidths, std::vector<float> rowHeights, int alignment) {

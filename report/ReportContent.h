@@ -4,6 +4,7 @@
 
 #include <QImage>
 #include <QString>
+#include <optional>
 #include <variant>
 #include <vector>
 
@@ -33,6 +34,7 @@ struct Picture {
     QImage image;
     float width = 0, height = 0;
     int alignment = PrintLeft;
+    bool givesWay = false;  // shrinks until all that follows it has room on its page, too
 };
 
 struct PageBreak {
@@ -64,10 +66,15 @@ struct PageSetup {
     QSizeF PrintableArea(bool turned) const { return Paper(turned) - QSizeF(left + right, top + bottom); }
 };
 
+// What each page belongs to: in the lower margin, in Word beside the page number.
+struct Stamp {
+    QString file, scans, day;  // the scans in it; empty: it tells itself
+};
+
 struct Content {
     PageSetup page;
-    bool numbered = false;      // printed pages say "Page 3 Of 7"
-    QString stamp;              // what each page belongs to: in the lower margin, in Word beside the page number
+    bool numbered = false;  // printed pages say "Page 3 Of 7"
+    std::optional<Stamp> stamp;
     std::vector<Block> header;  // on top of every page; holds no page breaks
     std::vector<Block> body;
 };

@@ -51,6 +51,10 @@ QImage DrawColorScale(const ColorScale& scale, const Palette& colors) {
     return picture;
 }
 
+float HeightOf(const QImage& picture, float width) {
+    return width * static_cast<float>(picture.height()) / static_cast<float>(picture.width());
+}
+
 }  // namespace
 
 void PrintPageHeader(CPrinter& printer, const QString& lines, float points) {
@@ -76,9 +80,17 @@ void PrintCell(CPrinter& printer, int row, int column, const QString& heading, c
 }
 
 void PrintPicture(CPrinter& printer, const QImage& picture, float width, int alignment) {
-    if (picture.isNull()) return;
-    const float height = width * static_cast<float>(picture.height()) / static_cast<float>(picture.width());
-    printer.AddPicture(picture, width, height, alignment);
+    if (!picture.isNull()) printer.AddPicture(picture, width, HeightOf(picture, width), alignment);
+}
+
+void PrintMainPicture(CPrinter& printer, const QImage& picture, float width) {
+    if (!picture.isNull()) printer.AddPicture(picture, width, HeightOf(picture, width), PrintCentred, true);
+}
+
+void PrintGap(CPrinter& printer) {
+    printer.SetFontSize(4);
+    printer.AddText({});
+    printer.NewParagraph();
 }
 
 void PrintFileLine(CPrinter& printer, const QString& path, const QString& remark) {
@@ -91,9 +103,7 @@ void PrintFileLine(CPrinter& printer, const QString& path, const QString& remark
     printer.AddText(report::LineBreaker().KeepEnd(path + remark, Points, width));
     printer.SetAlignment(PrintCentred);
     printer.NewParagraph();
-    printer.SetFontSize(Points / 2);  // an empty line keeps the picture off
-    printer.AddText({});
-    printer.NewParagraph();
+    PrintGap(printer);
 }
 
 void PrintNotes(CPrinter& printer, const QStringList& lines) {

@@ -24,7 +24,8 @@ struct View3DTask {
     const CellBox* defect = nullptr;  // shown in full colour, everything else pale
     QString date = {};                // of the recording, for the report; empty: unknown
     QStringList untested = {};        // where nothing was scanned or coupled
-    QStringList explained = {};       // from where widths count and what is left out, for the report
+    QString origin = {};              // from where widths count, for the report
+    bool isGateLate = false;          // it hides echoes in the weld
 };
 
 // No more of a scan is shown at once. In the set-up's unit.

@@ -4,10 +4,12 @@
 
 #include "base/LDBReader.h"
 #include "base/Messages.h"
+#include "cscan/ScanReport.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "report/ReportParts.h"
+#include "setup/PaletteBuilder.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogFonts.h"
 #include "ui/FileDialogEx.h"
@@ -221,20 +223,21 @@ void CDLG_3DView::Print() {
 }
 
 void CDLG_3DView::WriteReport(CPrinter& printer) {
-    constexpr float PictureWidth = 250, RoomForPlaces = 15, RoomForLine = 7;  // mm
+    constexpr float PictureWidth = 250;  // mm
     const ScanSetup& setup = m_task.setup;
     printer.SetPageSetup(false, true, 25, 20, 25, 20);
+    printer.SetPageCount(0, 1);
     PrintPageHeader(printer, ProductTitle() + u'\n', 22);
     const Text unit = setup.IsInch() ? Text::Inches : Text::Millimetres;
     const Text mapping = m_viewer.IsDistanceMapping() ? Text::Distance : Text::Amplitude;
     const QString pale = m_task.defect ? u' ' + LangText(Text::OtherDefectsPale) : QString();
-    PrintNotes(printer, m_task.untested + m_task.explained);
+    const int filterEnd = m_viewer.IsDistanceMapping() ? FilterOff : m_task.threshold + 1;
+    PrintNotes(printer, QStringList(m_task.origin) + m_task.untested +
+                            DescribeShownEchoes(setup, m_task.isGateLate, m_task.limits, filterEnd));
     QStringList remarks{LangText(unit), LangText(Text::Mapping) + ": " + LangText(mapping)};
     if (!m_task.date.isEmpty()) remarks.prepend(m_task.date);
     PrintFileLine(printer, setup.GetName(true), " (" + remarks.join(", ") + u')' + pale);
-    PrintPicture(
-        printer, m_viewer.CaptureScene(printer.GetInks()),
-        PictureWidth - RoomForPlaces * float(m_task.untested.size()) - RoomForLine * float(m_task.explained.size()));
+    PrintMainPicture(printer, m_viewer.CaptureScene(printer.GetInks()), PictureWidth);
     printer.AddPageBreak();
     PrintScale(printer);
 }

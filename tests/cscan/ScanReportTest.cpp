@@ -159,8 +159,11 @@ TEST(ScanReport, AGateBelowADacCurveHidesEchoesUpToItsLowestPoint) {
     points[1] = {.time = 20, .gain = 30, .amplitude = 128};
     pulrec.SetDacPoints(points, 2);
     pulrec.SetDacPointCount(2);
-    EXPECT_EQ(DescribeShownEchoes(*setup, false, true),
-              QStringList("0 dB is the DAC curve. Echoes below -6.0 … 6.0 dB (aThreshold=50%) are left out."));
+    const QString gate = "0 dB is the DAC curve. Echoes below -6.0 … 6.0 dB (aThreshold=50%) are left out.";
+    EXPECT_EQ(DescribeShownEchoes(*setup, false, {true, -20, 10}, FilterOff),
+              QStringList(gate + " No other amplitude filter."));
+    EXPECT_EQ(DescribeShownEchoes(*setup, false, {true, -20, 10}, 200),
+              (QStringList{gate, "Echoes below -13.6 dB (Filtering) are left out."}));
 }
 
 TEST(ScanReport, VouchesOnlyForWhatTheSoundEntered) {
@@ -202,7 +205,7 @@ TEST(ScanReport, VouchesOnlyForWhatTheSoundEntered) {
 
 TEST(ScanReport, MarksWithTheirSizesThreeToAPage) {
     CScanRecord scan = MakeSampleRecord({.west = 3, .east = 3, .step = 10, .recorded = false});
-    Mark mark{10, 40, 5, 10, 2, 8.5f, -1, "Crack\r\n\r\nat the root", {7, 13}};
+    Mark mark{10.04f, 40.06f, 5, 10, 2, 8.5f, -1, "Crack\r\n\r\nat the root", {7, 13}};
     for (int i = 0; i < 6; ++i) scan.marks.Append(mark);
     mark.strips = {7, 9, 11, 8, 10, 12, 4};
     mark.endLength = 11;
@@ -219,9 +222,9 @@ TEST(ScanReport, MarksWithTheirSizesThreeToAPage) {
     const auto tables = TablesOf(printer);
     EXPECT_EQ(CellLines(tables[0], 1, 1).first(), "West - West 1.bsc");
     EXPECT_EQ(CellLines(tables[0], 1, 2),
-              (QStringList{"Length: 10.0 mm - 40.0 mm", "Width: 23 - 28 mm West", "Depth: 2.0 mm - 8.5 mm"}));
+              (QStringList{"Length: 10.0 mm - 40.1 mm", "Width: 23 - 28 mm West", "Depth: 2.0 mm - 8.5 mm"}));
     EXPECT_EQ(CellLines(tables[0], 1, 3),
-              (QStringList{"Defect Length: 30.0 mm", "Defect Width: 5.0 mm", "Defect Height: 6.5 mm", "Area: 1.5 cm²",
+              (QStringList{"Defect Length: 30.1 mm", "Defect Width: 5.0 mm", "Defect Height: 6.5 mm", "Area: 1.5 cm²",
                            "Max. Amplitude: 39.0 dB"}));
     EXPECT_EQ(CellLines(tables[1], 1, 3).last(), "Max. Amplitude: < Threshold");
     EXPECT_EQ(CellLines(tables[2], 1, 3).last(), "Max. Amplitude: not fully tested");

@@ -215,7 +215,8 @@ TEST(DefectReport, MapPagesThenTenDefectsOnEachPage) {
     PrintOneDefect(one, sample.scan, host.map, *table.Find(4), 11);
     EXPECT_THAT(CellLines(TablesOf(one)[0], 0, 0),
                 testing::IsSupersetOf({"Defect Number = 4*", "Area = 0.96 cm²", "Status: New"}));
-    EXPECT_EQ(BodyLines(one).mid(BodyLines(one).size() - 2), (QStringList{"Top View: mm", "Side View: dB"}));
+    EXPECT_EQ(BodyLines(one).mid(BodyLines(one).size() - 3),
+              (QStringList{"Top View: mm", "Side View: dB", LangText(Text::StripColors)}));
     for (const auto medium : {report::Medium::Paper, report::Medium::Word})
         EXPECT_EQ(report::LayOutPages(one.GetContent(), medium).size(), 1u);
 }
@@ -259,7 +260,8 @@ TEST(DefectReport, AnEmptyListSaysSoAndWhereItComesFrom) {
     EXPECT_EQ(BodyLines(printer)
                   .filter("Echoes below 26.0 dB (aThreshold=20%) are left out. No other amplitude filter.")
                   .size(),
-              1);
+              2)
+        << "beside the map, and above the list";
     EXPECT_EQ(ExplainList(sample.scan, sample.Detect()), ExplainFigures(sample.scan));
 }
 

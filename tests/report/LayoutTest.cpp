@@ -248,7 +248,7 @@ TEST_F(Layout, EachPageNamesItsFileAndTheDayInTheLowerMarginWhereItTakesNoRoom) 
             for (const bool letter : {false, true}) {
                 CPrinter report({.kind = ReportTarget::Word, .path = "C:\\a.docx", .job = name});
                 report.SetPageSetup(letter, false, margin, margin, margin, margin);
-                report.NameScans({"1.msb", "1.msb", QString(100, 'm')});
+                report.NameScans({"1.msb", "1.msb", QString(200, 'm')});
                 report.AddText(Lines(100));
                 report.AddPageBreak(PrintLandscape);
                 report.AddText("text");
@@ -262,10 +262,29 @@ TEST_F(Layout, EachPageNamesItsFileAndTheDayInTheLowerMarginWhereItTakesNoRoom) 
                     EXPECT_GE(place.top(), setup.PrintableArea(page.landscape).height());
                     EXPECT_LE(place.bottom(), setup.Paper(page.landscape).height() - margin - 5);
                     EXPECT_LE(place.width(), setup.PrintableArea(page.landscape).width());
-                    EXPECT_THAT(Texts(page).back(),
-                                testing::EndsWith(".msb - 1.msb, " + std::string(32, 'm') + "…, printed " + today));
+                    EXPECT_THAT(Texts(page).back(), testing::EndsWith("…, printed " + today));
+                    if (name.size() > 100) continue;
+                    EXPECT_THAT(Texts(page).back(), testing::StartsWith("Weld 7.crs - West.msb - 1.msb, mmmm"));
+                    EXPECT_GT(place.width(), setup.PrintableArea(false).width() - 5);
                 }
             }
+}
+
+TEST_F(Layout, APictureGivesWayToAllThatFollowsItUpToTheNextBreak) {
+    printer.AddText("text");
+    printer.AddPicture(SmallPicture(), 100, 250, PrintCentred, true);
+    printer.AddText(Lines(20));
+    printer.AddPageBreak();
+    printer.AddText(Lines(20));
+    for (const Medium medium : {Medium::Paper, Medium::Word}) {
+        const auto pages = Pages(medium);
+        ASSERT_EQ(pages.size(), 2u);
+        EXPECT_EQ(pages[0].lines.size(), 21u);
+        const QSizeF size = pages[0].pictures.at(0).rect.size();
+        EXPECT_NEAR(size.height() / size.width(), 2.5, 1e-6);
+        const double reserve = medium == Medium::Word ? 10 : 0;
+        EXPECT_NEAR(size.height(), 277 - 21 * LineHeight - reserve, 1);
+    }
 }
 
 TEST_F(Layout, NoPageIsEmpty) {

@@ -181,13 +181,17 @@ TEST_F(View3DPicture, AScanWithoutCellsShowsItsOutline) {
 TEST_F(View3DPicture, TheReportHasTheScaleThatApplies) {
     const CellBox box{0, 5, 0, 5, 0, 5};
     task.defect = &box;
+    task.threshold = 199;
     Open();
     std::vector<QImage> scales;
     for (const int mapping : {IdAmplitude, IdDistance}) {
         Press(mapping);
         CPrinter printer({});
         dialog->WriteReport(printer);
-        EXPECT_TRUE(BodyLines(printer).at(0).endsWith("Other defects are pale."));
+        EXPECT_EQ(BodyLines(printer).filter("Other defects are pale.").size(), 1);
+        // All echoes have a distance.
+        EXPECT_EQ(BodyLines(printer).contains("Echoes below 29.1 dB (Filtering) are left out."),
+                  mapping == IdAmplitude);
         ASSERT_EQ(PicturesOf(printer).size(), 2u);
         scales.push_back(PicturesOf(printer).at(1).image);
     }
@@ -256,7 +260,7 @@ TEST_F(View3DPicture, IsPrintedAndSavedAsShown) {
     Press(IdRotateUp, 3);
     CPrinter printer({});
     dialog->WriteReport(printer);
-    EXPECT_EQ(BodyLines(printer).value(0), "C:\\Welds\\Seam.msc (mm, Mapping: Amplitude)");
+    EXPECT_TRUE(BodyLines(printer).contains("C:\\Welds\\Seam.msc (mm, Mapping: Amplitude)"));
     for (const auto medium : {report::Medium::Paper, report::Medium::Word})
         EXPECT_EQ(report::LayOutPages(printer.GetContent(), medium).size(), 2u);
     const QImage printed = PicturesOf(printer).at(0).image, shown = Viewer().Render().convertToFormat(printed.format());
