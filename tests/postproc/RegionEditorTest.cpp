@@ -15,20 +15,23 @@ CPulrecParam& ValueOf(CDialog& dialog, int which) {
 
 const std::vector<int16_t> Samples(SampleChannelLength, 30);
 
-TEST(RegionEditor, GateOfASetupReachesToTheEndOfItsBeam) {
+TEST(RegionEditor, GateOfASetupReachesToTheEndOfItsBeamAndKeepsItsRecordedWidth) {
     const auto setup = MakeSampleSetup(SideWest);
     const float range = setup->GetPulrec()->GetValue(CPulrec::Range);
+    const CBaseMeasure& measure = *setup->GetMeasure();
+    const float recorded = measure.GetValue(CBaseMeasure::aWidth);
     const Operator hand({Do([&](CDialog& dialog) {
                              ValueOf(dialog, Start).SetValue(range + 1);
                              EXPECT_FALSE(FindByText(dialog, "Apply"));
                          }),
-                         Key(KeyCodeEnter), Do([](CDialog& dialog) { ValueOf(dialog, Start).SetValue(12); }),
+                         Key(KeyCodeEnter), Do([range](CDialog& dialog) {
+                             ValueOf(dialog, Start).SetValue(12);
+                             EXPECT_NEAR(ValueOf(dialog, Width).GetValue(), range - 12, 0.1);
+                         }),
                          Key(KeyCodeF1 + 1), Key(KeyCodeDown), Tap("Apply")});
     EXPECT_TRUE(EditRegion(nullptr, *setup, Samples));
-    EXPECT_NEAR(
-        setup->GetMeasure()->GetValue(CBaseMeasure::aStart) + setup->GetMeasure()->GetValue(CBaseMeasure::aWidth),
-        range, 0.1);
-    EXPECT_NEAR(setup->GetMeasure()->GetValue(CBaseMeasure::aStart), 12, 0.01);
+    EXPECT_NEAR(measure.GetValue(CBaseMeasure::aStart), 12, 0.01);
+    EXPECT_EQ(measure.GetValue(CBaseMeasure::aWidth), recorded);
 }
 
 TEST(RegionEditor, GateOfAChannelIsDraggedAndChangesWithApplyOnly) {
