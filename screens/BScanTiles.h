@@ -89,6 +89,7 @@ class BScanTiles {
     // BScanTilesPrint.cpp
     void PrintAll();
     void PrintOverview(CPrinter& printer);
+    QStringList DescribeGainChanges() const;
     QStringList DescribeCoupling() const;
 
     CBaseDialog& m_dialog;

@@ -5,6 +5,7 @@
 #include "platform/WindowHandle.h"
 #include "platform/WriteResult.h"
 
+class CCTLT_BScan;
 class CCTL_CScanCollection;
 class BScanViews;
 struct CScanRecord;
@@ -34,6 +35,7 @@ class ScanSaver {
     void TakeShownChannels();
     bool IsCoupledThere(size_t side) const;
     WriteResult WriteScans(const QString& folder) const;
+    WriteResult WriteOpenedScan(const QString& path, CCTLT_BScan& view) const;
 
     CWnd& m_screen;
     CScanRecord& m_scan;

@@ -3,6 +3,7 @@
 
 #include <QApplication>
 
+#include "SetReview.h"
 #include "ascan/AScanPainter.h"
 #include "base/LDBReader.h"
 #include "base/WorkFolders.h"
@@ -13,6 +14,7 @@
 #include "setup/OpenedSet.h"
 #include "tests/bscan/ViewBench.h"
 #include "tests/cscan/SampleRecord.h"
+#include "tests/report/ReadReport.h"
 
 namespace {
 
@@ -210,4 +212,27 @@ TEST(ScanViews, ATofdTraceInASetFitsTheGainBesideIt) {
         EXPECT_TRUE(std::ranges::equal(trace, strip.GetLineSamples(25)));
         COpenedSet::Get().CloseSet();
     }
+}
+
+TEST(ScanViews, ASetOfAnOpenedScanTellsTheGainOfTheRecordingAndItsChange) {
+    CWorkFolders::CreateAll();
+    Host host({});
+    ScanSetup& west = *host.scan.hub->GetSetup(0);
+    west.GetPulrec()->StoreGain(24);
+    west.GetPulrec()->SetGainChange(true, -6);
+    host.Mark(25);
+    const auto& lines = host.views->GetScanView(0)->GetSampleBuffers();
+    const std::vector<BScanLine> shown(lines.begin(), lines.end());
+    ASSERT_TRUE(ScanSaver(host, host.scan, host.strips, *host.views).WriteSet("C:\\Set.bsr"));
+    EXPECT_TRUE(std::ranges::equal(host.views->GetScanView(0)->GetSampleBuffers(), shown));
+
+    SetReview review("C:\\Set.bsr");
+    ASSERT_TRUE(review.CreateModeless(nullptr));
+    CPrinter printer({});
+    review.tiles.Print(printer);
+    EXPECT_EQ(BodyLines(printer).filter("Gain").join('|').toStdString(),
+              "Gain=30 dB, Gain Change=-6.0 dB (West - West 1.bsc.msb)|Gain=30 dB|Gain Change=-6.0 dB|Gain=30 dB");
+    const CCTLT_BScan& view = *review.tiles.GetList().ShowScan(review.setups[0].get());
+    for (size_t beam = 0; beam < shown.size(); ++beam)
+        EXPECT_NEAR(std::ranges::max(view.GetSampleBuffers()[beam].samples), std::ranges::max(shown[beam].samples), 1);
 }

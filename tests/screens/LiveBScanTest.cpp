@@ -1,5 +1,6 @@
 // The live B-scan screen against the simulated instrument.
 #include "ScreenRoad.h"
+#include "SetReview.h"
 #include "bscan/ScanObject.h"
 #include "link/DeviceCommands.h"
 #include "platform/Registry.h"
@@ -38,47 +39,6 @@ class CountingScreen : public CDLG_BScan {
         CDLG_BScan::OnConvBlock();
         ++convBlocks;
     }
-};
-
-// As small as the review of a set can be.
-class Review : public CBaseDialog {
- public:
-    explicit Review(const QString& path) : CBaseDialog(Template()), m_path(path) {}
-    ~Review() override { DestroyWindow(); }
-
-    AcquisitionHub hub;
-    LoadedBScanSet set;
-    std::vector<std::unique_ptr<ScanSetup>> setups;
-    Tiles tiles{*this, hub, true};
-
- protected:
-    void DoDataExchange() override { tiles.Bind(); }
-    bool OnInitDialog() override {
-        set = OpenBScanSet(m_path, hub);
-        for (const StoredScan& scan : set.scans) {
-            setups.push_back(std::make_unique<ScanSetup>(
-                ScanSetupOptions{.kind = scan.kind, .side = scan.side, .mode = ScanMode::BScan, .reviewCopy = true}));
-            setups.back()->SetName(scan.path);
-            hub.AppendSetup(setups.back().get());
-        }
-        tiles.prepareScans = [](const std::vector<CCTLT_BScan*>& views) {
-            for (CCTLT_BScan* view : views)
-                view->GetSetup()->GetShotTable().Resize(int(view->GetSampleBuffers().size()));
-        };
-        tiles.Open(&set.data);
-        return false;
-    }
-    void OnDestroy() override {
-        tiles.Close();
-        CBaseDialog::OnDestroy();
-    }
-
- private:
-    static DialogTemplate Template() {
-        static const std::vector<DialogItem> items = Tiles::MakeItems({});
-        return {0, "", {792, 568}, items};
-    }
-    QString m_path;
 };
 
 class LiveBScan : public ScreenRoad {
@@ -264,7 +224,7 @@ TEST_F(LiveBScan, ALostCouplingShowsAndALostLinkLeavesTheWayBack) {
     EXPECT_TRUE(list.HasCouplingCheck(SideWest) && !list.HasCouplingCheck(SideEast));
 
     SaveAll();
-    auto review = std::make_unique<Review>(firstSet);
+    auto review = std::make_unique<SetReview>(firstSet);
     ASSERT_TRUE(review->CreateModeless(nullptr));
     CPrinter printer({});
     review->tiles.Print(printer);
@@ -363,7 +323,7 @@ TEST_F(LiveBScan, TooManyBeamsAreThinnedOutAndSavedSo) {
 
     SaveAll();
     const DeviceUpdatesOff silence;
-    Review review(firstSet);
+    SetReview review(firstSet);
     ASSERT_TRUE(review.CreateModeless(nullptr));
     EXPECT_EQ(review.setups.at(0)->GetScanParams()->GetAngleCount(), 61);
 }
@@ -412,7 +372,7 @@ TEST_F(LiveBScan, SixScansAndChannelsFitBothScreensAndComeBackFromASet) {
     }
 
     const DeviceUpdatesOff silence;
-    Review review(firstSet);
+    SetReview review(firstSet);
     ASSERT_TRUE(review.CreateModeless(nullptr));
     review.Render().save(TestHome::KeptFolder() + "/live_full-review.png");
     ASSERT_EQ(review.setups.size(), 6u);
