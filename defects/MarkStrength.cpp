@@ -27,11 +27,10 @@ bool IsTested(const CellBox& box, const CBaseCScan& strip, const CScanRecord& sc
     return true;
 }
 
+// All that it touches: the strongest echoes of a crack are those of its tips.
 CellBox CellsOf(const Mark& mark, const CScanVolume& volume) {
     CellBox box{};
-    for (size_t edge = StartWidth; edge < EdgeCount; ++edge)
-        box.*CellEdges[edge] = NearestCellEdge(edge, mark.*MarkEdges[edge], volume);
-    for (const size_t edge : {StartLength, EndLength})  // all lines that it touches
+    for (size_t edge = 0; edge < EdgeCount; ++edge)
         box.*CellEdges[edge] = EnclosingCellEdge(edge, mark.*MarkEdges[edge], volume);
     return Straighten(box);
 }
