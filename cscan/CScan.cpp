@@ -192,11 +192,7 @@ void CCTLT_CScan::SetFilterLevel(int level) {
 }
 
 bool CCTLT_CScan::IsViewModified() const {
-    if (m_colors.GetFilterLevel() < FilterOff) return true;
-    if (!m_volume) return false;
-    const double least = 0.1 / m_setup->GetUnitLength();  // a tenth of an inch would hide a whole root
-    return std::abs(m_rule.depthStart - m_volume->depthStart) > least ||
-           std::abs(m_rule.depthEnd - m_volume->depthStart - m_volume->depthExtent) > least;
+    return m_colors.GetFilterLevel() < FilterOff || (m_volume && FindDepthCut(*m_setup, *m_volume, m_rule));
 }
 
 void CCTLT_CScan::SetAmplitudeMapping(bool amplitude) {

@@ -4,6 +4,8 @@
 #include "cscan/EndView.h"
 #include "cscan/LevelImage.h"
 #include "cscan/MapDrawing.h"
+#include "cscan/ScanReport.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/ScanSetup.h"
 
 namespace {
@@ -125,7 +127,11 @@ const MapImages& CCTLT_CScan::GetImages() {
 
 void CCTLT_CScan::DrawPanes(Surface& to, const MapAxes& axes, Inks inks) {
     const bool inch = m_setup && m_setup->IsInch();
-    DrawMapFrame(to, axes, inch, m_setup ? FindProbePlate(*m_setup) : std::nullopt);
+    const QString shownEchoes =
+        IsShown() ? NameShownEchoes(*m_volume, inch, m_setup->GetColorRepresentation()->GetLimits(m_rule.dac),
+                                    m_colors.GetFilterEnd())
+                  : QString();
+    DrawMapFrame(to, axes, inch, m_setup ? FindProbePlate(*m_setup) : std::nullopt, shownEchoes);
     if (!IsShown()) return;
     const MapImages& images = GetImages();
     DrawStrengthScale(to, axes, !m_amplitude, ShowIn(inks, m_colors.GetPlain()));

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr ColorRef Black = Rgb(0, 0, 0), White = Rgb(255, 255, 255), Blue = Rgb(0, 0, 255);
+constexpr ColorRef Black = Rgb(0, 0, 0), White = Rgb(255, 255, 255), Blue = Rgb(0, 0, 255), DarkRed = Rgb(200, 0, 0);
 constexpr int MissedHeight = 8;  // of the blocks between the scale's numbers and the frame below them
 
 int Below(const QRect& pane) {
@@ -75,7 +75,8 @@ using namespace mapstyle;
 
 // --- What changes with the scan
 
-void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch, std::optional<Plate> surface, const CentreLine& origin) {
+void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch, std::optional<Plate> surface, const QString& shownEchoes,
+                  const CentreLine& origin) {
     constexpr int HalfCaption = 38;
     to.FillRect(to.Rect(), Backdrop);
     const auto drawPane = [&](const QRect& pane, Text caption, bool captionAbove) {
@@ -89,10 +90,21 @@ void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch, std::optional<Pla
     };
     if (axes.ShowsTop()) drawPane(axes.top, Text::TopView, axes.ShowsSide());
     if (axes.ShowsSide()) drawPane(axes.side, Text::SideView, false);
+    // Beside the lower caption; of two, the upper one has room for the choice.
+    const auto drawRemark = [&](int y, const QStringList& remarks, ColorRef color) {
+        TextStyle style = EndLabelStyle(TextX::Right, 0);
+        style.color = color;
+        style.font.setBold(color == DarkRed);
+        to.Text({to.Width() / 2 - HalfCaption, y}, remarks.join(", "), style);
+    };
+    const int below = Below(axes.ShowsSide() ? axes.side : axes.top) + 3;
+    const bool between = axes.page == MapPage::Both;
+    QStringList remarks;
     if (axes.ShowsSide() && surface)
-        to.Text({to.Width() / 2 - HalfCaption, Below(axes.side) + 3},
-                LangText(Text::FromSurface).arg(LangText(*surface == Plate::West ? Text::West : Text::East)),
-                EndLabelStyle(TextX::Right, 0));
+        remarks << LangText(Text::FromSurface).arg(LangText(*surface == Plate::West ? Text::West : Text::East));
+    if (!between && !shownEchoes.isEmpty()) remarks << shownEchoes;
+    drawRemark(below, remarks, between || shownEchoes.isEmpty() ? Black : DarkRed);
+    if (between) drawRemark(axes.top.y() - 15, {shownEchoes}, DarkRed);
     if (!axes.volume) return;
     const CScanVolume& volume = *axes.volume;
     if (axes.ShowsTop())

@@ -54,6 +54,15 @@ void CheckCoupling(const ScanSetup& setup, CScanVolume& volume) {
 
 }  // namespace
 
+std::optional<std::pair<float, float>> FindDepthCut(const ScanSetup& setup, const CScanVolume& volume,
+                                                    const MapRule& rule) {
+    const double least = 0.1 / setup.GetUnitLength();  // a tenth of an inch would hide a whole root
+    if (std::abs(rule.depthStart - volume.depthStart) > least ||
+        std::abs(rule.depthEnd - volume.depthStart - volume.depthExtent) > least)
+        return std::pair(rule.depthStart, rule.depthEnd);
+    return {};
+}
+
 bool MapLevels::Prepare(const ScanSetup& setup, const CScanVolume& volume) {
     *this = {};
     m_linksDue = HasGapsBetweenBeams(setup, volume);
@@ -67,6 +76,7 @@ void MapLevels::BuildLinks(ScanSetup& setup, CScanVolume& volume) {
 
 void MapLevels::Project(ScanSetup& setup, CScanVolume& volume, const MapRule& rule) {
     volume.cells.assign(volume.PlaceOf(volume.positionCount, 0, 0), NoData);
+    volume.choice = {std::max(rule.skip, 0), rule.angle, FindDepthCut(setup, volume, rule)};
     m_distances.assign(size_t(volume.positionCount), {});
     if (m_linksDue && rule.paint) BuildLinks(setup, volume);
 

@@ -16,6 +16,10 @@ struct MapRule {
     bool paint = true;  // an echo also colours the cells between the beams
 };
 
+// None: it hides nothing of the volume.
+std::optional<std::pair<float, float>> FindDepthCut(const ScanSetup& setup, const CScanVolume& volume,
+                                                    const MapRule& rule);
+
 class MapLevels {
  public:
     // The volume has another grid or other beams. False: the beams lie so close that there is nothing to paint.

@@ -5,6 +5,7 @@
 #include <compare>
 #include <cstdint>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "cscan/ScanGrid.h"
@@ -14,6 +15,13 @@ struct CellBox {
     int lengthFrom, lengthTo, widthFrom, widthTo, depthFrom, depthTo;
 
     auto operator<=>(const CellBox&) const = default;
+};
+
+// Which echoes the operator chose when its cells were made.
+struct EchoChoice {
+    int leg = 0;                                         // only those of this one; 0: of all
+    std::optional<float> angle = {};                     // only those of this beam, degrees
+    std::optional<std::pair<float, float>> depths = {};  // only those between
 };
 
 struct CScanVolume {
@@ -33,6 +41,7 @@ struct CScanVolume {
     float scrollOffset = 0;  // at the left edge of what is shown
     float indexStart = 0;    // of cell 0
     float depthStart = 0;
+    EchoChoice choice = {};
 
     uint8_t& At(int position, int index, int depth) { return cells[PlaceOf(position, index, depth)]; }
     const uint8_t& At(int position, int index, int depth) const { return cells[PlaceOf(position, index, depth)]; }

@@ -121,6 +121,10 @@ void WriteOrigin(FileWriter& file, const DefectScan& scan) {
     for (const CouplingState state : scan.volume->GetCouplingTrack()) origin.Write<uint8_t>(uint8_t(state));
     origin.Write<uint8_t>(scan.isGateLate);
     for (const bool isMissed : FindMissedLines(scan)) origin.Write<uint8_t>(isMissed);
+    const EchoChoice& choice = scan.volume->choice;
+    const auto [from, to] = choice.depths.value_or(std::pair(0.f, 0.f));
+    origin.Write<int16_t>(int16_t(choice.leg));
+    for (const float depth : {from, to}) origin.Write<float>(depth);  // equal: no cut
     QByteArray bytes = origin.Bytes();
     ZipStore::WriteStream(file, OriginEntry, [&] { return std::exchange(bytes, {}); });
 }
@@ -249,6 +253,12 @@ void ReadOrigin(FileReader& file, DefectScan& scan, CScanVolume& volume) {
     scan.isGateLate = isGateLate;
     scan.missed = std::move(missed);
     if (states >= 0) volume.coupling = std::move(coupling);
+
+    const int leg = origin.Read<int16_t>();  // lists saved before end here
+    const float from = origin.Read<float>(), to = origin.Read<float>();
+    if (!origin.Ok()) return;
+    volume.choice.leg = std::max(leg, 0);
+    if (from < to) volume.choice.depths = std::pair(from, to);
 }
 
 FileResult ReadSetup(FileReader& file, std::unique_ptr<ScanSetup>& setup) {

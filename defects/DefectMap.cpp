@@ -4,6 +4,7 @@
 #include "base/Numbers.h"
 #include "cscan/LevelImage.h"
 #include "cscan/MapDrawing.h"
+#include "cscan/ScanReport.h"
 #include "defects/DefectValues.h"
 #include "setup/ScanSetup.h"
 
@@ -144,7 +145,9 @@ void CDefectMap::Redraw(Stage from) {
 void CDefectMap::DrawBands(Surface& to, const MapAxes& axes, double rulerStep, const ByteImage& top,
                            const ByteImage& side, int firstColumn, Inks inks) const {
     const auto plate = FindProbePlate(*m_scan->setup);
-    DrawMapFrame(to, axes, m_scan->setup->IsInch(), plate && m_scan->stripCentre ? Plate::West : plate,
+    const bool inch = m_scan->setup->IsInch();
+    DrawMapFrame(to, axes, inch, plate && m_scan->stripCentre ? Plate::West : plate,
+                 NameShownEchoes(*m_scan->volume, inch, m_scan->levels.GetLimits(), m_scan->levels.threshold),
                  m_scan->stripCentre.value_or(CentreLine()));
     DrawStrengthScale(to, axes, m_distanceShown, ShowIn(inks, m_scan->colors));
     DrawCouplingTrack(to, axes, MapColumns(*axes.volume, axes.imageWidth), axes.volume->GetCouplingTrack());

@@ -48,7 +48,8 @@ void PrintScale(CPrinter& printer, const DefectScan& scan) {
 }
 
 QStringList DescribeShownEchoes(const DefectScan& scan) {
-    return DescribeShownEchoes(*scan.setup, scan.isGateLate, scan.levels.GetLimits(), scan.levels.threshold);
+    return DescribeShownEchoes(*scan.setup, *scan.volume, scan.isGateLate, scan.levels.GetLimits(),
+                               scan.levels.threshold);
 }
 
 // Two pictures on each page.
@@ -61,7 +62,8 @@ void PrintMapPages(CPrinter& printer, const DefectScan& scan, const CDefectMap& 
         printer.BeginTable({75, 120}, {rowHeight, rowHeight});
         if (column == 0) {
             printer.SetAlignment(PrintLeft);
-            printer.AddText((DescribeUntested(scan) + DescribeShownEchoes(scan)).join(u'\n'));
+            printer.AddText(
+                (DescribeUntested(scan) + DescribeShownEchoes(scan) + ExplainTopView(scan.distanceShown)).join(u'\n'));
             printer.SelectCell(1, 0);
             printer.AddText(QString(6, u'\n'));
             PrintSignature(printer, scan);
@@ -179,7 +181,7 @@ void PrintOneDefect(CPrinter& printer, const DefectScan& scan, const CDefectMap&
     printer.SelectCell(0, 1);
     printer.AddText(place.join(u'\n'));
     printer.EndTable();
-    PrintNotes(printer, ExplainFigures(scan));
+    PrintNotes(printer, ExplainFigures(scan) + ExplainTopView(scan.distanceShown));
     PrintMainPicture(printer, map.CreateDefectBitmap(defect, printer.GetInks()), 150);
     printer.NewParagraph();
     PrintSignature(printer, scan);

@@ -71,6 +71,9 @@ void PrintMeasurements(CPrinter& printer, const CCTLT_BScan& view, const ScanSna
     std::vector<QStringList> columns{{LangText(Text::Filtering) + QStringLiteral(": ") + filter,
                                       LangText(Text::GainChange) + (change > 0 ? ": +" : ": ") +
                                           FormatNumber("%2.1f ", change) + LangText(Text::Decibel)}};
+    if (map.skipFilter > 0)
+        columns[0]
+            << LangText(Text::OnlyEchoesOf).arg(LangText(Text::SkipOf).arg(FormatNumber(map.skipFilter / 2.0, 1)));
     for (const MarkerPair pair : {WidthPair, ThicknessPair})
         if (const auto texts = MarkerTexts::Of(map, pair); !texts.first.isEmpty())
             columns.push_back({texts.first, texts.second, texts.difference});

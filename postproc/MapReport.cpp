@@ -150,12 +150,16 @@ void PrintMapReport(CPrinter& printer, const MapReportSource& source, bool whole
     BeginReviewReport(printer, LangText(Text::PostprocessingReport), 18);
     whole ? PrintSettingsPage(printer, source)
           : PrintFileLine(printer, source.setup.GetName(true), " (" + source.map.GetScanName() + u')');
+    const auto profile =
+        source.profile.mode == ProfileAngle ? std::nullopt : DescribeProfile(source.setup, source.profile);
     PrintNotes(printer,
                QStringList(DescribeOrigin(source.setup, GetRecordedSide(source.setup))) +
                    DescribeUntested(source.volume, source.setup.IsMetric()) +
-                   DescribeShownEchoes(source.setup, IsGateLate(source.setup),
+                   DescribeShownEchoes(source.setup, source.volume, IsGateLate(source.setup),
                                        source.setup.GetColorRepresentation()->GetLimits(source.map.GetDacNormalize()),
-                                       source.map.GetColors().GetFilterEnd()));
+                                       source.map.GetColors().GetFilterEnd()) +
+                   ExplainTopView(!source.map.IsAmplitudeMapping()) +
+                   (profile ? QStringList(profile->name + ": " + profile->place) : QStringList()));
     PrintGap(printer);
     PrintPictures(printer, source);
     PrintReadouts(printer, source);

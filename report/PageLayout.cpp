@@ -13,6 +13,7 @@ constexpr double Tolerance = 0.001;       // what fits exactly must not be lost 
 // Word's millimetres are half a percent longer, and it wants room below a picture: one that fills the page needs this.
 constexpr double WordReserve = 5;
 constexpr double LeastPictureRoom = 10;  // under a header that fills the page
+constexpr double CellGap = 1;            // between the words of neighbours
 constexpr double LeastShare = 0.2;       // of the page, for a picture that gives way
 constexpr double Endless = std::numeric_limits<double>::infinity();
 
@@ -151,14 +152,19 @@ class PageFiller {
         m_y += size.height();
     }
 
+    // The next column may begin where this one's words end.
+    void AddLines(CellItems& items, const Paragraph& paragraph, double width) {
+        const double room = paragraph.alignment == PrintLeft ? width - CellGap : width;
+        for (Line& line : m_breaker.Break(paragraph, room)) items.emplace_back(std::move(line));
+    }
+
     CellItems Measure(const Cell& cell, double width) {
         CellItems items;
         for (const auto& block : cell.blocks) {
             if (const auto* picture = std::get_if<Picture>(&block))
                 items.emplace_back(picture);
             else
-                for (Line& line : m_breaker.Break(std::get<Paragraph>(block), width))
-                    items.emplace_back(std::move(line));
+                AddLines(items, std::get<Paragraph>(block), width);
         }
         return items;
     }

@@ -9,7 +9,6 @@
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "report/ReportParts.h"
-#include "setup/PaletteBuilder.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogFonts.h"
 #include "ui/FileDialogEx.h"
@@ -231,9 +230,9 @@ void CDLG_3DView::WriteReport(CPrinter& printer) {
     const Text unit = setup.IsInch() ? Text::Inches : Text::Millimetres;
     const Text mapping = m_viewer.IsDistanceMapping() ? Text::Distance : Text::Amplitude;
     const QString pale = m_task.defect ? u' ' + LangText(Text::OtherDefectsPale) : QString();
-    const int filterEnd = m_viewer.IsDistanceMapping() ? FilterOff : m_task.threshold + 1;
     PrintNotes(printer, QStringList(m_task.origin) + m_task.untested +
-                            DescribeShownEchoes(setup, m_task.isGateLate, m_task.limits, filterEnd));
+                            DescribeShownEchoes(setup, m_task.volume, m_task.isGateLate, m_task.limits,
+                                                m_viewer.GetFilterEnd()));
     QStringList remarks{LangText(unit), LangText(Text::Mapping) + ": " + LangText(mapping)};
     if (!m_task.date.isEmpty()) remarks.prepend(m_task.date);
     PrintFileLine(printer, setup.GetName(true), " (" + remarks.join(", ") + u')' + pale);

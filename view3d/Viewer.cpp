@@ -6,7 +6,10 @@
 #include "base/LDBReader.h"
 #include "base/Messages.h"
 #include "bscan/SectionDrawing.h"
+#include "cscan/ScanReport.h"
 #include "platform/WaitCursor.h"
+#include "setup/PaletteBuilder.h"
+#include "setup/ScanSetup.h"
 #include "ui/DialogFonts.h"
 #include "ui/Icons.h"
 #include "ui/Progress.h"
@@ -122,7 +125,9 @@ void CCTL_3DViewer::ResetView() {
 }
 
 void CCTL_3DViewer::SetDistanceMapping(bool distance) {
-    if (std::exchange(m_distance, distance) != distance) BuildVoxels();
+    if (std::exchange(m_distance, distance) == distance) return;
+    LayOutNotes();
+    BuildVoxels();
 }
 
 void CCTL_3DViewer::SetShowGrid(bool show) {
@@ -138,8 +143,19 @@ void CCTL_3DViewer::SetShowLabels(bool show) {
 // --- The picture
 
 void CCTL_3DViewer::OnSize(int, int) {
+    LayOutNotes();
+}
+
+// All echoes have a distance.
+int CCTL_3DViewer::GetFilterEnd() const {
+    return m_distance ? FilterOff : std::min(m_task.threshold + 1, FilterOff);
+}
+
+void CCTL_3DViewer::LayOutNotes() {
     m_notes.clear();
     for (const QString& note : m_task.untested) m_notes << ShortenNote(note, ClientRect());
+    m_notes << NameShownEchoes(m_task.volume, m_task.setup.IsInch(), m_task.limits, GetFilterEnd());
+    m_notes.removeAll(QString());
     m_notesHeight = m_notes.isEmpty() ? 0 : MeasureNotes(m_notes.join(u'\n'), ClientRect()) + NoteMargin;
     Redraw();
 }

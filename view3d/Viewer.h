@@ -22,6 +22,7 @@ class CCTL_3DViewer : public CWnd {
     void ResetView();
     void SetDistanceMapping(bool distance);
     bool IsDistanceMapping() const { return m_distance; }
+    int GetFilterEnd() const;  // the first level that isn't shown
     void SetShowGrid(bool show);
     void SetShowLabels(bool show);
 
@@ -47,6 +48,7 @@ class CCTL_3DViewer : public CWnd {
 
     void BuildVoxels(Inks inks = Inks::Colored);
     void Redraw();
+    void LayOutNotes();
     QSize GetSceneSize() const;
     const QImage& GetScene();
     void DrawLabels();
@@ -61,7 +63,7 @@ class CCTL_3DViewer : public CWnd {
     std::unique_ptr<ScenePainter> m_painter;
     bool m_distance, m_showGrid = false, m_showLabels = true;
 
-    QStringList m_notes;  // above the scene: what wasn't tested
+    QStringList m_notes;  // above the scene: what wasn't tested, and what isn't shown
     int m_notesHeight = 0;
     QImage m_scene;
     bool m_stale = true;

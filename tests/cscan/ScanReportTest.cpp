@@ -160,10 +160,16 @@ TEST(ScanReport, AGateBelowADacCurveHidesEchoesUpToItsLowestPoint) {
     pulrec.SetDacPoints(points, 2);
     pulrec.SetDacPointCount(2);
     const QString gate = "0 dB is the DAC curve. Echoes below -6.0 … 6.0 dB (aThreshold=50%) are left out.";
-    EXPECT_EQ(DescribeShownEchoes(*setup, false, {true, -20, 10}, FilterOff),
+    CScanVolume volume;
+    EXPECT_EQ(DescribeShownEchoes(*setup, volume, false, {true, -20, 10}, FilterOff),
               QStringList(gate + " No other amplitude filter."));
-    EXPECT_EQ(DescribeShownEchoes(*setup, false, {true, -20, 10}, 200),
-              (QStringList{gate, "Echoes below -13.6 dB (Filtering) are left out."}));
+    EXPECT_EQ(NameShownEchoes(volume, false, {true, -20, 10}, FilterOff), "");
+    volume.choice = {.leg = 1, .angle = 45, .depths = std::pair(-2.f, 9.1f)};
+    EXPECT_EQ(DescribeShownEchoes(*setup, volume, false, {true, -20, 10}, 200),
+              (QStringList{gate, "Echoes below -13.6 dB (Filtering) are left out.",
+                           "Only echoes of skip 0.5, depth -2 … 9.1 mm, 45.0° are shown."}));
+    EXPECT_EQ(NameShownEchoes(volume, false, {true, -20, 10}, 200),
+              "only ≥ -13.6 dB, skip 0.5, depth -2 … 9.1 mm, 45.0°");
 }
 
 TEST(ScanReport, VouchesOnlyForWhatTheSoundEntered) {

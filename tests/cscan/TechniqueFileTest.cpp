@@ -54,6 +54,7 @@ TEST(TechniqueFile, AStripOfEachKindComesBackAndIsSavedAlikeEachTime) {
 
         first.map.SetFlip(true);
         first.map.SetDepthWindowEnd(first.volume.depthExtent * 0.8f);
+        first.map.RebuildMap();
         for (const MapTool tool : {MapToolCursor, MapToolDepthProfile, MapToolLength}) {
             first.map.StartTool(tool);
             first.Tap({200, 280});

@@ -75,6 +75,7 @@ TEST_F(DefectFile, AllComesBackAndIsWrittenTheSameAgain) {
     sample.scan.mirrored = sample.scan.distanceShown = sample.scan.endViewMirror = true;
     sample.scan.levels = {200, true, {true, -20, 10}, {false, 0.02f, 1}};
     sample.scan.filtered[210] = qRgb(1, 2, 3);
+    sample.volume.choice = {.leg = 1, .depths = std::pair(-2.f, 9.1f)};
     DefectList defects = sample.Detect();
     defects.back().status = StatusAccepted;
     defects.back().manual = true;
@@ -82,6 +83,7 @@ TEST_F(DefectFile, AllComesBackAndIsWrittenTheSameAgain) {
     ASSERT_EQ(ReadDefectFile(Path, read), FileResult::Done);
     EXPECT_TRUE(std::ranges::equal(read.defects, defects));
     EXPECT_TRUE(read.volume.cells == sample.volume.cells && read.scan.filtered == sample.scan.filtered);
+    EXPECT_EQ(ExplainFigures(read.scan).last(), "Only echoes of skip 0.5, depth -2 … 9.1 mm are shown.");
     EXPECT_TRUE(std::ranges::equal(read.scan.side.Bytes().first(550), sample.scan.side.Bytes().first(550)));
 
     ASSERT_TRUE(WriteDefectFile("C:\\b.cdl", read.scan, {read.defects.begin(), read.defects.end()}));

@@ -392,6 +392,7 @@ TEST(MapReview, ReportHoldsWhatIsShown) {
     bench.review->WriteReport(graphics, false);
     EXPECT_THAT(BodyLines(whole), Contains(startsWith("Range")));
     EXPECT_TRUE(BodyLines(graphics).at(0).startsWith("C:"));
+    EXPECT_THAT(BodyLines(graphics), Contains("Only echoes of skip 0.5 are shown."));
     EXPECT_EQ(PicturesOf(whole).size(), PicturesOf(bare).size() + 2);
     EXPECT_EQ(PageBreaksOf(graphics).size() + 1, PageBreaksOf(whole).size());
     EXPECT_EQ(BodyLines(graphics).mid(BodyLines(graphics).size() - 3),
