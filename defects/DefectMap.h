@@ -42,6 +42,7 @@ class CDefectMap : public CWnd {
     // press in the side band begins it again.
     void StartMarking(const CellBox* area = nullptr);
     bool StopMarking();  // false: it didn't run
+    std::pair<float, float> GetDrawnDepths() const { return std::minmax(m_drawnFrom, m_drawnTo); }  // not yet in cells
 
     // For reports: both bands, on white.
     QImage CreatePageBitmap(int& column, Inks inks = Inks::Colored) const;  // moves `column` on to the next page
@@ -103,4 +104,5 @@ class CDefectMap : public CWnd {
     bool m_owesDepth = false;  // for the area that was given
     CellBox m_marked{};        // while a drag runs, its start may lie beyond its end
     std::optional<QPoint> m_pointer;
+    float m_drawnFrom = 0, m_drawnTo = 0;  // in the side band
 };

@@ -68,7 +68,9 @@ void CDefectMap::Follow(QPoint point) {
         moveEnd(StartLength, m_axes.LengthAt(point.x()));
         moveEnd(StartWidth, m_axes.IndexAt(point.y()));
     } else {
-        moveEnd(StartDepth, m_axes.DepthAt(point.y()));
+        m_drawnTo = m_axes.DepthAt(point.y());
+        if (begins) m_drawnFrom = m_drawnTo;
+        moveEnd(StartDepth, m_drawnTo);
     }
     Redraw(Boxes);
 }

@@ -132,8 +132,12 @@ void CDLG_DefectSideView::ShowBox(std::optional<size_t> changedEdge) {
 }
 
 void CDLG_DefectSideView::TakeDepth(const CellBox& box) {
-    const BoxLengths lengths = LengthsOf(box, *m_strip.volume);
-    for (const size_t edge : {StartDepth, EndDepth}) m_mark.*MarkEdges[edge] = lengths[edge];
+    std::tie(m_mark.startDepth, m_mark.endDepth) = m_map.GetDrawnDepths();
+    if (m_mark.endDepth - m_mark.startDepth < m_strip.volume->depthCellSize) {  // a tap: the cell
+        const BoxLengths lengths = LengthsOf(box, *m_strip.volume);
+        m_mark.startDepth = lengths[StartDepth];
+        m_mark.endDepth = lengths[EndDepth];
+    }
     m_editor.Edit(&m_mark);
     m_add.EnableWindow(true);
     m_title.ShowWindow(false);  // it asks for the depth

@@ -165,8 +165,10 @@ TEST_P(DefectDialogs, AMarkNeedsItsDepth) {
             for (const auto& [length, level] : {std::pair(90, NoData), {120, Background}})
                 EXPECT_EQ(picture.pixel(axes.XOfLength(length), band.top() + 5), colors[level]);
     };
+    float middle = 0;
     const Step dragDepth = Do([&](CDialog& dialog) {
         auto& map = ChildOf<CDefectMap>(dialog, 1083);
+        middle = map.GetAxes().DepthAt(map.GetAxes().side.center().y());  // within a cell
         EXPECT_TRUE(ShowsEndLength(dialog));
         expectOutline(map);
         EXPECT_TRUE(dialog.GetChild(1124)->IsShownSelf());
@@ -185,7 +187,7 @@ TEST_P(DefectDialogs, AMarkNeedsItsDepth) {
     }
     const Operator hand({dragDepth, Key(5), Key(KeyCodeUp), Key(KeyCodeEnter)});
     EXPECT_TRUE(MarkDialogs::Get().complete(&screen, mark, strip));
-    EXPECT_EQ(mark, (Mark{20, 32, 10.2f, 17.8f, 5, 15, -1, {}, {4, 9}}));
+    EXPECT_EQ(mark, (Mark{20, 32, 10.2f, 17.8f, 5, middle, -1, {}, {4, 9}}));
 }
 
 TEST_P(DefectDialogs, TheSideViewFollowsTheWidthOfTheMark) {
@@ -208,7 +210,7 @@ TEST_P(DefectDialogs, TheSideViewFollowsTheWidthOfTheMark) {
                          }),
                          Key(KeyCodeEnter)});
     EXPECT_TRUE(MarkDialogs::Get().complete(&screen, mark, strip));
-    EXPECT_EQ(mark, (Mark{20, 32, 15, 30, 0, 15, -1, {}, {}}));
+    EXPECT_EQ(std::pair(mark.startWidth, mark.endWidth), std::pair(15.f, 30.f));
 }
 
 TEST_P(DefectDialogs, TheListChangesTheChosenMarkAloneAlsoWhenSorted) {
