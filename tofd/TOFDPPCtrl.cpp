@@ -1,7 +1,9 @@
 #include "tofd/TOFDPPCtrl.h"
 
 #include "ascan/AScanPainter2.h"
+#include "base/LDBReader.h"
 #include "tofd/TofdTexts.h"
+#include "ui/MessageBox.h"
 
 namespace {
 
@@ -14,8 +16,9 @@ void ShowSamples(CAScanPainter2& window, std::span<const uint16_t> samples) {
     window.ShowRawAScan(reinterpret_cast<const int16_t*>(samples.data()), int(samples.size()));
 }
 
-auto DepthModelOf(const TofdViewState& state) {
-    return std::tie(state.linearised, state.base, state.velocity, state.probeDelay);
+// For one of these an echo stands in one row and column, and has one depth.
+auto EchoPlacesOf(const TofdViewState& state) {
+    return std::tie(state.linearised, state.base, state.velocity, state.probeDelay, state.flipped, state.straightened);
 }
 
 }  // namespace
@@ -39,29 +42,33 @@ void CTOFDPPCtrl::OnAttach() {
 
 // --- State
 
-void CTOFDPPCtrl::SetState(TofdViewState wanted) {
-    const TofdViewState before = GetState();
-    const std::vector<int> shifts = m_processor.GetShifts();
-    m_processor.Apply(wanted);
-    if (DepthModelOf(before) != DepthModelOf(GetState()) || shifts != m_processor.GetShifts()) {
-        wanted = GetState();
+bool CTOFDPPCtrl::SetState(TofdViewState wanted) {
+    if (EchoPlacesOf(wanted) != EchoPlacesOf(GetState())) {
+        if (!wanted.measures.empty() && !MayDropMeasures()) return false;
         wanted.measures.clear();
-        m_processor.Apply(wanted);
     }
+    m_processor.Apply(wanted);
     LayOut();
     Refresh();
+    return true;
+}
+
+bool CTOFDPPCtrl::MayDropMeasures() {
+    const bool agreed = AskYesNo(GetTopWindow(), LangText(Text::AskDeleteMeasurements), BoxNo);
+    if (!IsWindow()) return false;
+    if (!agreed) Refresh();  // the tool that asked has ended
+    return agreed;
 }
 
 void CTOFDPPCtrl::FlipHorizontal() {
-    m_frame.scroll.setX(0);
-    Change([](TofdViewState& state) {
+    const bool isFlipped = Change([](TofdViewState& state) {
         state.flipped = !state.flipped;
         state.linearised = false;
         state.straightened = state.lateral = {};
-        state.measures.clear();
         state.pickedColumn = -1;
         state.gainChange = 0;
     });
+    if (isFlipped) ScrollTo({0, m_frame.scroll.y()});
 }
 
 void CTOFDPPCtrl::SetColors(const TofdColors& colors) {

@@ -41,13 +41,14 @@ class CTOFDPPCtrl : public CWnd {
     const TofdViewState& GetState() const { return m_processor.GetState(); }
     bool HasDepthRange() const { return m_processor.GetAxes().depthRange.has_value(); }
 
-    // Measurements go when their echoes move or get other depths.
-    void SetState(TofdViewState wanted);
+    // When echoes move or get other depths, the measurements go, if the operator agrees. False: he doesn't, and the
+    // state stays.
+    bool SetState(TofdViewState wanted);
     template <class Edit>
-    void Change(const Edit& edit) {
+    bool Change(const Edit& edit) {
         TofdViewState state = GetState();
         edit(state);
-        SetState(std::move(state));
+        return SetState(std::move(state));
     }
     void FlipHorizontal();  // starts again from the recording
 
@@ -99,6 +100,7 @@ class CTOFDPPCtrl : public CWnd {
     void Tell(const TOFD_READOUT& readout);
     void ShowAScan();
     std::optional<int> GetShownColumn() const;
+    bool MayDropMeasures();
 
     void DrawPicture(Surface& to, const TofdFrame& frame, std::optional<int> onlyMeasure = {});
     QImage RenderView(std::optional<int> onlyMeasure);

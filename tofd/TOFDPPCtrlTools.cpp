@@ -118,16 +118,14 @@ void CTOFDPPCtrl::Finish(const TofdTool& tool) {
 void CTOFDPPCtrl::StraightenRegion(const TofdRegion& region, bool removeLateralWave) {
     const TofdViewState before = GetState();
     const WaitCursor wait;
-    Change([&](TofdViewState& state) {
+    const bool isDone = Change([&](TofdViewState& state) {
         state.straightened = region;
         state.lateral = removeLateralWave ? region : TofdRegion();
     });
-    const bool matched = GetState().straightened.on;
-    if (!matched) {
-        m_processor.Apply(before);
-        Refresh();
-    }
-    if (!matched) Tell({TOFD_READOUT::NoMatch});
+    if (!isDone || GetState().straightened.on) return;
+    m_processor.Apply(before);
+    Refresh();
+    Tell({TOFD_READOUT::NoMatch});
 }
 
 // The row becomes the arrival of the lateral wave. Without a Base nobody knows when that is.

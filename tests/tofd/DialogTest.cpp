@@ -71,6 +71,7 @@ TEST_F(TofdDialog, MeasuresATipAtItsDepth) {
                 ElementsAre("L = 75.5 mm", "H = 20 mm", testing::AnyOf("dH = 4.9 mm", "dH = 5 mm", "dH = 5.1 mm")));
     Choose(SaftOn);
     EXPECT_EQ(State().measures.size(), 1u);
+    const BoxAnswers agreed({"Yes"});
     Choose(LinearOff);
     EXPECT_TRUE(State().measures.empty() && dialog->GetMenu().IsChecked(SaftOff));
 }
@@ -110,6 +111,40 @@ TEST_F(TofdDialog, GivesNoDepthToATipThatTheLateralWaveMayHide) {
     EXPECT_EQ(measure(4, 9), elsewhere) << "with the tip's echo in all other columns";
 }
 
+TEST_F(TofdDialog, NoCommandDeletesMeasurementsUnasked) {
+    const struct {
+        int command;
+        Cells taps = {};
+        int before = 0;
+    } commands[] = {{LinearOn},
+                    {LinearOff, {}, LinearOn},
+                    {SaftOn},
+                    {Flip},
+                    {StraightOn, AroundLateralWave},
+                    {StraightOff, {}, StraightOn},
+                    {LateralOn, AroundLateralWave},
+                    {LateralOff, {}, LateralOn},
+                    {ZeroLine, {{30, 50}, {30, 50}}},
+                    {ChangeParameters}};
+    for (const auto& each : commands) {
+        SCOPED_TRACE(each.command);
+        Open({.wander = 4});
+        if (each.before) Choose(each.before, each.before == LinearOn ? Cells() : AroundLateralWave);
+        View().Change([](TofdViewState& state) { state.measures = {{5, 5, 100, 5, 200}}; });
+        const TofdViewState before = State();
+        for (const QString answer : {"No", "Yes"}) {
+            const BoxAnswers boxes({answer});
+            std::optional<Operator> user;
+            if (each.command == ChangeParameters) user.emplace(Steps{Key(KeyCodeUp), Tap("OK")});
+            Choose(each.command, each.taps);
+            EXPECT_EQ(boxes.texts, QStringList(LangText(Text::AskDeleteMeasurements)));
+            EXPECT_FALSE(View().GetTool());
+            EXPECT_EQ(State() == before, answer == "No");
+        }
+        EXPECT_TRUE(State().measures.empty());
+    }
+}
+
 TEST_F(TofdDialog, EachToolCanBeCancelledAtEachStep) {
     const struct {
         int command;
@@ -137,10 +172,11 @@ TEST_F(TofdDialog, EachToolCanBeCancelledAtEachStep) {
                 EXPECT_EQ(State(), before);
             }
         }
+        const bool echoesMove = tool.command == LateralOn || tool.command == StraightOn || tool.command == ZeroLine;
+        const BoxAnswers agreed(echoesMove ? QStringList("Yes") : QStringList());
         Choose(tool.command, tool.taps);
         EXPECT_FALSE(View().GetTool());
         EXPECT_NE(State(), before);
-        const bool echoesMove = tool.command == LateralOn || tool.command == StraightOn || tool.command == ZeroLine;
         EXPECT_EQ(State().measures.empty(), echoesMove);
     }
 }
