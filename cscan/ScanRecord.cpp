@@ -53,6 +53,18 @@ std::vector<CouplingState> CScanRecord::CopyCoupling(WeldSide side) const {
     return states;
 }
 
+CouplingState CScanRecord::GetCoupling(WeldSide side, int line) const {
+    const std::vector<int16_t>& track = coupling[PlaceOf(side)];
+    return line >= 0 && line < std::ssize(track) ? ToCouplingState(track[size_t(line)]) : CouplingUnknown;
+}
+
+// One probe without contact is enough to hear nothing.
+CouplingState CScanRecord::GetTofdCoupling(int line) const {
+    const CouplingState west = GetCoupling(SideWest, line), east = GetCoupling(SideEast, line);
+    if (west == CouplingLost || east == CouplingLost) return CouplingLost;
+    return west == Coupled && east == Coupled ? Coupled : CouplingUnknown;
+}
+
 void MakeStrips(CScanRecord& scan) {
     const AcquisitionHub& hub = *scan.hub;
     scan.strips.clear();

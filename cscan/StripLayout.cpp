@@ -35,6 +35,14 @@ Widths ShareRoom(const StripList& list, int width, int room) {
     return widths;
 }
 
+// A conventional channel has probes of its own, which no check watches.
+bool HasTofdTrack(const StripList& list) {
+    const auto& [west, east] = list.GetScan().coupling;
+    return !(west.empty() && east.empty()) && std::ranges::any_of(list, [](const ListedStrip& each) {
+        return each.Kind() == StripKind::Tofd && !each.strip->GetChannel();
+    });
+}
+
 }  // namespace
 
 std::optional<int> StripLayout::FindStripAt(int x) const {
@@ -70,6 +78,7 @@ StripLayout LayOutStrips(const StripList& list, int width, int band, int height,
     layout.band = band;
     layout.height = height;
     layout.rowHeight = rowHeight;
+    const int tofdTrack = HasTofdTrack(list) ? TrackWidth + StripGap : 0;
     int x = Margin;
     const auto place = [&](int wide, int gap) {
         x += wide + gap;
@@ -77,6 +86,7 @@ StripLayout LayOutStrips(const StripList& list, int width, int band, int height,
     };
     const auto placeAll = [&](StripKind kind, int wide) {
         if (list.Count(kind) > 0) x += GroupGap - StripGap;
+        if (kind == StripKind::Tofd && tofdTrack > 0) layout.tofdTrack = place(TrackWidth, StripGap);
         for (const ListedStrip& each : list) {
             if (each.Kind() != kind) continue;
             if (each.strip->GetChannel()) layout.missed.push_back(place(ChannelMissedWidth, Frame));
@@ -97,7 +107,7 @@ StripLayout LayOutStrips(const StripList& list, int width, int band, int height,
     if (hasTrack(SideWest)) layout.tracks[0] = place(TrackWidth, StripGap);
     const int eastTrack = hasTrack(SideEast) ? TrackWidth + EastTrackGap : 0;
     const int missed = channels * (ChannelMissedWidth + Frame);
-    const Widths widths = ShareRoom(list, width, width - Margin - x - eastTrack - missed);
+    const Widths widths = ShareRoom(list, width, width - Margin - x - eastTrack - tofdTrack - missed);
     for (const ListedStrip& each : list)
         if (each.HasLevels()) layout.strips.push_back(place(widths.levels, StripGap));
     if (eastTrack > 0) layout.tracks[1] = place(TrackWidth, 0);

@@ -20,6 +20,7 @@ struct StripLayout {
     // channel's strip, in their order.
     std::vector<QRect> missed;
     std::array<QRect, 2> tracks;  // West, East: of the coupling, or words that it wasn't checked. Empty: no such probe
+    QRect tofdTrack;              // the same for both probes together. Empty: no check, or no TOFD by these probes
     std::vector<QRect> strips;    // in the order of the list
 
     const QRect& operator[](int strip) const { return strips[size_t(strip)]; }

@@ -32,14 +32,17 @@ QPoint CutToRows(QPoint end, QPoint other, const QRect& rect) {
 void StripPainter::DrawFrames(Surface& to, std::optional<int> selected, bool withCheckBoxes) const {
     TextStyle words{.font = DialogFont(), .x = TextX::Center, .y = TextY::Middle, .angle = 90};
     words.font.setPixelSize(9);  // as on maps
-    for (size_t side = 0; side < m_layout.tracks.size(); ++side) {
-        const QRect& track = m_layout.tracks[side];
-        if (track.isEmpty()) continue;
-        if (m_list.GetScan().coupling[side].empty())
-            to.Text(track.center(), LangText(Text::CouplingNotChecked), words);
-        else
+    const auto drawTrack = [&](const QRect& track, bool isChecked) {
+        if (track.isEmpty()) return;
+        if (isChecked)
             DrawFrame(to, track.adjusted(0, -1, 0, 1), Black, White);
-    }
+        else
+            to.Text(track.center(), LangText(Text::CouplingNotChecked), words);
+    };
+    const auto& [west, east] = m_list.GetScan().coupling;
+    drawTrack(m_layout.tracks[0], !west.empty());
+    drawTrack(m_layout.tracks[1], !east.empty());
+    drawTrack(m_layout.tofdTrack, !west.empty() && !east.empty());
     for (int i = 0; i < m_list.GetCount(); ++i) {
         const QRect& rect = m_layout[i];
         DrawFrame(to, rect.adjusted(-1, -1, 1, 1), i == selected ? Rgb(200, 0, 0) : Black, White);
@@ -127,16 +130,21 @@ void StripPainter::DrawPicture(Surface& to, int index, const ByteImage& picture,
 }
 
 void StripPainter::DrawTracks(Surface& to, int first, int end) const {
-    for (size_t side = 0; side < m_layout.tracks.size(); ++side) {
-        const std::vector<int16_t>& states = m_list.GetScan().coupling[side];
-        const QRect inside = m_layout.tracks[side].adjusted(1, 0, -1, 0);
-        for (int line = first; line < std::min(end, int(states.size())); ++line) {
-            const int y = m_rows.EdgeOf(m_layout.rows.RowAt(line)), state = states[size_t(line)];
-            if (y < inside.top() || y > inside.bottom() || (state != Coupled && state != CouplingLost)) continue;
-            to.FillRect({inside.left(), y, inside.width(), m_rows.pixels},
-                        state == Coupled ? Rgb(0, 255, 0) : Rgb(255, 0, 0));
+    const CScanRecord& scan = m_list.GetScan();
+    const auto drawTrack = [&](const QRect& track, const auto& getState) {
+        const QRect inside = track.adjusted(1, 0, -1, 0);
+        for (int line = first; line < end; ++line) {
+            const int y = m_rows.EdgeOf(m_layout.rows.RowAt(line));
+            if (y < inside.top() || y > inside.bottom()) continue;
+            const CouplingState state = getState(line);
+            if (state != CouplingUnknown)
+                to.FillRect({inside.left(), y, inside.width(), m_rows.pixels},
+                            state == Coupled ? Rgb(0, 255, 0) : Rgb(255, 0, 0));
         }
-    }
+    };
+    for (const WeldSide side : BothSides)
+        drawTrack(m_layout.tracks[PlaceOf(side)], [&](int line) { return scan.GetCoupling(side, line); });
+    drawTrack(m_layout.tofdTrack, [&](int line) { return scan.GetTofdCoupling(line); });
 }
 
 // There is none where the probe may still be coming, or where a channel's block may still be under way.

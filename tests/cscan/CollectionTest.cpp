@@ -259,6 +259,34 @@ TEST(Collection, LinesAndTracksStandAtTheirOffsetsAlsoWhenScrolled) {
     EXPECT_FALSE(bench.strips.GetChildren().front()->IsShownSelf()) << "all rows fit: no scroll bar";
 }
 
+TEST(Collection, TofdNeedsContactOfBothProbes) {
+    for (const int records : {1, 4}) {
+        CScanRecord scan = MakeSampleRecord({.tofdRecords = records, .coupling = true});
+        scan.coupling[0][9] = CouplingLost;
+        const StripList list(scan);
+        const auto colorsAt = [&](std::vector<int> lines) {
+            const StripLayout layout = LayOutStrips(list, 630, 100, 50);
+            const QRect track = layout.tofdTrack;
+            EXPECT_GT(track.left(), layout.tracks[1].right() + 5);
+            EXPECT_EQ(track.right() + 4, layout[3].left()) << "whose is it?";
+            EXPECT_LT(layout.strips.back().right(), 630);
+            Surface picture(630, 151, White);
+            const StripLook look;
+            const StripPainter painter(list, layout, look, 0, std::nullopt);
+            painter.DrawFrames(picture, std::nullopt, false);
+            painter.DrawLinesAnew(picture, 0, 50);
+            std::vector<QRgb> colors;
+            for (const int line : lines) colors.push_back(picture.Image().pixel(track.left() + 1, 100 + line));
+            return colors;
+        };
+        EXPECT_EQ(colorsAt({4, 5, 8, 9, 10}), (std::vector{Green, Red, Green, Red, Green}));
+        scan.coupling[1].clear();
+        EXPECT_EQ(colorsAt({0, 5, 49}), (std::vector{White, Red, White})) << "one probe's contact doesn't prove any";
+        scan.coupling[0].clear();
+        EXPECT_TRUE(LayOutStrips(list, 630, 100, 50).tofdTrack.isEmpty());
+    }
+}
+
 TEST(Collection, MissedLinesAreMarkedBesideTheScaleUntilTheProbeHasGoneBack) {
     CollectionBench bench({.length = 50, .step = 10, .pulseEchoChannels = {0, 15}, .recorded = false}, {790, 720});
     enum { Frames, Silent, Ahead };
