@@ -95,6 +95,7 @@ QStringList TofdTexts::ContactLines() const {
 QStringList TofdTexts::WarningLines() const {
     const auto& part = m_processor.GetData().part;
     if (!part) return {LangText(Text::TofdPartUnknown)};
+    if (part->eastIsLower != 0) return {"H: " + LangText(Text::FromSurface).arg(LangText(Text::West))};
     const QString doubt = DescribeTofdDoubt(*part, m_processor.GetState().base, IsInch());
     return doubt.isEmpty() ? QStringList() : doubt.split(u'\n');
 }

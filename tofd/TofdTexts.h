@@ -29,7 +29,7 @@ class TofdTexts {
     QStringList ParameterLines() const;
     QString BaseLine() const;
     QStringList ContactLines() const;  // where the picture proves nothing
-    QStringList WarningLines() const;  // what to know about all depths; none on plates and joints
+    QStringList WarningLines() const;  // what to know about all depths; none on plates
 
  private:
     bool IsInch() const { return m_processor.GetData().inch; }

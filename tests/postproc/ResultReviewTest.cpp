@@ -117,13 +117,16 @@ TEST_F(ResultReview, TheTofdAnalysisGivesItsGainContrastAndMeasurementsToItsOwnS
     }
 }
 
-TEST_F(ResultReview, TheTofdAnalysisWarnsOnPipesOnScreenAndInEachReport) {
+TEST_F(ResultReview, TheTofdAnalysisTellsOnScreenAndInEachReportWhatIsSpecialAboutDepths) {
     for (const int kind : WeldKinds) {
         const QString path = Write(MakeSampleRecord({.kind = kind, .tofdRecords = 1}));
         ResultBench bench(path);
+        const auto expectNotes = [kind](const QString& text) {
+            EXPECT_EQ(text.contains("in the B-scan."), kind == KindCurved);
+            EXPECT_EQ(text.contains("H: from the West surface"), kind == KindAsymmetric);
+        };
         const Operator user({Do([&](CDialog& dialog) {
-            const CWnd& warning = *dialog.GetChild(CTOFDPPDlg::IdWarning);
-            EXPECT_EQ(warning.IsShownSelf(), kind == KindCurved);
+            expectNotes(dialog.GetItemText(CTOFDPPDlg::IdWarning));
             CTOFDPPCtrl& view = dynamic_cast<CTOFDPPDlg&>(dialog).GetView();
             dialog.SendCommand(CTofdMenu::Flip);
             EXPECT_TRUE(dynamic_cast<CTOFDPPDlg&>(dialog).GetMenu().IsChecked(CTofdMenu::Flip));
@@ -134,7 +137,7 @@ TEST_F(ResultReview, TheTofdAnalysisWarnsOnPipesOnScreenAndInEachReport) {
             BuildMeasureReport(measure, view, 0);
             for (const CPrinter* report : {&map, &strip, &measure}) {
                 const QStringList lines = BodyLines(*report);
-                EXPECT_EQ(lines.join(u' ').contains("in the B-scan."), kind == KindCurved);
+                expectNotes(lines.join(u' '));
                 EXPECT_THAT(lines, testing::IsSupersetOf<QString>({LangText(Text::FlippedHorizontally),
                                                                    "Inspection Date: 5-Mar-2024 09:30", path}));
             }
