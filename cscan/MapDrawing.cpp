@@ -90,21 +90,18 @@ void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch, std::optional<Pla
     };
     if (axes.ShowsTop()) drawPane(axes.top, Text::TopView, axes.ShowsSide());
     if (axes.ShowsSide()) drawPane(axes.side, Text::SideView, false);
-    // Beside the lower caption; of two, the upper one has room for the choice.
-    const auto drawRemark = [&](int y, const QStringList& remarks, ColorRef color) {
-        TextStyle style = EndLabelStyle(TextX::Right, 0);
-        style.color = color;
-        style.font.setBold(color == DarkRed);
-        to.Text({to.Width() / 2 - HalfCaption, y}, remarks.join(", "), style);
-    };
-    const int below = Below(axes.ShowsSide() ? axes.side : axes.top) + 3;
-    const bool between = axes.page == MapPage::Both;
-    QStringList remarks;
+    TextStyle remark = EndLabelStyle(TextX::Right, 0);
+    const int besideCaption = to.Width() / 2 - HalfCaption;
     if (axes.ShowsSide() && surface)
-        remarks << LangText(Text::FromSurface).arg(LangText(*surface == Plate::West ? Text::West : Text::East));
-    if (!between && !shownEchoes.isEmpty()) remarks << shownEchoes;
-    drawRemark(below, remarks, between || shownEchoes.isEmpty() ? Black : DarkRed);
-    if (between) drawRemark(axes.top.y() - 15, {shownEchoes}, DarkRed);
+        to.Text({besideCaption, Below(axes.side) + 3},
+                LangText(Text::FromSurface).arg(LangText(*surface == Plate::West ? Text::West : Text::East)), remark);
+    remark.color = DarkRed;
+    if (axes.page == MapPage::Both) {
+        to.Text({besideCaption, axes.top.y() - 15}, shownEchoes, remark);
+    } else {
+        remark.x = TextX::Center;
+        to.Text({to.Width() / 2, Below(axes.top) + 15}, shownEchoes, remark);
+    }
     if (!axes.volume) return;
     const CScanVolume& volume = *axes.volume;
     if (axes.ShowsTop())
