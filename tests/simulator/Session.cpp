@@ -296,7 +296,8 @@ bool Session::SendDamagedFrame(uint32_t code, QByteArray& payload) {
     if (faults.Take("odd")) payload.chop(1);
     if (const auto more = faults.Take("wrong-size")) {
         const qsizetype beam = 2 * m_instrument->GetBeams().GetSampleCounts().back();
-        payload = *more == QLatin1String("more") ? payload + QByteArray(beam, '\0') : payload.chopped(beam);
+        payload = *more == QLatin1String("more") ? payload + QByteArray(beam, '\0')
+                                                 : payload.chopped(std::min(beam, payload.size()));
     }
     if (faults.Take("short-tail")) {
         Send(EncoderSamples, QByteArray(8, '\x11'));
