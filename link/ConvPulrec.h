@@ -93,6 +93,7 @@ class CConvPulrec : public CParamCollection, public PulserModes {
 
     // --- A-scan; samples are 10-bit: rectified from 0 to twice the full height, RF centred on 511
     void ProcessAScan(std::span<const int16_t> samples);         // keeps and evaluates them
+    void ProcessRecorded(std::span<const int16_t> samples);      // frozen, its file names their gain and the change
     int GetStoredSampleCount() const { return m_stored.count; }  // -1 before the first
     void SetLiveSamples(std::span<const int16_t> samples) { m_live.Set(samples); }
     std::span<const int16_t> GetLiveSamples() const { return m_live.Get(); }

@@ -87,6 +87,14 @@ void CConvPulrec::ProcessAScan(std::span<const int16_t> samples) {
     EvaluateStored();
 }
 
+void CConvPulrec::ProcessRecorded(std::span<const int16_t> samples) {
+    if (!m_frozen) return ProcessAScan(samples);
+    m_reference.Set(samples);
+    m_referenceGain = m_recordedGain;
+    ScaleStored(GetGainChange());
+    EvaluateStored();
+}
+
 void CConvPulrec::EvaluateStored() {
     for (int gate = 0; gate < 2; ++gate)
         m_results[size_t(gate)] = Evaluate(m_stored.Get(), gate, m_gates[size_t(gate)]);

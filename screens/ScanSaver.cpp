@@ -45,14 +45,6 @@ const CCoupling* LiveCoupling(size_t side) {
     return ExtraBeams::Get().coupling[side].get();
 }
 
-// An A-scan must fit the gain that is saved beside it. That of a pulse-echo channel follows the operator's steps; a
-// TOFD strip has a gain of its own, and its channel or record keeps that of the recording.
-std::vector<int16_t> CopyLineForSet(const CBaseCScan& strip, int line) {
-    if (strip.GetKind() != StripKind::Tofd) return strip.CopyLineWithGain(line);
-    const std::span<const int16_t> recorded = strip.GetLineSamples(line);
-    return {recorded.begin(), recorded.end()};
-}
-
 }  // namespace
 
 QString AskWhereToSaveSet(CWnd& screen, const QString& folder) {
@@ -155,7 +147,9 @@ void ScanSaver::TakeShownChannels() {
     if (row == CCTL_CScanCollection::NoMarker) return;
     for (const auto& strip : m_scan.strips) {
         if (!strip->GetSlot()) continue;
-        std::vector<int16_t> line = CopyLineForSet(*strip, m_strips.GetLayout().rows.LineAt(*strip, row));
+        // As recorded: channels and records keep the gain of the recording beside it.
+        const auto recorded = strip->GetLineSamples(m_strips.GetLayout().rows.LineAt(*strip, row));
+        std::vector<int16_t> line(recorded.begin(), recorded.end());
         CConvPulrec* channel = strip->GetChannel();
         // Not scanned there: silence, or the set would get an A-scan from elsewhere.
         const bool centred = channel && channel->GetDisplayMode() == CConvPulrec::DisplayRf;
@@ -163,7 +157,7 @@ void ScanSaver::TakeShownChannels() {
         if (!channel)
             TofdRecordsOf(m_scan)[static_cast<size_t>(*strip->GetSlot())]->lastAScan = std::move(line);
         else if (m_scan.IsOpened())
-            channel->ProcessAScan(line);
+            channel->ProcessRecorded(line);
         else
             channel->SetLiveSamples(line);
     }

@@ -216,10 +216,13 @@ TEST(ScanViews, ATofdTraceInASetFitsTheGainBesideIt) {
 
 TEST(ScanViews, ASetOfAnOpenedScanTellsTheGainOfTheRecordingAndItsChange) {
     CWorkFolders::CreateAll();
-    Host host({});
+    Host host({.pulseEchoChannels = {0}});
     ScanSetup& west = *host.scan.hub->GetSetup(0);
     west.GetPulrec()->StoreGain(24);
     west.GetPulrec()->SetGainChange(true, -6);
+    CConvPulrec& channel = *host.scan.hub->GetPulseEchoChannel(0);
+    channel.SetFreezeMode(true);  // as in a result
+    channel.Decrease(CConvPulrec::Gain);
     host.Mark(25);
     const auto& lines = host.views->GetScanView(0)->GetSampleBuffers();
     const std::vector<BScanLine> shown(lines.begin(), lines.end());
@@ -231,7 +234,8 @@ TEST(ScanViews, ASetOfAnOpenedScanTellsTheGainOfTheRecordingAndItsChange) {
     CPrinter printer({});
     review.tiles.Print(printer);
     EXPECT_EQ(BodyLines(printer).filter("Gain").join('|').toStdString(),
-              "Gain=30 dB, Gain Change=-6.0 dB (West - West 1.bsc.msb)|Gain=30 dB|Gain Change=-6.0 dB|Gain=30 dB");
+              "Gain=30 dB, Gain Change=-6.0 dB (West - West 1.bsc.msb)|Gain=30 dB|Gain Change=-6.0 dB|Gain=30 dB|"
+              "Gain=20 dB|Gain Change=-1.0 dB");
     const CCTLT_BScan& view = *review.tiles.GetList().ShowScan(review.setups[0].get());
     for (size_t beam = 0; beam < shown.size(); ++beam)
         EXPECT_NEAR(std::ranges::max(view.GetSampleBuffers()[beam].samples), std::ranges::max(shown[beam].samples), 1);
