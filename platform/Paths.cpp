@@ -95,9 +95,11 @@ QString PrivateTempFolder() {
     return fallback;
 }
 
-// What lies in /tmp goes with the computer's power.
+// What lies in /tmp goes with the computer's power, and TMPDIR often lies there. Only a program with a drive C: of its
+// own keeps to it: it must not meet the user's recordings.
 QString LastingTempFolder() {
-    const QString parent = qEnvironmentVariable("TMPDIR", QStringLiteral("/var/tmp"));
+    const QString usual = QStringLiteral("/var/tmp");
+    const QString parent = qEnvironmentVariableIsSet("KVORL_DRIVE_C") ? qEnvironmentVariable("TMPDIR", usual) : usual;
     return MakePrivateFolder(parent + QStringLiteral("/kvorlqorn-kept-%1").arg(getuid())).value_or(QString());
 }
 

@@ -58,11 +58,32 @@ QString NameResult(const QString& folder) {
     return MakeNumberedFileName(folder, QStringLiteral("CRS"), QStringLiteral("crs"));
 }
 
+// Where a recording waits for room among the results, the best place first. A stick may visit other computers, which
+// are to leave it alone.
+QStringList ListWaitingRooms() {
+    QStringList folders;
+    if (const QString lasting = Paths::Known(KnownFolder::LastingTemp); !lasting.isEmpty()) folders += lasting;
+    for (const DrivePlace& drive : FindUserDrives())
+        folders += Paths::Join(drive.path, QStringLiteral("kvorlqorn-kept-") + QSysInfo::machineHostName());
+    return folders;
+}
+
+// A disk that takes no recording may take no notes of it either.
+QStringList FindWaiting() {
+    QStringList paths;
+    for (const QString& folder : ListWaitingRooms()) {
+        for (const QString& name : Paths::FindFiles(folder, QStringLiteral("crs"))) paths += Paths::Join(folder, name);
+        Paths::DeleteEmptyFolder(folder);
+    }
+    return paths;
+}
+
 // Its folder may be there without it: where it was mounted.
 bool IsOnUnpluggedDrive(const QString& path) {
     const QString folder = Paths::FolderOf(path);
+    const auto holdsIt = [&](const DrivePlace& drive) { return path.startsWith(drive.path + u'\\'); };
     return folder != GetResultsFolder() && folder != Paths::Known(KnownFolder::LastingTemp) &&
-           std::ranges::count(FindUserDrives(), folder, &DrivePlace::path) == 0;
+           std::ranges::none_of(FindUserDrives(), holdsIt);
 }
 
 enum class Whereabouts { Home, Elsewhere, Gone };
@@ -96,7 +117,6 @@ void KeepRecording(const std::function<WriteResult(const QString& path)>& write)
     Notes notes = ReadNotes();
     notes.lost = QString();  // until it is kept: the power may go meanwhile
     const auto keepIn = [&](const QString& folder) {
-        if (folder.isEmpty()) return false;
         WriteNotes(notes);
         const QString path = NameResult(folder);
         const WriteResult result = write(path);
@@ -104,15 +124,15 @@ void KeepRecording(const std::function<WriteResult(const QString& path)>& write)
         if (notes.lost->isEmpty()) notes.lost = result.Reason();
         return bool(result);
     };
-    bool isKept = keepIn(GetResultsFolder()) || keepIn(Paths::Known(KnownFolder::LastingTemp));
-    for (const DrivePlace& drive : FindUserDrives()) isKept = isKept || keepIn(drive.path);
-    if (isKept) notes.lost.reset();
+    if (keepIn(GetResultsFolder()) || std::ranges::any_of(ListWaitingRooms(), keepIn)) notes.lost.reset();
     WriteNotes(notes);
 }
 
 void TellKeptRecording(CWnd* screen) {
     if (!Paths::FileExists(GetNotesFile())) WriteNotes({});
     Notes notes = ReadNotes(), later;
+    for (const QString& path : FindWaiting())
+        if (!notes.kept.contains(path)) notes.kept += path;
     QStringList texts;
     for (QString& path : notes.kept) {
         const Whereabouts now = BringHome(path);

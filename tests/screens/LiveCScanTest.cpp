@@ -740,11 +740,13 @@ TEST_F(LiveCScan, ARecordingWithoutRoomAmongTheResultsWaitsElsewhereForIt) {
     QFile inTheWay(results);
     ASSERT_TRUE(inTheWay.open(QIODevice::WriteOnly));
     screen.reset();
-    for (int start = 0; start < 2; ++start)
+    const QString notes = Paths::Join(Paths::Known(KnownFolder::Settings), "kept recordings.json");
+    for (int start = 0; start < 2; ++start) {
+        ASSERT_TRUE(Paths::DeleteFile(notes)) << "a disk that can't be written has none";
         EXPECT_TRUE(whatTheNextStartTells().contains(qEnvironmentVariable("TMPDIR") + "/kvorlqorn-kept-"));
+    }
     ASSERT_TRUE(inTheWay.remove());
 
-    const QString notes = Paths::Join(Paths::Known(KnownFolder::Settings), "kept recordings.json");
     ASSERT_TRUE(Paths::CopyFile(notes, "C:\\notes"));
     const QString disk = qEnvironmentVariable("TMPDIR"), unplugged = disk + "-unplugged";
     ASSERT_TRUE(QDir().rename(disk, unplugged) && QDir().mkpath(disk + "/other"));
