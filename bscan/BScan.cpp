@@ -92,6 +92,10 @@ void CCTLT_BScan::SetCouplingValue(float depth) {
     MarkStale(Stale::Display);
 }
 
+void CCTLT_BScan::SetCoupled(std::optional<bool> coupled) {
+    if (std::exchange(m_coupled, coupled) != coupled) MarkStale(Stale::Display);
+}
+
 void CCTLT_BScan::RenderAllLines() {
     MarkStale(Stale::Echoes);
     if (m_autoRender) RefreshSelectedLine();

@@ -70,9 +70,11 @@ class CCTLT_BScan : public CWnd {
     void SetReferenceGain(float dB) { m_referenceGain = dB; }
     float GetReferenceGain() const { return m_referenceGain; }  // of the recorded samples; a file brings its own
     void SetCouplingValue(float depth);                         // of the coupling beam's echo; below 0: none
-    // Whether sound got in; none: nobody knows. Files keep it. A set-up's own check may date from another day.
-    void SetCoupled(std::optional<bool> coupled) { m_coupled = coupled; }
+    // Whether sound got in; none: nobody knows. The picture says where none did, and files keep it. A set-up's own
+    // check may date from another day.
+    void SetCoupled(std::optional<bool> coupled);
     std::optional<bool> FindCoupled() const;
+    bool IsNotCoupled() const { return m_shown == Shown::Lines && m_coupled == false && !m_reachOnly; }
     // As reports write it; empty: live, or a file that doesn't know it. Files keep it.
     void SetRecordingDate(const QString& date) { m_recordedOn = date; }
     const QString& GetRecordingDate() const { return m_recordedOn; }

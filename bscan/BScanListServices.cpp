@@ -52,6 +52,13 @@ void CCTL_BScanSCrollableList::ShowCoupling(CCTL_ScanObject& tile) {
     const WeldSide side = tile.GetScanSetup().GetSide();
     tile.GetCouplingDisp().ShowState(IsCoupled(side), nullptr);
     tile.GetCouplingDisp().ShowWindow(HasCouplingCheck(side));
+    TellView(tile);
+}
+
+// For its picture, its file and its report page.
+void CCTL_BScanSCrollableList::TellView(CCTL_ScanObject& tile) {
+    const WeldSide side = tile.GetScanSetup().GetSide();
+    tile.GetView().SetCoupled(HasCouplingCheck(side) ? std::optional(IsCoupled(side)) : std::nullopt);
 }
 
 bool CCTL_BScanSCrollableList::HasCouplingCheck(WeldSide side) const {
@@ -62,16 +69,10 @@ bool CCTL_BScanSCrollableList::HasCouplingCheck(WeldSide side) const {
 void CCTL_BScanSCrollableList::SetCoupled(WeldSide side, bool coupled) {
     m_coupling[PlaceOf(side)].coupled = coupled;
     bool first = true;
-    for (const auto& tile : m_scans)
-        if (tile->GetScanSetup().GetSide() == side)
-            tile->GetCouplingDisp().ShowState(coupled, std::exchange(first, false) ? &tile->GetScanSetup() : nullptr);
-}
-
-// For the files and report pages of the single scans.
-void CCTL_BScanSCrollableList::TellViewsCoupling() {
     for (const auto& tile : m_scans) {
-        const WeldSide side = tile->GetScanSetup().GetSide();
-        tile->GetView().SetCoupled(HasCouplingCheck(side) ? std::optional(IsCoupled(side)) : std::nullopt);
+        if (tile->GetScanSetup().GetSide() != side) continue;
+        tile->GetCouplingDisp().ShowState(coupled, std::exchange(first, false) ? &tile->GetScanSetup() : nullptr);
+        TellView(*tile);
     }
 }
 
@@ -93,13 +94,11 @@ void CCTL_BScanSCrollableList::AskAndSave(CCTLT_Tile& tile) {
                                            .title = {}});
     if (path.isEmpty() || !watch.IsAlive() || !tileWindow.IsWindow()) return;
     m_saveFolder = Paths::FolderOf(path);
-    TellViewsCoupling();
     CheckSaved(this, tile.SaveToFile(path));
 }
 
 WriteResult CCTL_BScanSCrollableList::SaveAllScans(const QString& folder) {
     int number = 1;
-    TellViewsCoupling();
     for (const auto& tile : m_scans) {
         const QString name =
             tile->GetFileKind().NameInSet(number++, tile->GetKind() == TileKind::West, tile->GetScanName());
@@ -112,7 +111,6 @@ WriteResult CCTL_BScanSCrollableList::SaveAllScans(const QString& folder) {
 
 void CCTL_BScanSCrollableList::PrintTilePages(CPrinter& printer) {
     printer.SetPageSetup(false, false, 25, 20, 25, 20);
-    TellViewsCoupling();
     for (CCTLT_Tile* tile : m_shown) {
         printer.AddPageBreak(PrintPortrait);
         tile->Print(printer);

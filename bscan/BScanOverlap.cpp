@@ -103,10 +103,22 @@ void CCTLT_BScanOverlap::UpdateDisplay() {
             if (source.enabled && SetupOf(source)) m_echoes.Add(source.view->GetOverlapSource());
     }
     m_layers.Paint(m_display, {{0, 0}, m_size}, m_echoes.Image(), content.topLeft(), m_palette);
-    const auto isNotScanned = [this](const Source& source) {
-        return source.enabled && SetupOf(source) && source.view->IsNotScanned();
-    };
-    if (m_frame && std::ranges::any_of(m_sources, isNotScanned)) DrawNotScanned(m_display);
+    if (m_frame) DrawWarnings();
+}
+
+// The view that tells it, too, may lie out of sight.
+void CCTLT_BScanOverlap::DrawWarnings() {
+    bool isNotScanned = false;
+    std::array<bool, 2> isNotCoupled{};
+    for (const Source& source : m_sources) {
+        const ScanSetup* setup = source.enabled ? SetupOf(source) : nullptr;
+        if (!setup) continue;
+        isNotScanned |= source.view->IsNotScanned();
+        isNotCoupled[PlaceOf(setup->GetSide())] |= source.view->IsNotCoupled();
+    }
+    for (const WeldSide side : BothSides)
+        if (isNotCoupled[PlaceOf(side)]) DrawNotCoupled(m_display, side);
+    if (isNotScanned) DrawNotScanned(m_display);
 }
 
 QImage CCTLT_BScanOverlap::GetImageBitmap(Inks inks) {

@@ -57,6 +57,7 @@ class CCTLT_BScanOverlap : public CWnd {
     void MarkStale(Stale stale);
     void BuildSection();
     void UpdateDisplay();
+    void DrawWarnings();
 
     std::array<Source, MostSources> m_sources;
     size_t m_reference = 0;

@@ -104,6 +104,7 @@ void CCTLT_BScan::UpdateDisplay() {
     DrawMarkers(seen);
     DrawTools(seen);
     if (IsNotScanned()) DrawNotScanned(m_display);
+    if (IsNotCoupled()) DrawNotCoupled(m_display, NoSide);
 }
 
 void CCTLT_BScan::DrawCouplingPoint(const SectionFrame& frame) {

@@ -87,7 +87,7 @@ class CCTL_BScanSCrollableList : public CWnd {
 
     // BScanListServices.cpp
     void ShowCoupling(CCTL_ScanObject& tile);
-    void TellViewsCoupling();
+    void TellView(CCTL_ScanObject& tile);
     void AskAndSave(CCTLT_Tile& tile);
 
     std::vector<OwnedWindow<CCTL_ScanObject>> m_scans;  // in the order in which they were made

@@ -21,6 +21,25 @@ constexpr float Any = std::numeric_limits<float>::infinity();
 constexpr std::array<RulerRange, 3> MetricRanges{{{10, 1}, {30, 5}, {Any, 10}}};
 constexpr std::array<RulerRange, 4> InchRanges{{{0.5f, 0.05f}, {1, 0.1f}, {5, 0.2f}, {Any, 1}}};
 
+// White words in a red box.
+struct Warning {
+    QString text;
+    TextStyle style{DialogFont(), SectionWhite, TextX::Center, TextY::Middle};
+    QSize size;
+
+    Warning(const QString& words, int pixelSize) : text(words) {
+        style.font.setBold(true);
+        style.font.setPixelSize(pixelSize);
+        size = MeasureText(text, style.font).toRect().marginsAdded({8, 4, 8, 4}).size();
+    }
+    void Draw(Surface& view, QPoint centre) const {
+        QRect box({}, size);
+        box.moveCenter(centre);
+        view.FillRect(box, NotScannedRed);
+        view.Text(box.center(), text, style);
+    }
+};
+
 }  // namespace
 
 SectionKind SectionKindOf(int scanKind) {
@@ -61,14 +80,16 @@ void SectionLayers::Paint(Surface& view, const QRect& window, const ByteImage& e
 }
 
 void DrawNotScanned(Surface& view) {
-    const QString text = LangText(Text::NotScanned);
-    TextStyle style{DialogFont(), SectionWhite, TextX::Center, TextY::Middle};
-    style.font.setBold(true);
-    style.font.setPixelSize(std::clamp(view.Width() / 12, 11, 40));
-    QRect label = MeasureText(text, style.font).toRect().marginsAdded({8, 4, 8, 4});
-    label.moveCenter(view.Rect().center());
-    view.FillRect(label, NotScannedRed);
-    view.Text(label.center(), text, style);
+    const Warning warning(LangText(Text::NotScanned), std::clamp(view.Width() / 12, 11, 40));
+    warning.Draw(view, view.Rect().center());
+}
+
+void DrawNotCoupled(Surface& view, WeldSide side) {
+    const QString words = LangText(Text::NotCoupled);
+    const Warning warning(side == NoSide ? words : NameWithSide(side, words), std::clamp(view.Width() / 30, 11, 18));
+    const int toEdge = warning.size.width() / 2 + 2;
+    const int x = side == SideWest ? toEdge : view.Width() - toEdge;
+    warning.Draw(view, {x, view.Height() - warning.size.height() / 2 - 2});
 }
 
 void PaintSectionBorder(QPainter& painter, const QRect& window) {

@@ -6,6 +6,7 @@
 
 #include "bscan/SectionFrame.h"
 #include "platform/Surface.h"
+#include "setup/WeldSide.h"
 
 class ScanSetup;
 
@@ -35,6 +36,9 @@ class SectionLayers {
 
 // Over a picture without echoes: in pale colours, and in the sun, it looks like that of a sound weld.
 void DrawNotScanned(Surface& view);
+// Below the echoes that came all the same: West at the left, East at the right, both named. No side: it has the picture
+// for itself, whose left half open readouts may hide.
+void DrawNotCoupled(Surface& view, WeldSide side);
 
 // The thin line around the window of a view or an overlap.
 inline constexpr QMargins SectionBorder{1, 1, 1, 1};

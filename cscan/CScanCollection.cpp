@@ -3,6 +3,7 @@
 
 #include "base/LDBReader.h"
 #include "base/Numbers.h"
+#include "bscan/SectionDrawing.h"
 #include "cscan/ScanRecord.h"
 #include "link/InstrumentSession.h"
 #include "setup/CustomColorPalette.h"
@@ -56,6 +57,7 @@ void CCTL_CScanCollection::Reset() {
     m_checkBoxes.clear();
     m_feeder.reset();
     m_probeRow.reset();
+    m_coupled = {};
     m_shownRow = NoMarker;
     m_list.reset();
     m_scan = nullptr;
@@ -167,6 +169,10 @@ void CCTL_CScanCollection::AddChannelLines(float position, std::span<const int16
                                            const CConvPulrec& channel) {
     if (m_state != Recording && m_state != Review) return;
     if (m_feeder && m_feeder->AddChannelBlock(position, samples, channel)) Invalidate();
+}
+
+void CCTL_CScanCollection::SetCoupled(WeldSide side, std::optional<bool> coupled) {
+    if (std::exchange(m_coupled[PlaceOf(side)], coupled) != coupled) Invalidate();
 }
 
 void CCTL_CScanCollection::SkipTo(float position) {
@@ -281,6 +287,9 @@ void CCTL_CScanCollection::OnPaint(QPainter& painter) {
     m_picture.Copy({}, m_background, m_background.Rect());
     if (m_state != Idle) GetPainter().DrawKeptLines(m_picture);
     if (m_state == Review) DrawOverlays();
+    for (const WeldSide side : BothSides)
+        if ((m_state == Idle || m_state == Started) && m_coupled[PlaceOf(side)] == false)
+            DrawNotCoupled(m_picture, side);
     painter.drawImage(0, 0, m_picture.Image());
     if (m_probeRow)
         painter.drawPixmap(m_layout.scale.left(), GetPainter().GetRows().MiddleOf(*m_probeRow) - ProbeArrowTip,

@@ -43,7 +43,8 @@ class CCTL_CScanCollection : public CWnd {
     void PrepareScan(bool fillEveryLine);  // empties the scan. True for an encoder scan: no line is a mere copy
     void AddPosition(float position, std::span<const int16_t> frame);  // a whole frame, while Recording
     void AddChannelLines(float position, std::span<const int16_t> samples,
-                         const CConvPulrec& channel);  // also in Review
+                         const CConvPulrec& channel);             // also in Review
+    void SetCoupled(WeldSide side, std::optional<bool> coupled);  // now; said until lines are recorded
     void SkipTo(float position);          // the probe has come there unheard: the lines on its way stay as they are
     void SkipChannelsTo(float position);  // unheard only by the conventional channels
 
@@ -136,6 +137,7 @@ class CCTL_CScanCollection : public CWnd {
     void TrackPointer(QPoint point);
     void MoveMarker(QPoint point);
     void SendChannelAScan(int row) const;
+    std::optional<bool> FindCoupled(WeldSide side, int row) const;
     std::optional<int> FindLabelAt(QPoint point) const;
     QRect GetToolRect() const;
     QPoint GetCorner(QPoint point) const;
@@ -152,7 +154,8 @@ class CCTL_CScanCollection : public CWnd {
 
     State m_state = Idle;
     std::optional<StripFeeder> m_feeder;
-    std::optional<int> m_probeRow;  // while recording
+    std::optional<int> m_probeRow;                 // while recording
+    std::array<std::optional<bool>, 2> m_coupled;  // of West and East
 
     std::optional<int> m_marker;
     bool m_isMarkerFixed = false;

@@ -37,6 +37,13 @@ void CCTL_CScanCollection::SendChannelAScan(int row) const {
     StripAScan::To(GetListener(), samples, row != NoMarker);
 }
 
+std::optional<bool> CCTL_CScanCollection::FindCoupled(WeldSide side, int row) const {
+    const std::vector<int16_t>& track = m_scan->coupling[PlaceOf(side)];
+    const int line = row == NoMarker ? -1 : m_layout.rows.PositionOf(row);
+    if (line < 0 || line >= std::ssize(track) || track[size_t(line)] == CouplingUnknown) return std::nullopt;
+    return track[size_t(line)] == Coupled;
+}
+
 void CCTL_CScanCollection::ShowAScansAt(int row) {
     if (!m_list || !m_views) return;
     if (row == NoMarker) row = GetMarkerPosition();  // which lies before every line when there is none
@@ -48,6 +55,7 @@ void CCTL_CScanCollection::ShowAScansAt(int row) {
         else if (setup)
             m_views->ShowBeams(*setup, each.strip->CopyLineWithGain(m_layout.rows.LineAt(*each.strip, row)));
     }
+    for (const WeldSide side : BothSides) m_views->ShowCoupling(side, FindCoupled(side, row));
     m_views->ComposeOverlaps();
     SendChannelAScan(row);
 }

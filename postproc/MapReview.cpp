@@ -201,10 +201,6 @@ bool CDLG_MapReview::SaveBScan(const QString& path) {
     const ScanSnapshotRecord view = m_bScan->CaptureSnapshot(noMarkers, noMarkers);
     m_setup->GetPulrec()->SetGainChange(false, 0);
     ShowPosition();
-    const std::span<const CouplingState> track = m_volume.GetCouplingTrack();
-    const auto position = size_t(m_map.GetCursorPositionIndex().value_or(-1));
-    const CouplingState state = position < track.size() ? track[position] : CouplingUnknown;
-    m_bScan->SetCoupled(state == CouplingUnknown ? std::nullopt : std::optional(state == Coupled));
     m_bScan->SetRecordingDate(m_map.GetScanName());
     const WriteResult result = m_bScan->SaveToFile(path, m_map.GetRecordedGain(), &view);
     FollowGain();
@@ -246,6 +242,10 @@ void CDLG_MapReview::ShowPosition() {
         pulrec.ProcessAScan(m_amplified.data(), frame.data(), static_cast<int>(frame.size()), 0);
         frame = m_amplified;
     }
+    const std::span<const CouplingState> track = m_volume.GetCouplingTrack();
+    const auto line = size_t(position.value_or(-1));
+    const CouplingState state = line < track.size() ? track[line] : CouplingUnknown;
+    m_bScan->SetCoupled(state == CouplingUnknown ? std::nullopt : std::optional(state == Coupled));
     position ? m_bScan->TakeDataBlock(frame, false, false) : m_bScan->ClearBeams();
 }
 

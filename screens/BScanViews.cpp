@@ -77,6 +77,12 @@ void BScanViews::ClearBeams(ScanSetup& setup) {
     if (CCTLT_BScan* view = FindView(&setup)) view->ClearBeams();
 }
 
+void BScanViews::ShowCoupling(WeldSide side, std::optional<bool> coupled) {
+    m_coupled[PlaceOf(side)] = coupled;
+    for (const auto& view : m_scans)
+        if (view->GetSetup()->GetSide() == side) view->SetCoupled(coupled);
+}
+
 void BScanViews::ComposeOverlaps() {
     for (const auto& overlap : m_overlaps)
         if (overlap) overlap->Compose();

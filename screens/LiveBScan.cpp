@@ -102,14 +102,11 @@ void CDLG_BScan::OnFrame(INCOMING_DATA& frame) {
 }
 
 void CDLG_BScan::TakeExtraBeams(INCOMING_DATA& frame) {
-    ExtraBeams& beams = ExtraBeams::Get();
-    CCTL_BScanSCrollableList& list = m_tiles.GetList();
     for (const WeldSide side : BothSides)
-        if (CCoupling* check = beams.CouplingOf(side).get(); check && check->IsEnabled())
-            list.SetCoupled(side, check->Check(Slice(frame, *check)));
+        if (const auto coupled = CheckCoupling(frame, side)) m_tiles.GetList().SetCoupled(side, *coupled);
 
     if (Hub().CountDiffractionChannels() > 0) return;
-    for (const auto& record : beams.tofd) {
+    for (const auto& record : ExtraBeams::Get().tofd) {
         if (!record) continue;
         const auto samples = Slice(frame, *record);
         record->lastAScan.assign(samples.begin(), samples.end());

@@ -142,6 +142,11 @@ void CDLG_CScan::ShowFrame(INCOMING_DATA& frame) {
             if (m_views->ShowsChannel(*strip)) m_views->ShowChannelAScan(samples);
         }
     }
+    for (const WeldSide side : BothSides) {
+        const std::optional<bool> coupled = CheckCoupling(frame, side);
+        m_views->ShowCoupling(side, coupled);
+        m_strips.SetCoupled(side, coupled);
+    }
     m_views->ComposeOverlaps();
 }
 

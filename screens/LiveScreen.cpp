@@ -137,6 +137,11 @@ std::span<int16_t> CLiveScreen::Slice(INCOMING_DATA& frame, const CAppendShots& 
     return Cut(frame, Hub().GetEntrySampleOffset(entry), beam.GetSampleCount());
 }
 
+std::optional<bool> CLiveScreen::CheckCoupling(INCOMING_DATA& frame, WeldSide side) const {
+    CCoupling* check = ExtraBeams::Get().CouplingOf(side).get();
+    return check && check->IsEnabled() ? std::optional(check->Check(Slice(frame, *check))) : std::nullopt;
+}
+
 void CLiveScreen::TakeFrame(INCOMING_DATA* frame) {
     if (!frame || !IsLive()) return;
     const Watch watch(this);

@@ -41,10 +41,6 @@ std::array<std::unique_ptr<CTofd>, 4>& TofdRecordsOf(CScanRecord& scan) {
     return scan.IsOpened() ? scan.tofd : ExtraBeams::Get().tofd;
 }
 
-const CCoupling* LiveCoupling(size_t side) {
-    return ExtraBeams::Get().coupling[side].get();
-}
-
 }  // namespace
 
 QString AskWhereToSaveSet(CWnd& screen, const QString& folder) {
@@ -163,14 +159,6 @@ void ScanSaver::TakeShownChannels() {
     }
 }
 
-bool ScanSaver::IsCoupledThere(size_t side) const {
-    const int row = m_strips.GetShownRow();
-    if (row == CCTL_CScanCollection::NoMarker) return !m_scan.IsOpened() && LiveCoupling(side)->GetResult();
-    const std::vector<int16_t>& track = m_scan.coupling[side];
-    const int line = m_strips.GetLayout().rows.PositionOf(row);
-    return line >= 0 && line < std::ssize(track) && track[static_cast<size_t>(line)] == Coupled;
-}
-
 WriteResult ScanSaver::WriteScans(const QString& folder) const {
     for (int n = 0; n < m_scan.hub->GetSetupCount(); ++n) {
         const ScanSetup& setup = *m_scan.hub->GetSetup(n);
@@ -205,11 +193,12 @@ WriteResult ScanSaver::WriteSet(const QString& path) {
     BScanSetData data;
     data.dac = m_scan.head.dac;
     data.extended = m_scan.IsOpened();
-    for (size_t side = 0; side < data.sides.size(); ++side) {
-        if (m_scan.coupling[side].empty()) continue;
-        const bool coupled = IsCoupledThere(side);
-        data.sides[side] =
-            m_scan.IsOpened() ? BScanSetData::Side{{}, coupled, true} : DescribeCoupling(LiveCoupling(side), coupled);
+    for (const WeldSide side : BothSides) {
+        if (m_scan.coupling[PlaceOf(side)].empty()) continue;
+        const bool coupled = m_views.IsCoupled(side);
+        data.sides[PlaceOf(side)] = m_scan.IsOpened()
+                                        ? BScanSetData::Side{{}, coupled, true}
+                                        : DescribeCoupling(ExtraBeams::Get().CouplingOf(side).get(), coupled);
     }
     TakeShownChannels();
     data.tofd.swap(TofdRecordsOf(m_scan));  // lent; no frame is handled meanwhile

@@ -33,7 +33,6 @@ class ScanSaver {
  private:
     QStringList ListSilentStrips() const;
     void TakeShownChannels();
-    bool IsCoupledThere(size_t side) const;
     WriteResult WriteScans(const QString& folder) const;
     WriteResult WriteOpenedScan(const QString& path, CCTLT_BScan& view) const;
 

@@ -108,9 +108,9 @@ TEST(BScanFile, EachTechniqueComesBackWithPictureAndSnapshots) {
                 bench->Feed(MakeEchoFrame(*live.setup, reflector));
                 bench->view->SetDacMode(true);
                 bench->Tap(reflector);
+                bench->view->SetCoupled(false);
             }
             const ScanSnapshotRecord ignored = live.view->CaptureSnapshot();
-            live.view->SetCoupled(false);
             ASSERT_TRUE(live.view->SaveToFile(Path, live.setup->GetPulrec()->GetValue(CPulrec::Gain), &ignored));
 
             const auto open = [&](ViewBench& bench) {

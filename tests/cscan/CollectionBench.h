@@ -75,6 +75,7 @@ class CollectionBench : public CWnd, public StripViews {
         beams[&setup].assign(samples.begin(), samples.end());
     }
     void ClearBeams(ScanSetup& setup) override { beams.erase(&setup); }
+    void ShowCoupling(WeldSide, std::optional<bool>) override {}
     void ComposeOverlaps() override { ++composed; }
     void WriteViewState(ScanSetup&, FileWriter&) override {}
 

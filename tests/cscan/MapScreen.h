@@ -17,6 +17,7 @@ struct PlainViewState : StripViews {
     CWnd* GetView(const CBaseCScan&) override { return nullptr; }
     void ShowBeams(ScanSetup&, std::span<const int16_t>) override {}
     void ClearBeams(ScanSetup&) override {}
+    void ShowCoupling(WeldSide, std::optional<bool>) override {}
     void ComposeOverlaps() override {}
     void WriteViewState(ScanSetup& setup, FileWriter& file) override {
         WriteBScanViewState(file, setup, {.lines = setup.GetShotTable().GetCount(), .selectedLine = {}});

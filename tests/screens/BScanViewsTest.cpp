@@ -37,6 +37,12 @@ class Host : public CWnd {
         strips.SetMarkerPosition(strips.GetLayout().rows.RowAt(position), true);
         strips.ShowAScansAt();
     }
+    bool ShowsWarning() const {
+        for (CWnd* child : GetChildren())
+            if (child->IsShownSelf() && child->GetId() >= BScanViews::FirstViewId)
+                return CountPixels(child->grab().toImage(), qRgb(200, 0, 0)) > 500;
+        return false;
+    }
 
     CScanRecord scan;
     CAScanPainter aScan;
@@ -103,22 +109,26 @@ TEST(ScanViews, TheAScanWindowAndTheReadoutsFollowMarkerAndStrip) {
 TEST(ScanViews, APlaceThatWasNotScannedSaysSo) {
     Host host({.recorded = false});
     RecordSampleLines(host.scan, 0, 25);
-    const auto saysSo = [&](int strip) {
-        host.strips.SelectStrip(strip, true);
-        for (CWnd* child : host.GetChildren())
-            if (child->IsShownSelf() && child->GetId() >= BScanViews::FirstViewId)
-                return CountPixels(child->grab().toImage(), qRgb(200, 0, 0)) > 500;
-        return false;
-    };
     for (const int strip : {0, 1, 2}) {
+        host.strips.SelectStrip(strip, true);
         host.Mark(25);
-        EXPECT_FALSE(saysSo(strip));
+        EXPECT_FALSE(host.ShowsWarning());
         host.Mark(26);
-        EXPECT_TRUE(saysSo(strip));
+        EXPECT_TRUE(host.ShowsWarning());
         host.strips.ClearMarker();
         host.strips.ShowAScansAt();
-        EXPECT_FALSE(saysSo(strip)) << "no place is chosen";
+        EXPECT_FALSE(host.ShowsWarning()) << "no place is chosen";
     }
+}
+
+TEST(ScanViews, APlaceThatWasNotCoupledSaysSo) {
+    Host host({.coupling = true});
+    for (const int strip : {0, 1, 2})
+        for (const int place : {6, 25}) {
+            host.strips.SelectStrip(strip, true);
+            host.Mark(place);
+            EXPECT_EQ(host.ShowsWarning(), place == 6) << strip;
+        }
 }
 
 TEST(ScanViews, WhereNothingWasHeardNothingIsMeasured) {

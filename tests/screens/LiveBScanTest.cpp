@@ -10,6 +10,7 @@
 #include "screens/OverviewReport.h"
 #include "settings/CustomColor.h"
 #include "setup/ColorRepresentation.h"
+#include "tests/bscan/ViewBench.h"
 #include "tests/report/ReadReport.h"
 #include "tests/setup/PlainFocalLaw.h"
 #include "tests/support/FullDisk.h"
@@ -210,17 +211,15 @@ TEST_F(LiveBScan, ALostCouplingShowsAndALostLinkLeavesTheWayBack) {
     Connect({"--pattern", "weld"});
     ChooseEastFirst();
     Show<Preview>(false, false);
-    ScanSetup& tuned = *Hub().GetSetup(1);
-    const float range = tuned.GetPulrec()->GetValue(CPulrec::Range);
-    tuned.GetMeasure()->SetItemValue(CBaseMeasure::aStart, 0.7f * range);  // around the simulator's coupling echo
-    tuned.GetMeasure()->SetItemValue(CBaseMeasure::aWidth, 0.1f * range);
-    auto& west = ExtraBeams::Get().CouplingOf(SideWest) = std::make_unique<CCoupling>(&tuned);
-    west->TakeFrom(tuned);
+    CheckCoupling(1);
     GoLive();
     auto& list = Item<CCTL_BScanSCrollableList>(Tiles::IdList);
     EXPECT_TRUE(list.IsCoupled(SideWest));
+    const auto warns = [&] { return CountPixels(Item(Tiles::IdOverlap).grab().toImage(), qRgb(200, 0, 0)) > 500; };
+    EXPECT_FALSE(warns());
     simulator->Ask("coupling lost");
     EXPECT_TRUE(QTest::qWaitFor([&] { return !list.IsCoupled(SideWest); }, 30000));
+    EXPECT_TRUE(warns()) << "a tile may lie out of sight, the overlap never does";
     EXPECT_TRUE(list.HasCouplingCheck(SideWest) && !list.HasCouplingCheck(SideEast));
 
     SaveAll();

@@ -11,6 +11,7 @@
 #include "screens/LiveBScan.h"
 #include "screens/LiveCScan.h"
 #include "settings/CustomColor.h"
+#include "tests/bscan/ViewBench.h"
 #include "tests/cscan/CollectionBench.h"
 #include "tests/support/FullDisk.h"
 #include "tests/support/TestHome.h"
@@ -545,11 +546,7 @@ TEST_F(LiveCScan, ChannelsAndCouplingComeBackFromResultAndSet) {
         channel->SetOffset(slot == 1 ? -10 : 0);
         Hub().SetDiffractionChannel(std::move(channel), slot, "Pair.par");
     }
-    ScanSetup& tuned = *Hub().GetSetup(1);
-    const float range = tuned.GetPulrec()->GetValue(CPulrec::Range);
-    tuned.GetMeasure()->SetItemValue(CBaseMeasure::aStart, 0.7f * range);  // around the simulator's coupling echo
-    tuned.GetMeasure()->SetItemValue(CBaseMeasure::aWidth, 0.1f * range);
-    (ExtraBeams::Get().CouplingOf(SideWest) = std::make_unique<CCoupling>(&tuned))->TakeFrom(tuned);
+    CheckCoupling(1);
     {
         const Operator offsets({Do([](CDialog& dialog) { dialog.OnOK(); })});
         Open();
@@ -597,6 +594,38 @@ TEST_F(LiveCScan, ChannelsAndCouplingComeBackFromResultAndSet) {
     }
     Press(Screen::IdMarker);
     EXPECT_TRUE(Readout().isEmpty());
+}
+
+// The strips end with the scan, the views follow the probe.
+TEST_F(LiveCScan, ASetOfTheLastFrameHasItsContactAlsoBeyondTheEndOfTheScan) {
+    Connect({"--pattern", "weld", "--speed", "0"});
+    ChooseEastFirst();
+    Show<Preview>(false, false);
+    for (const int setup : {0, 1}) CheckCoupling(setup);
+    Open();
+    ChooseEncoder();
+    const auto countRed = [&] { return CountPixels(Item(Screen::IdStrips).grab().toImage(), qRgb(200, 0, 0)); };
+    const int red = countRed();
+    simulator->Ask("coupling lost:east");
+    ASSERT_TRUE(Await([&] { return countRed() > red + 1000; })) << "no line tells it yet";
+    simulator->Ask("coupling good");
+    ASSERT_TRUE(Await([&] { return countRed() == red; }));
+    const int resets = simulator->CountReceived(CmdResetEncoder);
+    Press(Screen::IdStart);
+    ASSERT_TRUE(
+        Await([&] { return State() == Strips::Recording && simulator->CountReceived(CmdResetEncoder) > resets; }));
+    ASSERT_TRUE(MoveTo(56));
+    simulator->Ask("coupling lost:west");
+    ASSERT_TRUE(Grows(Live().frames));
+    Press(Screen::IdStart);
+    EXPECT_EQ(Live().GetScan().coupling[0].back(), Coupled);
+    Save("B-Scan");
+
+    AcquisitionHub hub;
+    const LoadedBScanSet set =
+        OpenBScanSet(Paths::Join(Paths::Join(AppState::Get().dataRoot, SetsFolder), "BSR00001.bsr"), hub);
+    EXPECT_EQ(set.data.sides[0].state, 0);
+    EXPECT_EQ(set.data.sides[1].state, 1);
 }
 
 TEST_F(LiveCScan, TofdRecordsAndAScansOwnCouplingBeamHaveTheirPlacesInTheFrame) {

@@ -97,6 +97,13 @@ class ScreenRoad : public testing::Test {
     void TuneCoupling(int button, bool accept) {
         Tune(button, {Do([=](CDialog& dialog) { accept ? dialog.OnOK() : dialog.OnCancel(); })});
     }
+    void CheckCoupling(int setup) {
+        ScanSetup& tuned = *Hub().GetSetup(setup);
+        const float range = tuned.GetPulrec()->GetValue(CPulrec::Range);
+        tuned.GetMeasure()->SetItemValue(CBaseMeasure::aStart, 0.7f * range);  // around the simulator's coupling echo
+        tuned.GetMeasure()->SetItemValue(CBaseMeasure::aWidth, 0.1f * range);
+        (ExtraBeams::Get().CouplingOf(tuned.GetSide()) = std::make_unique<CCoupling>(&tuned))->TakeFrom(tuned);
+    }
     void TuneTofd(int slot, const Steps& steps) {
         Item<CCTL_MultiOptnSelector>(Preview::IdTofdSlot).SetSelected(slot);
         Tune(Preview::IdTofdOn, steps);
