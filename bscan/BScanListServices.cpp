@@ -33,7 +33,18 @@ void CCTL_BScanSCrollableList::FeedConvData(bool frozen) {
 }
 
 void CCTL_BScanSCrollableList::SetParamControlsBusy(bool busy) {
-    for (const auto& tile : m_scans) tile->SetParamControlBusy(busy);
+    for (const auto& tile : m_scans) {
+        tile->SetParamControlBusy(busy);
+        if (busy) tile->ShowHeardGain();
+    }
+}
+
+void CCTL_BScanSCrollableList::SendDueGains() {
+    for (const auto& tile : m_scans) tile->SendDueGain();
+}
+
+bool CCTL_BScanSCrollableList::AreGainsHeard() const {
+    return std::ranges::all_of(m_scans, [](const auto& tile) { return tile->IsGainHeard(); });
 }
 
 // --- Settings

@@ -1,6 +1,7 @@
 #include "bscan/ScanObject.h"
 
 #include "base/LDBReader.h"
+#include "base/Numbers.h"
 #include "beam/ComputeShot.h"
 #include "bscan/BScanMakers.h"
 #include "link/AcquisitionStopped.h"
@@ -152,6 +153,16 @@ void CCTL_ScanObject::TakeData(std::span<const int16_t> samples, bool frozen) {
     m_view->TakeDataBlock(samples, frozen, !IsShownSelf());
     // No frame may follow a later step: a file names the gain that its samples were taken with.
     if (!frozen && !m_gainDue) m_view->SetReferenceGain(m_setup->GetPulrec()->GetValue(CPulrec::Gain));
+}
+
+bool CCTL_ScanObject::IsGainHeard() const {
+    return m_view->GetReferenceGain() == m_setup->GetPulrec()->GetValue(CPulrec::Gain);
+}
+
+void CCTL_ScanObject::ShowHeardGain() {
+    if (IsGainHeard()) return;
+    const QString heard = TrimEndZeros(FormatNumber(double(m_view->GetReferenceGain()), 1));
+    m_gain.PaintInfoBox(heard + u' ' + LangText(Text::Decibel), false);
 }
 
 void CCTL_ScanObject::SendDueGain() {

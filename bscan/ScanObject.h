@@ -25,6 +25,9 @@ class CCTL_ScanObject : public CCTLT_Tile {
     void Activate(bool review);  // when the beams are computed, before the first frame
     void TakeData(std::span<const int16_t> samples, bool frozen);
     void SetParamControlBusy(bool busy) { m_gain.Lock(busy); }
+    void SendDueGain();        // at once, though another step may follow
+    bool IsGainHeard() const;  // the samples shown were taken with the gain beside them
+    void ShowHeardGain();      // until a frame comes: that of the samples, where another one was set since
     void BindNotifyWindow();
     void CloseReadouts();
 
@@ -48,7 +51,6 @@ class CCTL_ScanObject : public CCTLT_Tile {
     void OpenReadouts();
     void StepLiveGain();
     void AwaitLastStep();
-    void SendDueGain();
     void ChangeLiveGain();
     void ChangeStoredGain();
 

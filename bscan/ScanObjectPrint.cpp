@@ -67,8 +67,9 @@ void CCTL_ScanObject::Print(CPrinter& printer) {
         m_view->PrintReadouts(printer, 11);
         printer.EndTable();
     }
-    PrintSetupSettings(printer, GetScanSetup(), m_view->GetMarkedBeam(),
-                       ListGain(*m_setup->GetPulrec()->GetItem(CPulrec::Gain), m_view->GetReferenceGain()));
+    QStringList gain = ListGain(*m_setup->GetPulrec()->GetItem(CPulrec::Gain), m_view->GetReferenceGain());
+    if (!m_review) gain.resize(1);  // what is set beside a live picture hasn't changed it yet
+    PrintSetupSettings(printer, GetScanSetup(), m_view->GetMarkedBeam(), gain);
     PrintSource(printer, GetScanName(), m_setup->GetName(true));
 }
 

@@ -90,14 +90,15 @@ void CDLG_BScan::OnLeaving() {
 void CDLG_BScan::OnFrame(INCOMING_DATA& frame) {
     CCTL_BScanSCrollableList& list = m_tiles.GetList();
     list.SetParamControlsBusy(false);
-    if (!m_frozen) {
+    const bool isHeld = m_frozen && list.AreGainsHeard();
+    if (!isHeld) {
         for (int n = 0; n < Hub().GetSetupCount(); ++n) {
             ScanSetup& setup = *Hub().GetSetup(n);
             setup.ApplySoftwareTcg(Slice(frame, setup));
         }
         TakeExtraBeams(frame);
     }
-    list.FeedPhasedArrayData(frame.samples, m_frozen);
+    list.FeedPhasedArrayData(frame.samples, isHeld);
     m_tiles.Compose();
 }
 
@@ -128,14 +129,16 @@ void CDLG_BScan::OnConvBlock() {
     m_tiles.ShowTofdTrace();
 }
 
-// Without a link no picture would follow another gain.
+// Without frames no picture would follow another gain.
 void CDLG_BScan::OnTimer(int) {
-    if (!InstrumentSession::Get()->IsUp()) m_tiles.GetList().SetParamControlsBusy(true);
+    if (InstrumentSession::Get()->IsSilent()) m_tiles.GetList().SetParamControlsBusy(true);
 }
 
+// The picture that stays is the first one with the gain beside it.
 void CDLG_BScan::Freeze(bool frozen) {
     m_frozen = frozen;
     m_freeze.SetText(LangText(frozen ? Text::UnFreeze : Text::Freeze));
+    if (frozen) m_tiles.GetList().SendDueGains();
 }
 
 WriteResult CDLG_BScan::SaveSet(const QString& path) {

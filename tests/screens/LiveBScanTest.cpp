@@ -181,6 +181,40 @@ TEST_P(InBothModes, GainOfOneTileChangesOnlyItsPicture) {
     EXPECT_EQ(simulator->CountReceived(CmdBeamRecords), beamsSent + 1);
 }
 
+TEST_P(InBothModes, APictureThatStaysHasTheGainBesideIt) {
+    Connect({"--model", GetParam().c_str(), "--plate"});
+    ChooseEastFirst();
+    Start();
+    const int before = Peak(0);
+    for (int step = 0; step < 4; ++step) RaiseGain(0);
+    Press(CDLG_BScan::IdFreeze);
+    ASSERT_TRUE(FramesCome());
+    EXPECT_GT(Peak(0), before + 10);
+    const auto frozen = View(0).GetSampleBuffers();
+    ASSERT_TRUE(FramesCome());
+    EXPECT_TRUE(View(0).GetSampleBuffers() == frozen);
+
+    const float heard = Gain(0);
+    simulator->Ask("fault silence");
+    RaiseGain(0);
+    Press(CDLG_BScan::IdFreeze);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return session->IsSilent(); }, 30000));
+    QTest::qWait(500);
+    auto& control = dynamic_cast<CParamControl&>(*Tile(0).GetChild(CCTLT_Tile::IdGain));
+    const QImage shown = control.Render();
+    control.Redraw();
+    EXPECT_NE(control.Render(), shown) << "the gain that no frame has";
+    CPrinter printer({});
+    Tile(0).Print(printer);
+    const QStringList lines = BodyLines(printer);
+    EXPECT_TRUE(lines.contains(QString("Gain=%1 dB").arg(heard)));
+    EXPECT_TRUE(lines.filter("Gain Change").isEmpty());
+
+    simulator->Ask("fault off");
+    ASSERT_TRUE(FramesCome());
+    EXPECT_EQ(View(0).GetReferenceGain(), Gain(0));
+}
+
 TEST_F(LiveBScan, AGainThatWasJustChangedHoldsOnTheNextScreen) {
     Connect({"--plate"});
     ChooseEastFirst();
