@@ -145,7 +145,8 @@ void DrawScanScale(Surface& to, const MapAxes& axes, std::span<const MapTick> ti
         if (between) to.Line({tick.x, Below(axes.top) + length}, {tick.x, Below(axes.top)}, {Blue});
         if (tick.label) to.Text({tick.x + 2, textY}, TrimEndZeros(FormatNumber(*tick.label, 2)), style);
     }
-    if (!axes.volume->GetCouplingTrack().empty()) return;
+    const auto isKnown = [](CouplingState state) { return state != CouplingUnknown; };
+    if (std::ranges::any_of(axes.volume->GetCouplingTrack(), isKnown)) return;
     style.font.setPixelSize(9);
     style.color = Black;
     to.Text({FindRoomInScale(axes, ticks), textY},

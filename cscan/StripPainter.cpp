@@ -144,7 +144,7 @@ void StripPainter::DrawTracks(Surface& to, int first, int end) const {
     };
     for (const WeldSide side : BothSides)
         drawTrack(m_layout.tracks[PlaceOf(side)], [&](int line) { return scan.GetCoupling(side, line); });
-    drawTrack(m_layout.tofdTrack, [&](int line) { return scan.GetTofdCoupling(line); });
+    drawTrack(m_layout.tofdTrack, [&](int line) { return scan.GetJointCoupling(line); });
 }
 
 // There is none where the probe may still be coming, or where a channel's block may still be under way.

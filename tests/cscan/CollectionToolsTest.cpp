@@ -178,8 +178,14 @@ TEST_F(Tools, AnAreaThatBeginsNearTheEdgeScrollsOnlyWhenItIsDraggedOn) {
 }
 
 TEST_F(Tools, TheDialogsGetTheStripAndTheNearestNumber) {
+    for (std::vector<int16_t>& track : scan.coupling) track.assign(400, Coupled);
+    scan.coupling[0][7] = scan.coupling[1][9] = CouplingLost;
+    scan.coupling[0][8] = CouplingUnknown;
     std::vector<const ScanSetup*> setups;
+    std::vector<std::vector<CouplingState>> coupling;  // from line 6 on
     MarkDialogs::Get().complete = [&](CWnd*, Mark& mark, const MarkedStrip& strip) {
+        const auto track = strip.volume->GetCouplingTrack().subspan(6, 5);
+        coupling.emplace_back(track.begin(), track.end());
         EXPECT_FALSE(strips.IsConfined());
         EXPECT_EQ(strip.volume->positionCount, 400);
         EXPECT_EQ(std::ssize(strip.distanceRows), 400 * scan.grid.indexCellCount);
@@ -193,6 +199,8 @@ TEST_F(Tools, TheDialogsGetTheStripAndTheNearestNumber) {
     for (const int top : {50, 50, 80}) MarkArea(At(East, top), At(East, 190, 40));
     EXPECT_EQ(setups.front(), scan.ownSetups[0].get());
     EXPECT_EQ(setups.back(), scan.ownSetups[1].get());
+    EXPECT_EQ(coupling.front(), (std::vector{Coupled, CouplingLost, CouplingUnknown, CouplingLost, Coupled}));
+    EXPECT_EQ(coupling.back(), (std::vector{Coupled, Coupled, Coupled, CouplingLost, Coupled}));
     ASSERT_EQ(scan.marks.GetCount(), 3);
     EXPECT_EQ(scan.marks.GetMarks().back().comment, "Crack");
 
