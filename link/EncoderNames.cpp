@@ -55,6 +55,11 @@ QString ReadPickedEncoder() {
                     : DefaultEncoder;
 }
 
+bool IsPickedElsewhere() {
+    const auto settings = Registry::Open(DefaultRegistryKey);
+    return settings && settings->Text(OwnPickedSetting()).isEmpty() && ReadPickedEncoder() != DefaultEncoder;
+}
+
 void StorePickedEncoder(const QString& name) {
     RegistryKey settings = Registry::Create(DefaultRegistryKey);
     settings.WriteText(PickedSetting, name);

@@ -20,4 +20,5 @@ inline const QString DefaultEncoder = QStringLiteral("Default");  // the instrum
 
 // The operator's last choice for the connected instrument, or for a new one that for any. It may not know it.
 QString ReadPickedEncoder();
+bool IsPickedElsewhere();  // on another instrument, whose wheel of that name may have another ratio
 void StorePickedEncoder(const QString& name);

@@ -46,8 +46,8 @@ void CDLG_CScan::OnTrigger() {
 
 void CDLG_CScan::Start() {
     const WindowHandle self = Handle();
-    if (!CheckMemory(true)) TellMemoryShort();                    // first, so that no countdown runs behind it
-    if (!self.IsWindow() || m_plan.TellMissingEncoder()) return;  // the operator is to choose another one now
+    if (!CheckMemory(true)) TellMemoryShort();                     // first, so that no countdown runs behind it
+    if (!self.IsWindow() || m_plan.TellDoubtfulEncoder()) return;  // the operator is to choose another one now
 
     m_plan.SaveSettings();
     Registry::Flush();  // here and now: it would hold up the first frames
@@ -229,7 +229,7 @@ void CDLG_CScan::WatchMachine() {
         SetTimer(MemoryMessageTimer, 0);
     }
     EnableStart();
-    if (IsInputAllowed() && !UiHost::IsTouched()) m_plan.TellMissingEncoder();
+    if (IsInputAllowed() && !UiHost::IsTouched()) m_plan.TellDoubtfulEncoder();
 }
 
 bool CDLG_CScan::CheckMemory(bool withScan) {

@@ -52,6 +52,7 @@ void CScanPlanPanel::Open(bool inch) {
     m_inch = inch;
     const auto settings = Registry::Open(DefaultRegistryKey);
     m_pickedEncoder = ReadPickedEncoder();
+    m_isPickedElsewhere = IsPickedElsewhere();
     // The length beside the other values is that of the unit used last: 6 in must not become 6 mm.
     const bool isSameUnit = settings && (settings->Dword(InchSetting, inch) != 0) == inch;
     const auto lengthSettings = isSameUnit ? settings : Registry::Open(LengthKey(inch));
@@ -77,7 +78,7 @@ void CScanPlanPanel::SaveSettings() const {
     settings.WriteDword(InchSetting, m_inch);
     RegistryKey lengthSettings = Registry::Create(LengthKey(m_inch));
     m_items[ScanLength].SaveToRegistry(lengthSettings);
-    StorePickedEncoder(m_pickedEncoder);
+    if (!m_isPickedElsewhere) StorePickedEncoder(m_pickedEncoder);
 }
 
 ScanPlan CScanPlanPanel::GetPlan() const {
@@ -119,6 +120,7 @@ void CScanPlanPanel::TakeEncoders(std::span<const uint8_t> names) {
 
 void CScanPlanPanel::OnEncoderPicked() {
     m_pickedEncoder = m_encoders.GetSelectedText();
+    m_isPickedElsewhere = false;
     SelectEncoder();
 }
 
@@ -130,13 +132,23 @@ void CScanPlanPanel::SelectEncoder() {
 }
 
 // Another wheel gives other lengths.
+bool CScanPlanPanel::TellDoubtfulEncoder() {
+    if (!HasEncoders() || !IsEncoderScan() || m_state != CScanRecorder::Idle) return false;
+    return m_encoders.FindText(m_pickedEncoder) ? TellUntriedEncoder() : TellMissingEncoder();
+}
+
+bool CScanPlanPanel::TellUntriedEncoder() {
+    if (!std::exchange(m_isPickedElsewhere, false)) return false;
+    StorePickedEncoder(m_pickedEncoder);
+    ShowMessage(&m_screen, LangText(Text::EncoderOfAnotherInstrument).arg(m_pickedEncoder), BoxIcon::Warning);
+    return true;
+}
+
 bool CScanPlanPanel::TellMissingEncoder() {
     // The operator comes back to this screen again and again, perhaps with another instrument.
     static std::pair<QString, QString> told;
     const std::pair now(m_pickedEncoder, InstrumentInfo::Get().nameAndAddress);
-    const bool isMissing = HasEncoders() && !m_encoders.FindText(m_pickedEncoder);
-    if (!isMissing || !IsEncoderScan() || m_state != CScanRecorder::Idle || told == now) return false;
-    told = now;
+    if (std::exchange(told, now) == now) return false;
     ShowMessage(&m_screen, LangText(Text::EncoderMissing).arg(m_pickedEncoder, m_encoderName), BoxIcon::Warning);
     return true;
 }

@@ -27,8 +27,8 @@ class CScanPlanPanel {
     // --- Encoders. Choosing one sets its position to 0, so nothing is sent while a scan runs.
     void AwaitEncoders();  // they have just been asked for
     void TakeEncoders(std::span<const uint8_t> names);
-    void OnEncoderPicked();     // by the operator, in the list
-    bool TellMissingEncoder();  // true: just now; asked again and again, as he may come to encoder scans later
+    void OnEncoderPicked();      // by the operator, in the list
+    bool TellDoubtfulEncoder();  // true: just now; asked again and again, as he may come to encoder scans later
     bool HasEncoders() const { return m_encoders.GetCount() > 0; }
     const QString& GetEncoderName() const { return m_encoderName; }  // of the one in use
 
@@ -40,6 +40,8 @@ class CScanPlanPanel {
     bool IsRunning() const { return m_state == CScanRecorder::Started || m_state == CScanRecorder::Recording; }
     std::optional<int> FindEncoder(const QString& name) const;
     void SelectEncoder();  // the one that the list shows
+    bool TellMissingEncoder();
+    bool TellUntriedEncoder();
 
     CBaseDialog& m_screen;
     bool m_inch = false;
@@ -49,5 +51,6 @@ class CScanPlanPanel {
     ParamKeys m_keys;
     CComboBox m_encoders;
     QString m_encoderName;
-    QString m_pickedEncoder;  // stays in the settings while an instrument doesn't know it
+    QString m_pickedEncoder;           // stays in the settings while an instrument doesn't know it
+    bool m_isPickedElsewhere = false;  // and the operator hasn't heard of it
 };

@@ -940,6 +940,28 @@ TEST_F(LiveCScan, AnEncoderThatTheInstrumentLacksIsNamedOnceAndKeptUntilAnotherI
     Press(Screen::IdStart);
 }
 
+TEST_F(LiveCScan, AnEncoderThatWasChosenOnAnotherInstrumentIsTakenAndNamedOnce) {
+    Registry::Create(DefaultRegistryKey).WriteText("Encoder", "ENC1");
+    OpenPlain();
+    const auto tells = [&](const QStringList& answers) {
+        const BoxAnswers told(answers);
+        ChooseEncoder();
+        Live().PassWatchPeriod();
+        Press(Screen::IdStart);
+        const bool hasStarted = State() != Strips::Idle;
+        if (hasStarted) Press(Screen::IdStart);
+        EXPECT_EQ(Item<CComboBox>(Plan::IdEncoders).GetSelectedText(), "ENC1");
+        return told.texts.filter("The encoder ENC1 was chosen on another").size();
+    };
+    EXPECT_EQ(tells({"OK"}), 1);
+    Press(Screen::IdClose);
+    ASSERT_EQ(AwaitNextScreen(), ScreenLiveBScan);
+    Show<CDLG_BScan>();
+    GoForward();
+    Item<CParamControl>(Plan::IdType).ClickIncrease();  // back to time
+    EXPECT_EQ(tells({}), 0);
+}
+
 TEST_F(LiveCScan, AHurriedStartTellsTheMissingEncoderFirst) {
     Registry::Create(DefaultRegistryKey).WriteText("Encoder", "Wheel 8");
     OpenPlain();
