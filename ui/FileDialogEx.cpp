@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 #include <QScopedValueRollback>
+#include <QTemporaryFile>
 
 #include "base/AppState.h"
 #include "base/FileTag.h"
@@ -12,6 +13,7 @@
 #include "ui/DialogKeys.h"
 #include "ui/EncName.h"
 #include "ui/FileDate.h"
+#include "ui/FileMessages.h"
 #include "ui/FingerStyle.h"
 #include "ui/GrayDlg.h"
 #include "ui/Icons.h"
@@ -57,6 +59,13 @@ bool MakeOwnFolder(const QString& folder) {
 QString ProposeNumbered(const FileQuestion& question, const QString& folder) {
     if (question.open || question.prefix.isEmpty() || folder.isEmpty()) return {};
     return Paths::FileName(MakeNumberedFileName(folder, question.prefix, question.extension));
+}
+
+// Asked before the dialog closes, so that the name needn't be typed again. What nobody can know before, such as a disk
+// that fills up, tells whoever writes the file.
+WriteResult TryFolder(const QString& folder) {
+    QTemporaryFile file(Paths::ToNative(folder) + QStringLiteral("/XXXXXX"));
+    return file.open() ? WriteResult::Done() : WriteResult::Failed(file.errorString());
 }
 
 }  // namespace
@@ -313,7 +322,7 @@ void CFileDialogEx::OnOK() {
     const QString path = Paths::Join(folder, m_question.open ? name : Paths::ShortenName(name));
     if (!IsUsableName(typed)) return Refuse(Text::ForbiddenSigns);
     if (m_question.open && !Paths::FileExists(path)) return Refuse(Text::NoSuchFile);
-    if (!m_question.open && !MayReplace(path)) return;
+    if (!m_question.open && !(CheckSaved(this, TryFolder(folder)) && MayReplace(path))) return;
     m_path = path;
     CDialogNC::OnOK();
 }
