@@ -117,7 +117,6 @@ void CDLG_BScan::TakeExtraBeams(INCOMING_DATA& frame) {
 
 // Every TOFD channel keeps its A-scan, for the selector and for sets.
 void CDLG_BScan::OnConvBlock() {
-    m_tiles.GetList().SetParamControlsBusy(false);
     m_tiles.GetList().FeedConvData(m_frozen);
     if (m_frozen || Hub().CountDiffractionChannels() == 0) return;
     for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot) {
