@@ -184,7 +184,7 @@ WriteResult ScanSaver::WriteOpenedScan(const QString& path, CCTLT_BScan& view) c
     const CBaseCScan& strip = *m_scan.FindStrip(view.GetSetup());
     const int line = m_strips.GetLayout().rows.LineAt(strip, m_strips.GetShownRow());
     view.TakeDataBlock(strip.GetLineSamples(line), false, true);
-    const WriteResult result = view.SaveToFile(path, pulrec.GetValue(CPulrec::Gain) - change, &shown);
+    WriteResult result = view.SaveToFile(path, pulrec.GetValue(CPulrec::Gain) - change, &shown);
     view.TakeDataBlock(strip.CopyLineWithGain(line), false, true);
     return result;
 }
