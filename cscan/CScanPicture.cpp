@@ -127,11 +127,12 @@ const MapImages& CCTLT_CScan::GetImages() {
 
 void CCTLT_CScan::DrawPanes(Surface& to, const MapAxes& axes, Inks inks) {
     const bool inch = m_setup && m_setup->IsInch();
-    const QString shownEchoes =
-        IsShown() ? NameShownEchoes(*m_volume, inch, m_setup->GetColorRepresentation()->GetLimits(m_rule.dac),
-                                    m_colors.GetFilterEnd())
-                  : QString();
-    DrawMapFrame(to, axes, inch, m_setup ? FindProbePlate(*m_setup) : std::nullopt, shownEchoes);
+    ShownEchoes shown;
+    if (IsShown())
+        shown = {NameShownEchoes(*m_volume, inch, m_setup->GetColorRepresentation()->GetLimits(m_rule.dac),
+                                 m_colors.GetFilterEnd()),
+                 NameGate(*m_setup, IsGateLate(*m_setup))};
+    DrawMapFrame(to, axes, inch, m_setup ? FindProbePlate(*m_setup) : std::nullopt, shown);
     if (!IsShown()) return;
     const MapImages& images = GetImages();
     DrawStrengthScale(to, axes, !m_amplitude, ShowIn(inks, m_colors.GetPlain()));

@@ -75,9 +75,9 @@ using namespace mapstyle;
 
 // --- What changes with the scan
 
-void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch, std::optional<Plate> surface, const QString& shownEchoes,
+void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch, std::optional<Plate> surface, const ShownEchoes& shown,
                   const CentreLine& origin) {
-    constexpr int HalfCaption = 38;
+    constexpr int HalfCaption = 30, Gap = 8, ScrollKey = 16;
     to.FillRect(to.Rect(), Backdrop);
     const auto drawPane = [&](const QRect& pane, Text caption, bool captionAbove) {
         DrawPane(to, pane);
@@ -91,16 +91,25 @@ void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch, std::optional<Pla
     if (axes.ShowsTop()) drawPane(axes.top, Text::TopView, axes.ShowsSide());
     if (axes.ShowsSide()) drawPane(axes.side, Text::SideView, false);
     TextStyle remark = EndLabelStyle(TextX::Right, 0);
-    const int besideCaption = to.Width() / 2 - HalfCaption;
+    const int middle = to.Width() / 2, besideCaption = middle - HalfCaption - Gap;
     if (axes.ShowsSide() && surface)
         to.Text({besideCaption, Below(axes.side) + 3},
                 LangText(Text::FromSurface).arg(LangText(*surface == Plate::West ? Text::West : Text::East)), remark);
     remark.color = DarkRed;
+    const auto fit = [&](const QString& text, int width) {
+        return QFontMetrics(remark.font).elidedText(text, Qt::ElideRight, width);
+    };
     if (axes.page == MapPage::Both) {
-        to.Text({besideCaption, axes.top.y() - 15}, shownEchoes, remark);
+        const int y = axes.top.y() - 15;
+        to.Text({besideCaption, y}, shown.choice, remark);
+        remark.x = TextX::Left;
+        const int start = middle + HalfCaption;
+        to.Text({start, y}, fit(shown.gate, axes.top.right() - ScrollKey - start), remark);
     } else {
+        QStringList parts{shown.gate, shown.choice};
+        parts.removeAll(QString());
         remark.x = TextX::Center;
-        to.Text({to.Width() / 2, Below(axes.top) + 15}, shownEchoes, remark);
+        to.Text({middle, Below(axes.top) + 15}, fit(parts.join(", "), to.Width()), remark);
     }
     if (!axes.volume) return;
     const CScanVolume& volume = *axes.volume;

@@ -25,9 +25,15 @@ QImage OnWhite(Surface picture);  // for reports
 
 }  // namespace mapstyle
 
-// Without a volume it has no labels. `surface`: between two plates, that from which depths count. `shownEchoes`: the
-// operator's choice, if any. `origin`: from where widths count.
-void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch, std::optional<Plate> surface, const QString& shownEchoes,
+// In short words; both may be empty.
+struct ShownEchoes {
+    QString choice;  // which ones the operator wants to see
+    QString gate;    // what gate and gain leave out
+};
+
+// Without a volume it has no labels. `surface`: between two plates, that from which depths count. `origin`: from where
+// widths count.
+void DrawMapFrame(Surface& to, const MapAxes& axes, bool inch, std::optional<Plate> surface, const ShownEchoes& shown,
                   const CentreLine& origin = {});
 // On the line of the lower caption: which colours are strong. Not below a top view alone that shows distances.
 void DrawStrengthScale(Surface& to, const MapAxes& axes, bool distanceShown, const Palette& colors);

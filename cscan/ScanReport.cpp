@@ -422,6 +422,15 @@ QString NameShownEchoes(const CScanVolume& volume, bool inch, const LevelLimits&
     return choice.isEmpty() ? QString() : LangText(Text::OnlyThese).arg(choice.join(", "));
 }
 
+QString NameGate(const ScanSetup& setup, bool isGateLate) {
+    constexpr float UsualLevel = 20;  // %, as in new set-ups
+    QStringList parts;
+    if (isGateLate) parts << setup.DescribeParam(ParamId::AStart);
+    if (std::abs(setup.GetMeasure()->GetValue(CBaseMeasure::aThreshold)) > UsualLevel)
+        parts << setup.DescribeParam(ParamId::AThreshold);
+    return (parts + ListGain(setup).mid(1)).join(", ");
+}
+
 QStringList ExplainTopView(bool distanceShown) {
     if (!distanceShown) return {};
     return {LangText(Text::TopView) + " - " + LangText(Text::DistanceShown)};

@@ -42,8 +42,10 @@ bool IsGateLate(const ScanSetup& setup);
 // to which skip, depths and angle the operator has kept. `filterEnd`: the first level that the filter hides.
 QStringList DescribeShownEchoes(const ScanSetup& setup, const CScanVolume& volume, bool isGateLate,
                                 const LevelLimits& limits, int filterEnd);
-// The same choices in short, on the pictures themselves: "only ≥ 30.9 dB, skip 0.5, depth 9.1 … 20 mm". Empty: none.
+// The same in short, on the pictures themselves: "only ≥ 30.9 dB, skip 0.5, depth 9.1 … 20 mm". Empty: none.
 QString NameShownEchoes(const CScanVolume& volume, bool inch, const LevelLimits& limits, int filterEnd);
+// "aStart=42 mm, aThreshold=70%, Gain Change=-6.0 dB": what of them leaves out more than usual. Empty: nothing.
+QString NameGate(const ScanSetup& setup, bool isGateLate);
 
 // "61 - 71, 118 - 150 mm": where that is so for runs of lines. Empty: nowhere.
 QString ListRuns(int lines, bool metric, const std::function<double(int)>& place,

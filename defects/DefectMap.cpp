@@ -147,7 +147,8 @@ void CDefectMap::DrawBands(Surface& to, const MapAxes& axes, double rulerStep, c
     const auto plate = FindProbePlate(*m_scan->setup);
     const bool inch = m_scan->setup->IsInch();
     DrawMapFrame(to, axes, inch, plate && m_scan->stripCentre ? Plate::West : plate,
-                 NameShownEchoes(*m_scan->volume, inch, m_scan->levels.GetLimits(), m_scan->levels.threshold),
+                 {NameShownEchoes(*m_scan->volume, inch, m_scan->levels.GetLimits(), m_scan->levels.threshold),
+                  NameGate(*m_scan->setup, m_scan->isGateLate)},
                  m_scan->stripCentre.value_or(CentreLine()));
     DrawStrengthScale(to, axes, m_distanceShown, ShowIn(inks, m_scan->colors));
     DrawCouplingTrack(to, axes, MapColumns(*axes.volume, axes.imageWidth), axes.volume->GetCouplingTrack());

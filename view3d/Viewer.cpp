@@ -155,6 +155,7 @@ void CCTL_3DViewer::LayOutNotes() {
     m_notes.clear();
     for (const QString& note : m_task.untested) m_notes << ShortenNote(note, ClientRect());
     m_notes << NameShownEchoes(m_task.volume, m_task.setup.IsInch(), m_task.limits, GetFilterEnd());
+    m_notes << NameGate(m_task.setup, m_task.isGateLate);
     m_notes.removeAll(QString());
     m_notesHeight = m_notes.isEmpty() ? 0 : MeasureNotes(m_notes.join(u'\n'), ClientRect()) + NoteMargin;
     Redraw();

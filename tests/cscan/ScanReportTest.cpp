@@ -160,6 +160,7 @@ TEST(ScanReport, AGateBelowADacCurveHidesEchoesUpToItsLowestPoint) {
     pulrec.SetDacPoints(points, 2);
     pulrec.SetDacPointCount(2);
     const QString gate = "0 dB is the DAC curve. Echoes below -6.0 … 6.0 dB (aThreshold=50%) are left out.";
+    EXPECT_EQ(NameGate(*setup, false), "aThreshold=50%");
     CScanVolume volume;
     EXPECT_EQ(DescribeShownEchoes(*setup, volume, false, {true, -20, 10}, FilterOff),
               QStringList(gate + " No other amplitude filter."));
