@@ -421,16 +421,6 @@ TEST_P(FlawPlace, InBScanStripsAndMap) {
     }
 }
 
-TEST_P(ListedFlaws, TwoBesideEachOtherAreTwoDefects) {
-    constexpr double Apart = 5;  // mm
-    std::vector<Flaw> flaws;
-    for (const auto& [start, depth] : {std::pair(2.0, 0.2), {14.0, 0.4}})
-        for (const double x : {-Apart / 2, Apart / 2}) flaws.push_back({start, {x, depth * c.weld.west * mm}});
-    ASSERT_NO_FATAL_FAILURE(Record(flaws));
-    tolerance = c.name == "Joint_in" ? 1.6 : 1.5;  // there one includes an echo that the two walls throw below it
-    CheckDefects(flaws);
-}
-
 // Their echoes are long arcs far from the probe, and the crack has one for each tip.
 TEST_P(ListedFlaws, APoreAndACrackAreOneDefectEach) {
     const double wall = c.weld.west * mm;
