@@ -65,8 +65,8 @@ class CTOFDPPCtrl : public CWnd {
     void BeginTool(TofdToolKind kind);
     void CancelTool();
     std::optional<TofdToolKind> GetTool() const;
-    std::optional<Text> GetPrompt() const;  // what to touch next, or else a warning
-    bool IsPromptWarning() const { return !m_tool || m_tool->GetObjection(); }
+    std::optional<Text> GetPrompt() const;  // while a tool runs: what to touch next, or why a touch didn't count
+    bool IsTouchRefused() const { return m_tool && m_tool->GetObjection(); }
     bool ShowsAScan() const;
     QStringList GetReadouts() const;
     void PreviewGain(float dB);  // in the A-scan window, until the next change

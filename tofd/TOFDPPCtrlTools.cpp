@@ -31,10 +31,8 @@ std::optional<TofdToolKind> CTOFDPPCtrl::GetTool() const {
 }
 
 std::optional<Text> CTOFDPPCtrl::GetPrompt() const {
-    if (m_tool) return m_tool->GetObjection().value_or(m_tool->GetPrompt());
-    const std::vector<TofdMeasure>& measures = GetState().measures;
-    if (m_measured.isEmpty() || measures.empty() || TofdTexts(m_processor).TellsDepth(measures.back())) return {};
-    return Text::NotSizedByTofd;
+    if (!m_tool) return {};
+    return m_tool->GetObjection().value_or(m_tool->GetPrompt());
 }
 
 void CTOFDPPCtrl::BeginTool(TofdToolKind kind) {
@@ -102,10 +100,7 @@ void CTOFDPPCtrl::Finish(const TofdTool& tool) {
     const Kind kind = tool.GetKind();
     if (tool.MarksRegion()) return StraightenRegion(tool.GetRegion(), kind == Kind::RemoveLateralWave);
     if (kind == Kind::ZeroLine) return SetZeroLine(*tool.GetMarks().row0);
-    if (tool.Measures()) {
-        m_measured = tool.GetReadouts();
-        if (kind == Kind::Height && !TofdTexts(m_processor).TellsDepth(tool.GetMeasure())) m_measured.resize(1);
-    }
+    if (tool.Measures()) m_measured = tool.GetReadouts();
     Change([&](TofdViewState& state) {
         if (kind == Kind::PickAScan || kind == Kind::Gain)
             state.pickedColumn = *tool.GetMarks().column;

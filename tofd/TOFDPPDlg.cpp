@@ -120,7 +120,7 @@ void CTOFDPPDlg::OnPaint(QPainter& painter) {
 }
 
 ControlColors CTOFDPPDlg::OnCtlColor(const CWnd& control) {
-    if (&control == &m_warning || (&control == &m_prompt && m_view.IsPromptWarning())) return WarningColors;
+    if (&control == &m_warning || (&control == &m_prompt && m_view.IsTouchRefused())) return WarningColors;
     const bool isReadout =
         control.GetId() >= IdFirstReadout && control.GetId() - IdFirstReadout < std::ssize(m_readouts);
     return isReadout ? ControlColors{ReadoutGreen, Rgb(0, 0, 0)} : CDialogNC::OnCtlColor(control);

@@ -24,9 +24,8 @@ struct TofdAxes {
     double PositionAt(int column) const { return scanStart + lines.PlaceOf(column + 0.5); }  // of its middle
     double ColumnsTo(double position) const { return lines.LinesTo(position - scanStart); }
     std::optional<double> DepthAt(int sample) const;  // none: before the lateral wave, or Base isn't known
-    double TimeOf(double depth) const { return 2000 / velocity * std::hypot(base / 2, depth); }
-    int SampleAt(double depth) const;    // may lie outside the A-scan
-    double DepthOfStep(int step) const;  // there must be a depth range
+    int SampleAt(double depth) const;                 // may lie outside the A-scan
+    double DepthOfStep(int step) const;               // there must be a depth range
     double GetLateralTime() const { return 1000 * base / velocity; }
 
     double firstTime = 0, sampleTime = 0;

@@ -103,40 +103,6 @@ std::optional<double> TofdProcessor::DepthOfRow(int row) const {
     return m_state.linearised ? m_axes.DepthOfStep(row) : m_axes.DepthAt(row);
 }
 
-// With a flaw at the reference, its echoes were subtracted from all other columns.
-bool TofdProcessor::IsReferenceSound() const {
-    constexpr int Rest = 4;  // a fraction of the lateral wave
-    const TofdRegion& lateral = m_state.lateral;
-    const auto findPeak = [&](std::span<const uint16_t> samples) {
-        int peak = 0;
-        for (int row = lateral.top; row <= lateral.bottom; ++row)
-            peak = std::max(peak, std::abs(samples[size_t(row)] - TofdZero));
-        return peak;
-    };
-    const int wave = findPeak(GetRecorded(lateral.reference));
-    int clean = 0;
-    for (int column = lateral.left; column <= lateral.right; ++column)
-        if (Rest * findPeak(RunChain(column, MakeGainTable(0))) < wave) ++clean;
-    return 2 * clean > lateral.right - lateral.left;
-}
-
-// For probes of 5 MHz, whose echoes have a stripe every 0.1 microseconds. The lateral wave hides or moves the stripes
-// of a tip that comes with it. Then the lower tip's own light and dark stripe look like a small flaw.
-bool TofdProcessor::TellsDepth(const TofdMeasure& measure) const {
-    constexpr double LateralWave = 0.15, ItsRest = 0.05, OneTip = 0.12;  // microseconds
-    const auto top = DepthOfRow(measure.y0), bottom = DepthOfRow(measure.y1);
-    const double mirrored = m_data.part ? m_data.part->GetDoubtfulDepth(m_axes.base) / 2 : 0;  // below the line
-    if (!top || !bottom || *top < mirrored) return false;
-    const double time = m_axes.TimeOf(*top), height = m_axes.TimeOf(*bottom) - time;
-    if (measure.column >= 0 && height < OneTip) return false;
-
-    const TofdRegion& lateral = m_state.lateral;
-    const bool isRemoved = lateral.on && lateral.left <= std::min(measure.x0, measure.x1) &&
-                           lateral.right >= std::max(measure.x0, measure.x1) &&
-                           m_axes.TimeAt(lateral.bottom) >= m_axes.GetLateralTime() + LateralWave;
-    return time >= m_axes.GetLateralTime() + (isRemoved ? ItsRest : LateralWave) && (!lateral.on || IsReferenceSound());
-}
-
 QPoint TofdProcessor::FindRecorded(int column, int row) const {
     const int shown = m_state.linearised ? m_axes.SampleAt(m_axes.DepthOfStep(row)) : row;
     const int shift = m_shifts[size_t(column)];

@@ -24,7 +24,6 @@ class TofdProcessor {
     // A row is a sample, on the depth image a depth step.
     int CountRows() const { return m_state.linearised ? TofdAxes::DepthSteps : m_data.samples; }
     std::optional<double> DepthOfRow(int row) const;
-    bool TellsDepth(const TofdMeasure& measure) const;              // else its stripes may be of other echoes
     QPoint FindRecorded(int column, int row) const;                 // x sample, y line of the strip
     const std::vector<int>& GetShifts() const { return m_shifts; }  // by column; shown sample = recorded one - shift
 
@@ -40,7 +39,6 @@ class TofdProcessor {
 
     TofdViewState Limit(TofdViewState state) const;
     void DropStrayMeasures();
-    bool IsReferenceSound() const;
     void FindShifts();
     void NarrowLateralRegion();
     int LineOf(int column) const { return m_state.flipped ? m_data.columns - 1 - column : column; }

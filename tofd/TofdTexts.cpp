@@ -54,22 +54,18 @@ QStringList TofdTexts::HeightLines(int firstRow, std::optional<int> secondRow) c
 }
 
 QStringList TofdTexts::MeasureLines(const TofdMeasure& measure) const {
-    const bool isDepthImage = m_processor.GetState().linearised, isLength = measure.column < 0;
-    QStringList lines = isLength ? LengthLines(measure.x0, measure.x1) : QStringList{PositionLine(measure.x0)};
-    if (isLength && !isDepthImage) return lines;
-    if (!isDepthImage) lines << "t=" + Row(measure.y0) + ", dt=" + Time((measure.y1 - measure.y0) * m_axes.sampleTime);
-    if (!TellsDepth(measure)) return lines + LangText(Text::NotSizedByTofd).split(u'\n');
-    if (isDepthImage) return lines + HeightLines(measure.y0, isLength ? std::nullopt : std::optional(measure.y1));
+    const bool isDepthImage = m_processor.GetState().linearised;
+    if (measure.column < 0)
+        return LengthLines(measure.x0, measure.x1) + (isDepthImage ? HeightLines(measure.y0, {}) : QStringList());
+    QStringList lines{PositionLine(measure.x0)};
+    if (isDepthImage) return lines + HeightLines(measure.y0, measure.y1);
+
+    lines << "t=" + Row(measure.y0) + ", dt=" + Time((measure.y1 - measure.y0) * m_axes.sampleTime);
     if (const auto top = m_axes.DepthAt(measure.y0)) {
         const auto bottom = m_axes.DepthAt(measure.y1);
         lines << "H=" + Depth(top) + (bottom ? ", dH=" + Height(top, bottom) : QString());
     }
     return lines;
-}
-
-// Where no depth can be told at all, the lines have none, and the band says why.
-bool TofdTexts::TellsDepth(const TofdMeasure& measure) const {
-    return !GetLineDepth() || m_processor.TellsDepth(measure);
 }
 
 QStringList TofdTexts::ContactLines() const {

@@ -25,7 +25,6 @@ class TofdTexts {
     QStringList HeightLines(int firstRow, std::optional<int> secondRow) const;
 
     QStringList MeasureLines(const TofdMeasure& measure) const;
-    bool TellsDepth(const TofdMeasure& measure) const;  // else its lines say where to read it instead
     QStringList ParameterLines() const;
     QString BaseLine() const;
     QStringList ContactLines() const;  // where the picture proves nothing

@@ -76,41 +76,6 @@ TEST_F(TofdDialog, MeasuresATipAtItsDepth) {
     EXPECT_TRUE(State().measures.empty() && dialog->GetMenu().IsChecked(SaftOff));
 }
 
-// Screen, pop-up and page say instead where to read it.
-TEST_F(TofdDialog, GivesNoDepthToATipThatTheLateralWaveMayHide) {
-    const QStringList elsewhere = LangText(Text::NotSizedByTofd).split('\n');
-    const auto measure = [&](double top, double bottom) {
-        Choose(AddHeight, {{75, StepAt(top)}, {75, StepAt(top)}, {75, StepAt(bottom)}});
-        return View().GetMeasureText(int(State().measures.size()) - 1).mid(1);
-    };
-    const auto startAnew = [&] {
-        Choose(ClearAll);
-        Choose(LinearOff);
-    };
-    Open({.depth = 4});
-    Choose(LinearOn);
-    EXPECT_EQ(measure(4, 9), elsewhere);
-    EXPECT_EQ(dialog->GetItemText(CTOFDPPDlg::IdPrompt), elsewhere.join('\n'));
-    EXPECT_EQ(Readout(1), "");
-    EXPECT_EQ(measure(12.6, 13.4), elsewhere) << "the two stripes of a lower tip";
-    CPrinter report({});
-    BuildStripReport(report, View());
-    EXPECT_THAT(BodyLines(report), testing::IsSupersetOf(elsewhere));
-    EXPECT_THAT(measure(8, 13), ElementsAre("H = 8 mm", "dH = 5 mm"));
-    EXPECT_FALSE(dialog->GetChild(CTOFDPPDlg::IdPrompt)->IsShownSelf());
-
-    startAnew();
-    Choose(LateralOn, {{10, 99}, {10, 10}, {10, 60}, {0, 99}, {149, 99}});
-    Choose(LinearOn);
-    EXPECT_THAT(measure(4, 9), ElementsAre("H = 4 mm", "dH = 5 mm"));
-    startAnew();
-    Choose(LateralOff);
-    EXPECT_FALSE(State().straightened.on);
-    Choose(LateralOn, {{75, 99}, {75, 10}, {75, 60}, {0, 99}, {149, 99}});
-    Choose(LinearOn);
-    EXPECT_EQ(measure(4, 9), elsewhere) << "with the tip's echo in all other columns";
-}
-
 TEST_F(TofdDialog, NoCommandDeletesMeasurementsUnasked) {
     const struct {
         int command;
