@@ -88,7 +88,6 @@ TEST_F(TofdDialog, NoCommandDeletesMeasurementsUnasked) {
                     {StraightOn, AroundLateralWave},
                     {StraightOff, {}, StraightOn},
                     {LateralOn, AroundLateralWave},
-                    {LateralOff, {}, LateralOn},
                     {ZeroLine, {{30, 50}, {30, 50}}},
                     {ChangeParameters}};
     for (const auto& each : commands) {
