@@ -231,7 +231,7 @@ TEST(ScanReport, MarksWithTheirSizesThreeToAPage) {
     EXPECT_EQ(CellLines(tables[0], 1, 2),
               (QStringList{"Length: 10.0 mm - 40.1 mm", "Width: 23 - 28 mm West", "Depth: 2.0 mm - 8.5 mm"}));
     EXPECT_EQ(CellLines(tables[0], 1, 3),
-              (QStringList{"Defect Length: 30.1 mm", "Defect Width: 5.0 mm", "Defect Height: 6.5 mm", "Area: 1.5 cm²",
+              (QStringList{"Defect Length: 30.0 mm", "Defect Width: 5.0 mm", "Defect Height: 6.5 mm", "Area: 1.5 cm²",
                            "Max. Amplitude: 39.0 dB"}));
     EXPECT_EQ(CellLines(tables[1], 1, 3).last(), "Max. Amplitude: < Threshold");
     EXPECT_EQ(CellLines(tables[2], 1, 3).last(), "Max. Amplitude: not fully tested");
