@@ -88,7 +88,7 @@ class CDLG_CScanPP : public CReviewWindow {
     void UpdateHead();
     void OnSave();
     bool SaveResult();
-    bool SaveStrip(const ScanSetup& setup, const QString& path, StripReader reader = StripReader::This);
+    bool SaveStrip(const ScanSetup& setup, const QString& path);
     void OnSaveStrip();
     void OnPrint();
     void ShowScanInstrument(int scan);

@@ -103,9 +103,9 @@ WriteResult CDLG_CScanPP::WriteResultFile(const QString& path) {
     return m_saver->WriteResultFile(path);
 }
 
-bool CDLG_CScanPP::SaveStrip(const ScanSetup& setup, const QString& path, StripReader reader) {
+bool CDLG_CScanPP::SaveStrip(const ScanSetup& setup, const QString& path) {
     const WaitCursor wait;
-    const WriteResult result = SaveStripFile(path, GetScan(), *GetScan().FindStrip(&setup), *m_views, reader);
+    const WriteResult result = SaveStripFile(path, GetScan(), *GetScan().FindStrip(&setup), *m_views);
     if (!result) CloseProgress();  // it would cover the message
     return CheckSaved(this, result, Text::DataDamaged);
 }
@@ -176,7 +176,7 @@ void CDLG_CScanPP::HandOverFull(int scan) {
     const ScanSetup& setup = *m_scan->GetHub().GetSetup(scan);
     const QString path = GetHandOverPath(DescribeScan(setup), setup.GetScanKind());
     Paths::CreateFolder(Paths::FolderOf(path));
-    if (SaveStrip(setup, path, StripReader::Other)) m_handOver.Offer(path);
+    if (SaveStrip(setup, path)) m_handOver.Offer(path);
 }
 
 // The map review works on a copy: nothing comes back from it.
