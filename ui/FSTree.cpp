@@ -191,7 +191,6 @@ void CFSTree::ReadPlaces() {
 void CFSTree::ReadFolders(QTreeWidgetItem& item) {
     const QString path = PathOf(item);
     QStringList names = Paths::FindFolders(path);
-    if (isLeftOut) names.removeIf([&](const QString& name) { return isLeftOut(Paths::Join(path, name)); });
     std::stable_sort(names.begin(), names.end(),
                      [](const QString& a, const QString& b) { return CompareNames(a, b) < 0; });
     for (int i = item.childCount(); i-- > 0;)

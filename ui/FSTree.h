@@ -21,8 +21,6 @@ class CFSTree : public CQtControl {
     CFSTree();
     ~CFSTree() override;
 
-    std::function<bool(const QString& path)> isLeftOut;  // of the folders below the uppermost; none: all are shown
-
     // Paths have the program's form ("C:\..."). Empty: nothing is selected.
     QString GetItemPath() const;
     // Opens the tree up to the folder and selects it. False, and the selection stays: there is no such folder here.
