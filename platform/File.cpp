@@ -79,16 +79,6 @@ bool FileReader::Has(qint64 count, qint64 size) {
     return m_ok;
 }
 
-WriteResult OverwriteFile(const QString& path, const QByteArray& bytes) {
-    QFile file(Paths::ToNative(path));
-    // With ReadWrite the old bytes stay until the new ones take their room.
-    const bool done = file.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && file.write(bytes) == bytes.size() &&
-                      file.resize(bytes.size()) && Sync(file.handle());
-    if (done) return WriteResult::Done();
-    qCWarning(LogFiles) << "Can't write" << path << file.errorString();
-    return WriteResult::Failed(file.errorString());
-}
-
 FileWriter::FileWriter(const QString& path) : m_device(std::make_unique<QSaveFile>(Paths::ToNative(path))) {
     Check(m_device->open(QIODevice::WriteOnly));
 }

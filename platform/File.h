@@ -48,9 +48,6 @@ class FileReader {
     bool m_ok = false;
 };
 
-// For what has to reach a full disk: an existing file keeps its room. Other files are written by FileWriter.
-WriteResult OverwriteFile(const QString& path, const QByteArray& bytes);
-
 // Writes beside the old file and replaces it only in `Commit`, so a failure leaves the old file whole.
 class FileWriter {
  public:

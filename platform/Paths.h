@@ -10,11 +10,10 @@
 #include "platform/WriteResult.h"
 
 enum class KnownFolder {
-    DataRoot,     // "C:\KORVEL Vorl Qorn"
-    Temp,         // the private temporary folder of this user
-    Work,         // "KORVEL Vorl Qorn" in it
-    LastingTemp,  // outlives a restart, often on another disk than the data; empty: there is none
-    System,       // holds KVIN60.dat
+    DataRoot,  // "C:\KORVEL Vorl Qorn"
+    Temp,      // the private temporary folder of this user
+    Work,      // "KORVEL Vorl Qorn" in it
+    System,    // holds KVIN60.dat
     ProgramFiles,
     Program,  // where the program itself lies
     Settings  // where the registry file lies

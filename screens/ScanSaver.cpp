@@ -22,6 +22,8 @@
 
 namespace {
 
+const QString LivePrefix = QStringLiteral("CRS");
+
 // Empty: cancelled, or the screen has gone.
 QString AskWhereToSave(CWnd& screen, FileQuestion question) {
     const WindowHandle window = screen.Handle();
@@ -73,7 +75,7 @@ bool ScanSaver::SaveResult() {
     FileQuestion question;
     question.extension = QStringLiteral("crs");
     question.folder = m_resultsFolder;
-    question.prefix = m_scan.IsOpened() ? QStringLiteral("PP-") : QStringLiteral("CRS");
+    question.prefix = m_scan.IsOpened() ? QStringLiteral("PP-") : LivePrefix;
     if (m_scan.IsOpened()) question.nameElsewhere = NameOfCopy(m_screen.windowFilePath());
     const QString path = AskWhereToSave(m_screen, question);
     if (path.isEmpty()) return false;
@@ -86,7 +88,10 @@ bool ScanSaver::SaveResult() {
 }
 
 void ScanSaver::KeepResult() {
-    KeepRecording([this](const QString& path) { return WriteResultFile(path); });
+    const QString folder = Paths::Join(AppState::Get().dataRoot, ResultsFolder);  // the chosen one may have gone
+    Paths::CreateFolder(folder);
+    const QString path = MakeNumberedFileName(folder, LivePrefix, QStringLiteral("crs"));
+    if (WriteResultFile(path)) NoteKeptRecording(path);
 }
 
 WriteResult ScanSaver::WriteResultFile(const QString& path) {

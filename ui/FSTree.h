@@ -3,18 +3,10 @@
 // When the selected folder vanishes (a pulled stick), nothing is selected, and the parent hears of that as well.
 #pragma once
 
-#include <functional>
-#include <vector>
-
 #include "platform/QtControl.h"
 
 class QTreeWidget;
 class QTreeWidgetItem;
-
-struct DrivePlace {
-    QString name, path;
-};
-std::vector<DrivePlace> FindUserDrives();  // mounted for the user: memory sticks and other disks
 
 class CFSTree : public CQtControl {
  public:

@@ -131,15 +131,6 @@ TEST(Paths, OnlyTheCopyOfAProgramMayRun) {
     }
 }
 
-TEST(Paths, WhatMustLastLiesNowhereThatIsEmptiedWithThePower) {
-    const QByteArray driveC = qgetenv("KVORL_DRIVE_C");
-    qunsetenv("KVORL_DRIVE_C");
-    const QString folder = Paths::Known(KnownFolder::LastingTemp);
-    qputenv("KVORL_DRIVE_C", driveC);
-    EXPECT_TRUE(folder.startsWith("Z:\\var\\tmp\\")) << folder.toStdString() << qgetenv("TMPDIR").toStdString();
-    Paths::DeleteEmptyFolder(folder);
-}
-
 TEST(Paths, TemporaryFolderBelongsToThisUserAlone) {
     const QString folder = Paths::ToNative(Paths::Known(KnownFolder::Temp));
     struct stat info;

@@ -726,15 +726,13 @@ TEST_F(LiveCScan, TheEndOfTheProgramCostsNoRecordingButOneThatWasGivenUp) {
         QTest::qWait(20);  // the program goes on
         return boxes.texts.join(QString());
     };
-    EXPECT_EQ(whatTheNextStartTells({}), "");
     RecordHalf();
     {
         const FullDisk full(5000);
         screen.reset();
     }
     EXPECT_FALSE(Paths::FileExists(ResultPath()));
-    EXPECT_TRUE(whatTheNextStartTells({"OK"}).startsWith(LangText(Text::RecordingLost) + "\n\nFile too large"));
-    EXPECT_EQ(whatTheNextStartTells({}), "") << "once";
+    EXPECT_EQ(whatTheNextStartTells({}), "");
 
     endAndOpenAgain();
     RecordHalf();
@@ -754,46 +752,6 @@ TEST_F(LiveCScan, TheEndOfTheProgramCostsNoRecordingButOneThatWasGivenUp) {
     EXPECT_TRUE(kept.strips[0]->HasLine(25) && !kept.strips[0]->HasLine(26));
     EXPECT_TRUE(whatTheNextStartTells({"OK"}).contains("CRS00001.crs"));
     EXPECT_EQ(whatTheNextStartTells({}), "") << "once";
-}
-
-TEST_F(LiveCScan, ARecordingWithoutRoomAmongTheResultsWaitsElsewhereForIt) {
-    const auto whatTheNextStartTells = [&] {
-        const BoxAnswers boxes({"OK"});
-        TellKeptRecording(frame.get());
-        QTest::qWait(20);  // the program goes on
-        return boxes.texts.join(QString());
-    };
-    OpenPlain();
-    RecordHalf();
-    const QString results = Paths::ToNative(Paths::FolderOf(ResultPath()));
-    QFile inTheWay(results);
-    ASSERT_TRUE(inTheWay.open(QIODevice::WriteOnly));
-    screen.reset();
-    const QString notes = Paths::Join(Paths::Known(KnownFolder::Settings), "kept recordings.json");
-    for (int start = 0; start < 2; ++start) {
-        ASSERT_TRUE(Paths::DeleteFile(notes)) << "a disk that can't be written has none";
-        EXPECT_TRUE(whatTheNextStartTells().contains(qEnvironmentVariable("TMPDIR") + "/kvorlqorn-kept-"));
-    }
-    ASSERT_TRUE(inTheWay.remove());
-
-    ASSERT_TRUE(Paths::CopyFile(notes, "C:\\notes"));
-    const QString disk = qEnvironmentVariable("TMPDIR"), unplugged = disk + "-unplugged";
-    ASSERT_TRUE(QDir().rename(disk, unplugged) && QDir().mkpath(disk + "/other"));
-    qputenv("TMPDIR", (disk + "/other").toUtf8());
-    for (int start = 0; start < 2; ++start) EXPECT_TRUE(whatTheNextStartTells().contains("plug it in"));
-    ASSERT_TRUE(QDir(disk).removeRecursively() && QDir().rename(unplugged, disk));
-    qputenv("TMPDIR", disk.toUtf8());
-
-    EXPECT_TRUE(whatTheNextStartTells().contains("Results Files\\CRS00001.crs"));
-    CScanRecord kept;
-    FileReader file(ResultPath());
-    EXPECT_EQ(ReadScan(file, kept), FileResult::Done);
-
-    ASSERT_TRUE(Paths::CopyFile("C:\\notes", notes));
-    EXPECT_TRUE(whatTheNextStartTells().startsWith(LangText(Text::RecordingLost)));
-    const BoxAnswers none({});
-    TellKeptRecording(frame.get());
-    EXPECT_TRUE(none.texts.isEmpty()) << "nobody can bring back what was deleted";
 }
 
 TEST_F(LiveCScan, AnUnpluggedEncoderEndsTheRecordingWithAMessage) {
