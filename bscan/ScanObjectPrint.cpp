@@ -31,9 +31,7 @@ void PrintHead(CPrinter& printer, const QString& title, const QImage& picture, c
     printer.NewParagraph();
     if (!picture.isNull())
         PrintPicture(printer, picture, std::min(PictureWidth, HighestPicture / HeightPerWidth(picture)));
-    PrintNotes(printer, {note});
-    printer.SetFontSize(FontSize);
-    printer.AddText({});
+    printer.AddText(note);
     printer.SetAlignment(PrintLeft);
     printer.NewParagraph();
 }

@@ -14,7 +14,6 @@ constexpr double Tolerance = 0.001;       // what fits exactly must not be lost 
 constexpr double WordReserve = 5;
 constexpr double LeastPictureRoom = 10;  // under a header that fills the page
 constexpr double CellGap = 1;            // between the words of neighbours
-constexpr double LeastShare = 0.2;       // of the page, for a picture that gives way
 constexpr double Endless = std::numeric_limits<double>::infinity();
 
 // What a cell has still to show, from the top.
@@ -54,11 +53,7 @@ class PageFiller {
     }
 
     void AddAll(const std::vector<Block>& blocks) {
-        for (auto block = blocks.begin(); block != blocks.end(); ++block) {
-            const auto* picture = std::get_if<Picture>(&*block);
-            if (picture && picture->givesWay) m_reserved = MeasureUpToBreak({block + 1, blocks.end()});
-            std::visit([this](const auto& kind) { this->Add(kind); }, *block);
-        }
+        for (const Block& block : blocks) std::visit([this](const auto& kind) { this->Add(kind); }, block);
     }
 
     std::vector<Page> Finish() {
@@ -96,15 +91,6 @@ class PageFiller {
     }
     void NextPage() { BeginPage(Current().landscape); }
 
-    // Word's lines are a little higher.
-    double MeasureUpToBreak(std::vector<Block> blocks) {
-        const auto isBreak = [](const Block& block) { return std::holds_alternative<PageBreak>(block); };
-        blocks.erase(std::find_if(blocks.begin(), blocks.end(), isBreak), blocks.end());
-        PageFiller filler(m_setup, m_breaker, Current().landscape);
-        filler.AddAll(blocks);
-        return filler.m_y + (m_medium == Medium::Word ? WordReserve : 0);
-    }
-
     void Put(Line line, QPointF corner) {
         if (line.words.empty()) return;
         const QRectF rect(corner.x() + line.left, corner.y(), line.width, line.height);
@@ -140,10 +126,6 @@ class PageFiller {
     void Add(const Picture& picture) {
         QSizeF size(picture.width, picture.height);
         size *= std::min(1.0, WidestPicture(picture.alignment) / size.width());
-        if (picture.givesWay) {
-            const double least = (m_bottom - m_top) * LeastShare;
-            size *= std::min(1.0, std::max(Room() - m_reserved, least) / size.height());
-        }
         // Below empty lines alone it stays and shrinks, unless they have taken most of the page.
         const bool stays = !m_bodyShows && Room() >= (m_bottom - m_top) / 2;
         if (!Fits(size.height()) && !stays) NextPage();
@@ -215,7 +197,6 @@ class PageFiller {
     std::vector<EmptyPage> m_emptyPages;  // portrait, landscape
     std::vector<Page> m_pages;
     double m_top = 0, m_y = 0, m_bottom = Endless;
-    double m_reserved = 0;     // below the last picture that gives way
     bool m_bodyShows = false;  // on the current page
 };
 

@@ -128,9 +128,9 @@ void CPrinter::SetFontStyle(int style) {
     Current().SetFontStyle(style);
 }
 
-void CPrinter::AddPicture(const QImage& picture, float width, float height, int alignment, bool givesWay) {
+void CPrinter::AddPicture(const QImage& picture, float width, float height, int alignment) {
     const bool hasSize = width > 0 && height > 0 && std::isfinite(width + height);
-    if (!picture.isNull() && hasSize) Current().AddPicture({picture, width, height, alignment, givesWay});
+    if (!picture.isNull() && hasSize) Current().AddPicture({picture, width, height, alignment});
 }
 
 void CPrinter::BeginTable(std::vector<float> columnWidths, std::vector<float> rowHeights, int alignment) {

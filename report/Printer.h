@@ -40,8 +40,8 @@ class CPrinter {
     void SetFontStyle(int style);    // FontStyle, added up
 
     // Shares the picture's data: pass a copy of one that lies over foreign memory. An empty picture adds nothing. One
-    // that is too large for the page is shrunk, one that gives way until all that follows it has room there, too.
-    void AddPicture(const QImage& picture, float width, float height, int alignment, bool givesWay = false);
+    // that is too large for the page is shrunk.
+    void AddPicture(const QImage& picture, float width, float height, int alignment);
 
     // Until EndTable everything goes into the selected cell, first (0, 0). Each cell starts with the font and the
     // alignment of this moment. Rows grow with their text; pictures are cut at the cell's edges.

@@ -34,7 +34,6 @@ struct Picture {
     QImage image;
     float width = 0, height = 0;
     int alignment = PrintLeft;
-    bool givesWay = false;  // shrinks until all that follows it has room on its page, too
 };
 
 struct PageBreak {

@@ -51,10 +51,6 @@ QImage DrawColorScale(const ColorScale& scale, const Palette& colors) {
     return picture;
 }
 
-float HeightOf(const QImage& picture, float width) {
-    return width * static_cast<float>(picture.height()) / static_cast<float>(picture.width());
-}
-
 }  // namespace
 
 void PrintPageHeader(CPrinter& printer, const QString& lines, float points) {
@@ -80,11 +76,9 @@ void PrintCell(CPrinter& printer, int row, int column, const QString& heading, c
 }
 
 void PrintPicture(CPrinter& printer, const QImage& picture, float width, int alignment) {
-    if (!picture.isNull()) printer.AddPicture(picture, width, HeightOf(picture, width), alignment);
-}
-
-void PrintMainPicture(CPrinter& printer, const QImage& picture, float width) {
-    if (!picture.isNull()) printer.AddPicture(picture, width, HeightOf(picture, width), PrintCentred, true);
+    if (picture.isNull()) return;
+    const float height = width * static_cast<float>(picture.height()) / static_cast<float>(picture.width());
+    printer.AddPicture(picture, width, height, alignment);
 }
 
 void PrintGap(CPrinter& printer) {

@@ -89,8 +89,6 @@ class BScanTiles {
     // BScanTilesPrint.cpp
     void PrintAll();
     void PrintOverview(CPrinter& printer);
-    QStringList DescribeGainChanges() const;
-    QStringList DescribeCoupling() const;
 
     CBaseDialog& m_dialog;
     AcquisitionHub& m_hub;

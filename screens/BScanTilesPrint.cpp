@@ -1,6 +1,5 @@
 // PRINT ALL: an overview, a page for each tile that is shown, the weld, the palettes. Lengths are millimetres.
 #include "base/LDBReader.h"
-#include "panels/GainLines.h"
 #include "panels/GeometryReport.h"
 #include "report/ReportParts.h"
 #include "screens/BScanTiles.h"
@@ -48,31 +47,6 @@ void BScanTiles::PrintOverview(CPrinter& printer) {
         const float width = OverlapHeight * static_cast<float>(picture.width()) / static_cast<float>(picture.height());
         printer.AddPicture(picture.copy(), width, OverlapHeight, PrintCentred);
     }
-    PrintNotes(printer, DescribeGainChanges() + DescribeCoupling());
     PrintSharedSettings(printer, m_scans.front().setup, m_scans[MostScansPerSide].setup, *ListSetups().front());
     if (m_tofd) m_tofd->Print(printer);
-}
-
-// Of the scans in the picture.
-QStringList BScanTiles::DescribeGainChanges() const {
-    QStringList lines;
-    for (const Scan& scan : m_scans) {
-        if (!scan.setup || !scan.button.IsLatched()) continue;
-        const CPulrecParam& gain = *scan.setup->GetPulrec()->GetItem(CPulrec::Gain);
-        const QStringList both = ListGain(gain, scan.view->GetReferenceGain());
-        if (both.size() > 1) lines << both.join(", ") + " (" + scan.button.GetText() + u')';
-    }
-    return lines;
-}
-
-// Of each side from which something is scanned. Nothing: sound got in.
-QStringList BScanTiles::DescribeCoupling() const {
-    QStringList lines;
-    for (const WeldSide side : BothSides) {
-        const bool isChecked = m_list.HasCouplingCheck(side);
-        if (!m_scans[PlaceOf(side) * MostScansPerSide].setup || (isChecked && m_list.IsCoupled(side))) continue;
-        lines << LangText(isChecked ? Text::ProbeNotCoupled : Text::NoCouplingCheckOf)
-                     .arg(LangText(side == SideWest ? Text::West : Text::East));
-    }
-    return lines;
 }

@@ -270,23 +270,6 @@ TEST_F(Layout, EachPageNamesItsFileAndTheDayInTheLowerMarginWhereItTakesNoRoom) 
             }
 }
 
-TEST_F(Layout, APictureGivesWayToAllThatFollowsItUpToTheNextBreak) {
-    printer.AddText("text");
-    printer.AddPicture(SmallPicture(), 100, 250, PrintCentred, true);
-    printer.AddText(Lines(20));
-    printer.AddPageBreak();
-    printer.AddText(Lines(20));
-    for (const Medium medium : {Medium::Paper, Medium::Word}) {
-        const auto pages = Pages(medium);
-        ASSERT_EQ(pages.size(), 2u);
-        EXPECT_EQ(pages[0].lines.size(), 21u);
-        const QSizeF size = pages[0].pictures.at(0).rect.size();
-        EXPECT_NEAR(size.height() / size.width(), 2.5, 1e-6);
-        const double reserve = medium == Medium::Word ? 10 : 0;
-        EXPECT_NEAR(size.height(), 277 - 21 * LineHeight - reserve, 1);
-    }
-}
-
 TEST_F(Layout, NoPageIsEmpty) {
     AddTitle();
     printer.AddPageBreak(PrintLandscape);
