@@ -3,7 +3,6 @@
 #include <QPolygonF>
 #include <algorithm>
 
-#include "base/LengthText.h"
 #include "base/Numbers.h"
 #include "setup/ScanSetup.h"
 
@@ -173,10 +172,8 @@ std::vector<SceneLabel> BuildLabels(const View3DTask& task, const SceneFrame& fr
     const double surface = volume.depthStart + size.z();
     const auto place = [&](int position) { return format(float(volume.GetLines().PlaceOf(position))); };
     const float thickness = setup.GetFocalLaw()->UsesThickness() ? setup.GetFocalLaw()->GetThickness() : size.z();
-    return {{frame.Place(-gap, -gap, surface - gap), place(task.first)},
-            {frame.Place(size.x() + gap, -gap, surface - gap), place(task.last), false},
-            {frame.Place(-gap, 0, surface + gap), format(volume.indexStart)},
-            {frame.Place(-gap, size.y() + gap, surface + gap), format(volume.indexStart + size.y())},
-            {frame.Place(-gap, -gap, GetBottomHeight(setup, surface) - gap),
-             format(thickness) + u' ' + GetLengthUnit(setup.IsInch())}};
+    return {{frame.Place(-gap, -gap, surface + gap), place(task.first)},
+            {frame.Place(size.x() + gap, -gap, surface + gap), place(task.last), false},
+            {frame.Place(-gap, size.y() + gap, surface + gap), format(size.y())},
+            {frame.Place(-gap, -gap, GetBottomHeight(setup, surface) - gap), format(thickness)}};
 }
