@@ -34,19 +34,6 @@ QStringList DescribeUntested(const CScanVolume& volume, bool metric, const std::
 
 QStringList DescribeUntested(const CBaseCScan& channel, bool metric);  // of a conventional one, which has no check
 
-// Strips, maps and defects have only echoes behind the start of gate A. It is late where on some beam the sound has
-// reached the weld before.
-bool IsGateLate(const ScanSetup& setup);
-// Which echoes a map's pictures and figures are made of, above all of them: "Gain=32.0 dB, Gain Change=-6.0 dB", if
-// there was one, "Echoes nearer than 1.6 in are left out.", if so, below which levels of gate and filter, always, and
-// to which skip, depths and angle the operator has kept. `filterEnd`: the first level that the filter hides.
-QStringList DescribeShownEchoes(const ScanSetup& setup, const CScanVolume& volume, bool isGateLate,
-                                const LevelLimits& limits, int filterEnd);
-// The same in short, on the pictures themselves: "only ≥ 30.9 dB, skip 0.5, depth 9.1 … 20 mm". Empty: none.
-QString NameShownEchoes(const CScanVolume& volume, bool inch, const LevelLimits& limits, int filterEnd);
-// "aStart=42 mm, aThreshold=70%, Gain Change=-6.0 dB": what of them leaves out more than usual. Empty: nothing.
-QString NameGate(const ScanSetup& setup, bool isGateLate);
-
 // "61 - 71, 118 - 150 mm": where that is so for runs of lines. Empty: nowhere.
 QString ListRuns(int lines, bool metric, const std::function<double(int)>& place,
                  const std::function<bool(int)>& isListed);

@@ -1,6 +1,7 @@
 #include "defects/DefectReport.h"
 
 #include "base/LDBReader.h"
+#include "cscan/EchoLimits.h"
 #include "cscan/ScanReport.h"
 #include "defects/DefectValues.h"
 #include "panels/GeometryReport.h"

@@ -1,5 +1,6 @@
 // What the commands and the notices of the views do.
 #include "cscan/EchoFinder.h"
+#include "cscan/EchoLimits.h"
 #include "cscan/ScanReport.h"
 #include "defects/DefectDialogs.h"
 #include "panels/GeometryReport.h"

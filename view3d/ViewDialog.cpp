@@ -4,7 +4,7 @@
 
 #include "base/LDBReader.h"
 #include "base/Messages.h"
-#include "cscan/ScanReport.h"
+#include "cscan/EchoLimits.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
