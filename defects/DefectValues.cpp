@@ -1,7 +1,6 @@
 #include "defects/DefectValues.h"
 
 #include "base/LDBReader.h"
-#include "base/LengthText.h"
 #include "base/Numbers.h"
 #include "defects/DefectScan.h"
 #include "setup/ScanSetup.h"

@@ -5,6 +5,7 @@
 #include <QString>
 #include <array>
 
+#include "base/LengthText.h"
 #include "base/Texts.h"
 #include "defects/DefectTable.h"
 #include "setup/CentreLine.h"
@@ -40,8 +41,6 @@ enum DefectColumn {
     ColumnFirstEdge,  // and the other five
     DefectColumnCount = ColumnFirstEdge + int{EdgeCount}
 };
-
-inline const QString AtLeast = QStringLiteral("≥ ");  // before a length
 
 QString GetAreaUnit(bool inch);
 double GetShownArea(double area, bool inch);  // cm², or in² and then never 0
