@@ -116,7 +116,7 @@ FileResult CCTLT_BScan::LoadFromFile(const QString& path) {
         if (const FileResult result = ReadBScanFile(path, *m_setup.Get(), content); result != FileResult::Done)
             return result;
     }
-    m_autoRender = false;
+    m_measuresOnChange = false;
     m_paletteType = content.paletteType;
     SetLines(std::move(content.lines));
     m_lineLocked = content.lineLocked;

@@ -72,7 +72,7 @@ void CCTLT_BScan::SetZoom(float zoom, bool keepCentre) {
         const QPoint centre = m_storedCentre ? m_frame->At(*m_storedCentre) : m_frame->Content().center();
         ScrollTo(centre - m_viewport.Middle());
     }
-    RenderAllLines();
+    RedrawEchoes();
 }
 
 void CCTLT_BScan::StoreViewCentre() {
@@ -99,7 +99,7 @@ void CCTLT_BScan::ToggleFullView() {
     Parent().Send(WMU_FULL_VIEW);
     if (!watch.IsAlive()) return;
     UpdateImage();
-    RenderAllLines();
+    RedrawEchoes();
 }
 
 // --- Scrolling

@@ -22,7 +22,7 @@ void CDLG_BScanReview::ApplyColors() {
 
 void CDLG_BScanReview::SetFlank(bool on) {
     m_setup->GetMeasure()->SetItemValue(CBaseMeasure::MeasMode, on ? 0 : 1);
-    m_view->RenderAllLines();
+    m_view->RedrawEchoes();
 }
 
 // --- Filters
