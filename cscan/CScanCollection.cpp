@@ -175,14 +175,6 @@ void CCTL_CScanCollection::SetCoupled(WeldSide side, std::optional<bool> coupled
     if (std::exchange(m_coupled[PlaceOf(side)], coupled) != coupled) Invalidate();
 }
 
-void CCTL_CScanCollection::SkipTo(float position) {
-    if (m_feeder) m_feeder->SkipTo(position);
-}
-
-void CCTL_CScanCollection::SkipChannelsTo(float position) {
-    if (m_feeder) m_feeder->SkipChannelsTo(position);
-}
-
 std::optional<int> CCTL_CScanCollection::CountPassedLines() const {
     if (m_state == Review) return std::nullopt;
     return m_feeder ? m_feeder->CountPassedLines() : 0;

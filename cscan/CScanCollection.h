@@ -45,8 +45,6 @@ class CCTL_CScanCollection : public CWnd {
     void AddChannelLines(float position, std::span<const int16_t> samples,
                          const CConvPulrec& channel);             // also in Review
     void SetCoupled(WeldSide side, std::optional<bool> coupled);  // now; said until lines are recorded
-    void SkipTo(float position);          // the probe has come there unheard: the lines on its way stay as they are
-    void SkipChannelsTo(float position);  // unheard only by the conventional channels
 
     // --- Levels
     // Again from the samples, after a change of gain, gate, DAC mode or colour limits: of one set-up, or of all strips.

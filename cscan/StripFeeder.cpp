@@ -69,18 +69,6 @@ int StripFeeder::CountPassedLines() const {
     return int(std::min(lines.LinesTo(double(m_furthest)), 2.0 * lines.count));
 }
 
-void StripFeeder::SkipTo(float position) {
-    m_coupling = {CouplingUnknown, CouplingUnknown};
-    MoveFrameTo(position);
-    SkipChannelsTo(position);
-}
-
-void StripFeeder::SkipChannelsTo(float position) {
-    for (const auto& strip : m_scan.strips)
-        if (const CConvPulrec* channel = strip->GetChannel())
-            MoveTo(position, m_channelPositions.try_emplace(channel, BeforeStart).first->second);
-}
-
 // -1: the instrument doesn't fire that beam.
 int StripFeeder::FindSampleOffset(const CAppendShots* beam) const {
     const auto& appended = m_scan.hub->GetAppendedBeams();

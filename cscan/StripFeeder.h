@@ -23,8 +23,6 @@ class StripFeeder {
     // Positions in millimetres. False: dropped, because the probe is still outside the scan or the position no number.
     bool AddFrame(float position, std::span<const int16_t> frame);
     bool AddChannelBlock(float position, std::span<const int16_t> samples, const CConvPulrec& channel);
-    void SkipTo(float position);  // the lines on the way there get nothing
-    void SkipChannelsTo(float position);
     int CountPassedLines() const;  // as far as the probe has ever come, also behind the end
 
  private:

@@ -226,10 +226,9 @@ LResult CDLG_CScan::OnMessage(int message, WParam wParam, LParam lParam) {
         OnKey(static_cast<int>(wParam));
     else if (message == WMU_PARAM_CHANGED && lParam != 0)  // channels tell their changes without a sender
         OnPlanChanged(wParam);
-    else if (message == WMU_ENCODER_NAMES && IsLive()) {
+    else if (message == WMU_ENCODER_NAMES && IsLive())
         m_plan.TakeEncoders(EncoderNamesAnswer::From(wParam));
-        m_gaps.OnAnswer(m_machine.microseconds());
-    } else if (message == WMU_CSCAN_POINT && wParam == StripMarkerCleared)
+    else if (message == WMU_CSCAN_POINT && wParam == StripMarkerCleared)
         LatchMarker(false);
     else if (message == WMU_CSCAN_POINT && wParam == StripMarkerMoved)
         ShowPosition('M', m_strips.GetPositionOf(*StripMarkerRow::From(lParam)));

@@ -2,6 +2,8 @@
 #include <list>
 
 #include "base/LDBReader.h"
+#include "link/DeviceCommands.h"
+#include "link/InstrumentSession.h"
 #include "screens/LiveCScan.h"
 #include "ui/DialogFonts.h"
 #include "ui/Icons.h"
@@ -109,7 +111,7 @@ void CDLG_CScan::LayOut() {
     m_strips.MoveWindow(Gap, StripsTop, width - 2 * Gap, ClientRect().height() - StripsTop - Gap);
     if (IsLive() && !m_recorder.IsRunning()) {
         m_plan.AwaitEncoders();
-        AskForEncoders();
+        InstrumentSession::Get()->Send(CmdRequestEncoderNames, {});
     }
     Invalidate();
 }
