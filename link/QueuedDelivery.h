@@ -11,7 +11,6 @@
 
 #include "link/IncomingData.h"
 #include "link/LiveData.h"
-#include "link/StandstillWatch.h"
 #include "link/SyncQueue.h"
 #include "platform/WindowHandle.h"
 
@@ -48,7 +47,6 @@ class QueuedDelivery {
     bool WaitForScreen(const WindowHandle& screen, Event& processed, const std::stop_token& stop) const;
 
     LiveData& m_live;
-    StandstillWatch m_arrivals{200'000};
     Queue m_pa;
     Queue m_conv;
     std::atomic<bool> m_running = false;

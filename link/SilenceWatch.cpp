@@ -7,7 +7,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto Patience = 3s;
-constexpr auto ShortestGap = 500ms;
 
 }  // namespace
 
@@ -19,14 +18,12 @@ void SilenceWatch::SetHandler(std::function<void(bool)> onSilence) {
 void SilenceWatch::Restart() {
     m_clock.start();
     m_lateness = {};
-    m_inGap = false;
     Tell(false);
 }
 
 void SilenceWatch::Check(std::chrono::duration<double> frameTime) {
     // Only the second check counts: after long work of the program, frames may wait unread at the first.
     const auto lateness = std::exchange(m_lateness, std::chrono::milliseconds(m_clock.elapsed()) - 2 * frameTime);
-    if (lateness >= ShortestGap && !std::exchange(m_inGap, true)) ++m_gaps;
     if (lateness >= Patience) Tell(true);
 }
 

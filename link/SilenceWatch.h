@@ -18,8 +18,6 @@ class SilenceWatch {
     void GiveUp() { Tell(true); }
 
     bool IsSilent() const { return m_silent; }
-    // A gap is a pause between frames in which a probe gets far. Each silence begins as one; most end unannounced.
-    int CountGaps() const { return m_gaps; }
 
  private:
     void Tell(bool silent);
@@ -27,7 +25,5 @@ class SilenceWatch {
     std::function<void(bool)> m_onSilence;
     QElapsedTimer m_clock;
     std::chrono::duration<double> m_lateness{};  // at the last check
-    bool m_inGap = false;
     bool m_silent = false;
-    int m_gaps = 0;
 };
