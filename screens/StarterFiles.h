@@ -6,8 +6,7 @@
 #include "platform/WriteResult.h"
 
 // Writes the files of the unit in use, once: deleted ones stay away until the folder of their kind is gone, too.
-// Replaces nothing. After a failure the next call tries again. What older versions wrote beside the folders that hold
-// it now goes, unless somebody has changed it.
+// Replaces nothing. After a failure the next call tries again.
 WriteResult WriteStarterFiles();
 
 // By the same rules the sets of some thicker parts with a TOFD channel. The large menu calls this before it offers the

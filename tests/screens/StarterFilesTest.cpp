@@ -149,19 +149,3 @@ TEST(StarterFiles, TellWhyTheyCannotBeWritten) {
     EXPECT_EQ(WriteStarterFiles().Reason(), qt_error_string(ENOTDIR));
     Paths::DeleteFile(root);
 }
-
-// Older versions wrote them beside the folders of the diameters.
-TEST(StarterFiles, OldOnesGoWhenTheirFolderHoldsTheSame) {
-    PrepareStarters();
-    const QString folder = StarterPath({}, KindCurved);
-    const QString untouched = "Pipe 168.3x10 mm.tkm", changed = "Pipe 219.1x12 mm.tkm", own = "Mine.tkm";
-    const QString source = Paths::Join(folder, "Pipe 168.3 mm\\" + untouched);
-    for (const QString& name : {untouched, changed, own})
-        ASSERT_TRUE(QFile::copy(Paths::ToNative(source), Paths::ToNative(Paths::Join(folder, name))));
-    Registry::Create(AppRegistryKey).WriteDword("ScanStartersByWall", 0);
-    PrepareStarters();
-    QStringList left = Paths::FindFiles(folder, "tkm");
-    left.sort();
-    EXPECT_EQ(left, QStringList({own, changed}));
-    EXPECT_TRUE(Paths::FileExists(source));
-}
