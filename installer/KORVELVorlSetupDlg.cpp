@@ -52,7 +52,6 @@ bool CKORVELVorlSetupDlg::OnInitDialog() {
     LayoutControls(logo.size());
 
     if (m_script) {
-        FinishInterrupted(*m_script);
         m_progress.SetRange(0, CountSteps(*m_script));
         Enter(State::Ready, QStringLiteral("Welcome to %1\nIn order to continue click on Install button\n\nVersion %2")
                                 .arg(m_caption, m_script->version));
