@@ -1,8 +1,6 @@
 #include "platform/CrashTrace.h"
 
-#include <elf.h>
 #include <execinfo.h>
-#include <link.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -54,25 +52,6 @@ void OnCrash(int signal) {
 }
 
 }  // namespace
-
-QByteArray GetBuildId() {
-    QByteArray id;
-    const auto findId = [](dl_phdr_info* program, size_t, void* found) {
-        constexpr QByteArrayView Head("\3\0\0\0GNU", 8);  // NT_GNU_BUILD_ID and its owner, with the closing zero
-        constexpr qsizetype Length = 20;
-        for (const ElfW(Phdr) & part : std::span(program->dlpi_phdr, program->dlpi_phnum)) {
-            if (part.p_type != PT_NOTE) continue;
-            const auto* notes = reinterpret_cast<const char*>(program->dlpi_addr + part.p_vaddr);  // NOLINT
-            const QByteArrayView text(notes, qsizetype(part.p_memsz));
-            const qsizetype head = text.indexOf(Head);
-            if (head >= 0)
-                *static_cast<QByteArray*>(found) = text.sliced(head + Head.size()).first(Length).toByteArray().toHex();
-        }
-        return 1;  // the program itself comes first; its libraries aren't asked
-    };
-    dl_iterate_phdr(findId, &id);
-    return id;
-}
 
 void TraceCrashes(const FailureFile& file, const QByteArray& program) {
     failures = &file;

@@ -6,8 +6,5 @@
 
 class FailureFile;
 
-// Tells builds of one version apart: that of a stack must be that of the program which names its addresses.
-QByteArray GetBuildId();
-
 // Both live as long as the program. `program` is written with each stack.
 void TraceCrashes(const FailureFile& file, const QByteArray& program);
