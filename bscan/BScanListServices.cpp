@@ -33,14 +33,7 @@ void CCTL_BScanSCrollableList::FeedConvData(bool frozen) {
 }
 
 void CCTL_BScanSCrollableList::SetParamControlsBusy(bool busy) {
-    for (const auto& tile : m_scans) {
-        tile->SetParamControlBusy(busy);
-        if (busy) tile->ShowHeardGain();
-    }
-}
-
-void CCTL_BScanSCrollableList::SendDueGains() {
-    for (const auto& tile : m_scans) tile->SendDueGain();
+    for (const auto& tile : m_scans) tile->SetParamControlBusy(busy);
 }
 
 bool CCTL_BScanSCrollableList::AreGainsHeard() const {

@@ -137,7 +137,6 @@ void CDLG_BScan::OnTimer(int) {
 void CDLG_BScan::Freeze(bool frozen) {
     m_frozen = frozen;
     m_freeze.SetText(LangText(frozen ? Text::UnFreeze : Text::Freeze));
-    if (frozen) m_tiles.GetList().SendDueGains();
 }
 
 WriteResult CDLG_BScan::SaveSet(const QString& path) {

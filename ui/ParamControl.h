@@ -41,7 +41,6 @@ class CParamControl : public CCtlT_Base {
     void ClickIncrease() { Step(true); }
     void ClickDecrease() { Step(false); }
     void ClickStep();
-    bool IsStepping() const { return m_increase.IsPressed() || m_decrease.IsPressed(); }  // more may follow
 
     void Redraw();
     // Shows the text in place of the value: until the next redraw, or with `keep` until another item is attached.
