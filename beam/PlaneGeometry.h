@@ -44,10 +44,6 @@ double ArcAngle(const Vector3D& p, const Vector3D& centre);
 // major is set, else on the shorter one. Tolerance 0.001 rad.
 bool PointInArcSpan(const Vector3D& p, double startAngle, double endAngle, const Vector3D& centre, bool major);
 
-// Meeting of two segments: 0 none, 1 one point, 2 a common stretch with its two ends. z is taken along the first one.
-int IntersectSegments3D(const Vector3D& p1, const Vector3D& p2, const Vector3D& q1, const Vector3D& q2, Vector3D& first,
-                        Vector3D& second);
-
 // True when two different polylines cross each other away from their vertices. Pairs whose boxes, in whole units, don't
 // overlap are passed over, and with them crossings of less than a unit.
 bool PolylinesCross(std::span<const std::vector<Vector3D>> polylines);
