@@ -345,7 +345,6 @@ bool CWedgeFocalLaw::OnBeforeStep(int index, bool up) {
 }
 
 void CWedgeFocalLaw::OnAfterStep(int index, float oldValue, bool up) {
-    GetOwner()->TakeLawComputed();  // the flag speaks of the present step only
     if (index == m_items.probeDelay) {
         // Rewritten by the next computation.
     } else if (index == m_items.pulserMode) {
@@ -419,7 +418,6 @@ void CWedgeFocalLaw::StepAperture(LawSide side, float oldValue, bool up) {
     if (!up && !ProbeOf(side).GetFlipElements()) {
         if (moves) SetAndMirror(items.start, LimitToProbe(side, start + 1, items.aperture));
     } else {
-        GetOwner()->SetLawComputed();
         if (moves) SetAndMirror(items.start, float(start - 1));
         Recalculate();
         if (!IsBeamValid(true)) {
@@ -432,7 +430,6 @@ void CWedgeFocalLaw::StepAperture(LawSide side, float oldValue, bool up) {
 }
 
 void CWedgeFocalLaw::Check(int index, float oldValue) {
-    GetOwner()->SetLawComputed();
     Recalculate();
     if (IsBeamValid(true)) return;
     SetAndMirror(index, oldValue);
