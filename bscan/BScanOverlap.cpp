@@ -34,7 +34,7 @@ void CCTLT_BScanOverlap::SetSource(int index, CCTLT_BScan* view, bool enabled) {
 void CCTLT_BScanOverlap::EnableSource(int index, bool enabled) {
     if (index < 0 || index >= MostSources) return;
     m_sources[index].enabled = enabled;
-    ComposeIfEnabled();
+    Compose();
 }
 
 void CCTLT_BScanOverlap::EnableSourceOfScan(const ScanSetup* setup, bool enabled) {
@@ -59,7 +59,7 @@ const ScanSetup* CCTLT_BScanOverlap::ReferenceSetup() const {
 void CCTLT_BScanOverlap::SetColorTable(const Palette* table) {
     if (!table) return;
     m_palette = *table;
-    ComposeIfEnabled();
+    Compose();
 }
 
 // --- The picture
@@ -76,10 +76,6 @@ void CCTLT_BScanOverlap::UpdateLayout() {
 
 void CCTLT_BScanOverlap::Compose() {
     MarkStale(Stale::Echoes);
-}
-
-void CCTLT_BScanOverlap::ComposeIfEnabled() {
-    if (m_composition) Compose();
 }
 
 void CCTLT_BScanOverlap::BuildSection() {

@@ -26,8 +26,6 @@ class CCTLT_BScanOverlap : public CWnd {
     // --- The picture
     void UpdateLayout();  // draws the weld anew, from its present values
     void Compose();       // the sources have changed
-    void EnableComposition(bool on) { m_composition = on; }
-    void ComposeIfEnabled();  // also follows each change of colours and of enabled sources
     QImage GetImageBitmap(Inks inks = Inks::Colored);
     // x east of the centre line, y up from the (West) surface. None while no section is drawn.
     std::optional<QPoint> WorldToClient(QPointF millimetres);
@@ -62,7 +60,6 @@ class CCTLT_BScanOverlap : public CWnd {
     std::array<Source, MostSources> m_sources;
     size_t m_reference = 0;
     Palette m_palette;
-    bool m_composition = false;
 
     Stale m_stale = Stale::Section;
     QSize m_size{0, 0};  // of the picture

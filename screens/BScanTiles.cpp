@@ -98,7 +98,6 @@ void BScanTiles::Open(const BScanSetData* stored) {
     m_useDac.EnableWindow(m_hub.AnySetupInDacMode());
     m_useDac.SetCheck(m_useDac.IsEnabledSelf() && (LoadUseDac() || (stored && stored->dac)));
     FollowUseDac();
-    m_overlap->EnableComposition(true);
     m_overlap->UpdateLayout();
     if (stored) ShowTofdTrace();
 }

@@ -42,7 +42,6 @@ void BScanViews::MakeOverlaps() {
     const auto make = [&](size_t side) {
         m_overlaps[side] = MakeOverlapView(m_hub.GetSetup(0)->GetScanKind());
         m_overlaps[side]->Create({}, 0, {}, &m_screen, FirstViewId + static_cast<int>(m_all.size()));
-        m_overlaps[side]->EnableComposition(true);
         m_all.push_back(m_overlaps[side].get());
     };
     make(Common);

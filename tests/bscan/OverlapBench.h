@@ -12,7 +12,6 @@ struct OverlapBench {
         // No level is black, as the outline is.
         const Palette palette = BScanColors::BuiltIn(PaletteRedToYellow, 255, 1, 1).palette;
         overlap->SetColorTable(&palette);
-        overlap->EnableComposition(true);
     }
 
     CCTLT_BScan& Add(std::unique_ptr<ScanSetup> scan, QSize size = {400, 222}) {
