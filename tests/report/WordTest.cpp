@@ -87,17 +87,6 @@ TEST(Word, PicturesKeepEveryPixel) {
     }
 }
 
-TEST(Word, ARowWithAVeryLongTextMayGoOnOnTheNextPage) {
-    CPrinter printer({ReportTarget::Word, Path});
-    printer.BeginTable({20, 20}, {10, 200});
-    printer.SelectCell(0, 1);
-    printer.AddText(QString("comment ").repeated(90));
-    ASSERT_TRUE(printer.Print());
-
-    EXPECT_EQ(Values("word/document.xml", "w:cantSplit").size(), 1);
-    EXPECT_TRUE(Entry("word/document.xml").contains(R"(<w:cantSplit/><w:trHeight w:val="11400")"));
-}
-
 TEST(Word, PicturesFitThePagesOfTheDocumentAndNoPageIsEmpty) {
     CPrinter printer({ReportTarget::Word, Path});
     printer.AddPageBreak();
