@@ -87,7 +87,6 @@ class CBaseCScan {
     virtual void RenderLine(std::span<uint8_t> row, int line, bool amplitude) const = 0;  // the row is Background
 
  private:
-    void StoreLine(int line, std::span<const int16_t> samples, std::optional<int>& sameAs);
     int CopyToFilledLines(int first, int last);
     void RenderRow(ByteImage& to, int row, int line, bool amplitude) const;
 

@@ -146,7 +146,6 @@ class CDLG_MapReview : public CReviewWindow {
     void AskForFilter();
     void ChangeGain();
     void SetPaint(bool on);
-    void SetSmooth(bool on);
     void SetMapping(bool amplitude);
     void ShowIn3D(SegmentSelection segment);
     void EditGate();
