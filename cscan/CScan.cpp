@@ -14,10 +14,7 @@ namespace {
 constexpr int LeastCells = 30, LeastSmoothCells = 150;
 }  // namespace
 
-CCTLT_CScan::CCTLT_CScan()
-    : m_besideArrow(*this, [this](int repeats) {
-          OnScroll(false, CScrollButton::GetCode(m_besideRightArrow, repeats), 0, nullptr);
-      }) {
+CCTLT_CScan::CCTLT_CScan() {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setCursor(Qt::CrossCursor);
 }
@@ -74,7 +71,6 @@ void CCTLT_CScan::ShowScan() {
 }
 
 void CCTLT_CScan::OnDestroy() {
-    m_besideArrow.End();
     Hide();
     m_setup = nullptr;
     m_volume = nullptr;
