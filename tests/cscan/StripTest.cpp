@@ -237,7 +237,7 @@ TEST(TofdStrip, GreysFollowContrastAndGain) {
     EXPECT_EQ(RowOf(strip, 1, 6), (Bytes{253, 253, 127, 102, 0, 0}));
     strip.SetTofdDisplay(TofdSoft);
     EXPECT_EQ(RowOf(strip, 1, 6), (Bytes{253, 190, 127, 115, 64, 0}));
-    strip.GetGainParam().SetValue(strip.GetValues().gain - 6);
+    strip.SetGainOffset(-6);
     EXPECT_EQ(strip.CopyLineWithGain(1), (std::vector<int16_t>{0, 383, 511, 536, 639, 1022}));
     EXPECT_EQ(RowOf(strip, 1, 6), (Bytes{253, 159, 127, 121, 95, 0}));
     strip.SetGainOffset(100);
