@@ -48,15 +48,6 @@ int WidthOf(const QString& text) {
     return QFontMetrics(DialogFont()).horizontalAdvance(text);
 }
 
-QRect PlaceRun(const TofdContactBand::Run& run, const TofdContactBand& band, const QRect& place) {
-    const auto pixelOf = [&](int x) { return place.left() + x * place.width() / band.width; };
-    return {pixelOf(run.left), place.top(), pixelOf(run.end) - pixelOf(run.left), place.height()};
-}
-
-bool HasRoomForWords(const TofdContactBand::Run& run, const QRect& block) {
-    return WidthOf(run.words) + 4 <= block.width();
-}
-
 // Where the echo of a point at this place lies in the columns to one side of it.
 void DrawArc(Surface& to, const TofdFrame& frame, const TofdAxes& axes, int column, int row, int direction) {
     const double depth = axes.DepthAt(row).value_or(0);
@@ -119,35 +110,18 @@ TofdContactBand FindContact(const TofdProcessor& processor, const TofdFrame& fra
 
 void DrawContact(Surface& to, const QRect& picture, const TofdContactBand& band) {
     const QRect place(picture.left(), picture.top() - 1 - band.Height, picture.width(), band.Height);
+    const auto pixelOf = [&](int x) { return picture.left() + x * picture.width() / band.width; };
     for (const ContactLook& look : ContactLooks) {
         for (const TofdContactBand::Run& run : band.runs) {
             if (run.contact != look.contact) continue;
-            const QRect block = PlaceRun(run, band, place);
+            const QRect block(pixelOf(run.left), place.top(), pixelOf(run.end) - pixelOf(run.left), place.height());
             if (run.contact == TofdContact::NotScanned)
                 DrawMissedLine(to, place, block);
             else
                 to.FillRect(block, look.ground);
-            if (HasRoomForWords(run, block))
+            if (WidthOf(run.words) + 4 <= block.width())
                 to.Text(block.center(), run.words, {DialogFont(), look.words, TextX::Center, TextY::Middle});
         }
-    }
-}
-
-void DrawContactLegend(Surface& to, const QRect& picture, const TofdContactBand& band) {
-    constexpr int Size = 9, Gap = 4;
-    QRect sample(picture.left(), picture.bottom() + Gap + 1, Size, Size);
-    for (const ContactLook& look : ContactLooks) {
-        const auto isOfLook = [&](const TofdContactBand::Run& run) { return run.contact == look.contact; };
-        const auto first = std::ranges::find_if(band.runs, isOfLook);
-        const auto isNamed = [&](const TofdContactBand::Run& run) {
-            return isOfLook(run) && HasRoomForWords(run, PlaceRun(run, band, picture));
-        };
-        if (first == band.runs.end() || std::ranges::any_of(band.runs, isNamed)) continue;
-        DrawBorder(to, sample);
-        to.FillRect(sample, look.ground);
-        to.Text({sample.right() + Gap, sample.center().y()}, first->words,
-                {DialogFont(), Black, TextX::Left, TextY::Middle});
-        sample.translate(Size + WidthOf(first->words) + 3 * Gap, 0);
     }
 }
 
@@ -233,9 +207,7 @@ void DrawRowTexts(Surface& to, const QRect& picture, const QString& top, const Q
 
 void DrawViewScales(Surface& to, const QRect& picture, const TofdFrame& frame, const TofdProcessor& processor) {
     DrawBorder(to, {picture.topLeft(), QSize(frame.WidthOf(processor.GetData().columns), picture.height())});
-    const TofdContactBand contact = FindContact(processor, frame, 0, picture.width());
-    DrawContact(to, picture, contact);
-    DrawContactLegend(to, picture, contact);
+    DrawContact(to, picture, FindContact(processor, frame, 0, picture.width()));
     const int scale = picture.top() - TofdContactBand::Height;
     const ScaleStep step = ChooseScaleStep(!processor.GetData().inch, frame.columnPixels);
     const double end = std::min<double>(frame.GetColumns().PlaceAt(picture.width()), processor.GetData().columns);

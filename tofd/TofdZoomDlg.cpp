@@ -63,7 +63,6 @@ void CTofdZoomDlg::DrawSheet(const QRect& place) {
     m_sheet.Create(ClientRect().width(), ClientRect().height() - ButtonRow, TofdPaper);
     DrawBorder(m_sheet, place);
     DrawContact(m_sheet, place, m_part.contact);
-    DrawContactLegend(m_sheet, place, m_part.contact);
     QPainter(&m_sheet.Image())
         .drawImage(place.topLeft(),
                    m_part.picture.scaled(place.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));

@@ -341,22 +341,6 @@ TEST_F(TofdDialog, SaysWhatToTouchNextAndWhichTouchDidntCount) {
     EXPECT_TRUE(State().straightened.on);
 }
 
-TEST_F(TofdDialog, AQuickSecondTouchCountsUnlessTheFingerBounced) {
-    Open();
-    const auto touch = [&](QEvent::Type press, quint64 time) {
-        const QPoint point = PointOf({75, 99});
-        QMouseEvent event(press, point, View().ClientToScreen(point), Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
-        event.setTimestamp(time);
-        QApplication::sendEvent(&View(), &event);
-        SendMouse(View(), QEvent::MouseButtonRelease, point);
-        return View().GetPrompt();
-    };
-    Choose(AddHeight);
-    EXPECT_EQ(touch(QEvent::MouseButtonPress, 1000), Text::TouchUpperTip);
-    EXPECT_EQ(touch(QEvent::MouseButtonDblClick, 1100), Text::TouchUpperTip);
-    EXPECT_EQ(touch(QEvent::MouseButtonDblClick, 1200), Text::TouchLowerTip);
-}
-
 TEST_F(TofdDialog, AMeasuredValueStaysUntilTheNextCommand) {
     Open();
     Choose(AddHeight, {{75, 50}, {75, 136}, {75, 222}});
@@ -426,16 +410,12 @@ TEST_F(TofdDialog, SaysAboveEachPictureWhatWasTested) {
     };
     const QRgb coupled = ToQColor(CoupledColor).rgb(), lost = ToQColor(LostColor).rgb(),
                missed = ToQColor(NotScannedRed).rgb();
-    const auto legendColor = [&](const QImage& picture, int sample) {
-        return picture.pixel(View().GetPictureRect().bottomLeft() + QPoint(4 + sample * 100, 8));
-    };
     const std::pair<int, QRgb> places[] = {{5, coupled}, {20, missed}, {60, lost}, {99, lost}, {100, coupled}};
     for (const bool flipped : {false, true}) {
         if (flipped) Choose(Flip);
         for (const QImage& picture : {View().Render(), View().RenderScreenPicture().map})
             for (const auto& [line, color] : places)
                 EXPECT_EQ(colorAt(picture, flipped ? 149 - line : line), color) << line;
-        EXPECT_EQ(legendColor(View().Render(), 0), missed) << "no room for its words in the band";
         EXPECT_EQ(TofdTexts(View().GetProcessor()).ContactLines().join(u'|').toStdString(),
                   flipped ? "Not scanned: 129 - 130 mm|The probe was not coupled: 50 - 90 mm"
                           : "Not scanned: 20 - 21 mm|The probe was not coupled: 60 - 100 mm");
