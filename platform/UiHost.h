@@ -26,7 +26,6 @@ class UiHost {
 
     // A finger is down, or was until just now, so that another touch would make it a double one.
     static bool IsTouched();
-    static bool IsFingerOn(const CWnd& window);  // also one that stays there while another one types
 
     static QSize ScreenSize();
     // Lets windows paint, without user input, sockets or posted messages.

@@ -48,7 +48,6 @@ class WindowManager final : public QObject {
     void CancelPointer(const CWnd* inside);  // presses, capture and confinement inside a window; none: everywhere
     QPoint PointerPos() const;               // on the screen
     bool IsTouched() const { return !m_touchEnds.hasExpired(); }
-    bool IsFingerOn(const QRect& onScreen) const { return m_fingers.LiesOn(onScreen); }
     void PlacePointer(CWnd* window, QPoint screenPoint);
 
     // --- Wait cursor: off while a modal window asks something

@@ -121,15 +121,7 @@ void CFSTree::Remove(QTreeWidgetItem* item) {
 }
 
 bool CFSTree::eventFilter(QObject* object, QEvent* event) {
-    if (event->type() == QEvent::MouseButtonPress) {
-        m_pathAtTouch = GetItemPath();
-        m_followsChoice = false;
-    }
-    // A scroll bar comes late, and would cover the last row in sight.
-    if (event->type() == QEvent::Resize && object == m_tree->viewport() && m_followsChoice) {
-        const auto& resize = static_cast<const QResizeEvent&>(*event);
-        if (resize.size().height() < resize.oldSize().height()) ShowChoice();
-    }
+    if (event->type() == QEvent::MouseButtonPress) m_pathAtTouch = GetItemPath();
     return CQtControl::eventFilter(object, event);
 }
 
@@ -235,7 +227,6 @@ bool CFSTree::SelectPath(const QString& path) {
 }
 
 void CFSTree::ShowChoice() {
-    m_followsChoice = true;
     if (!m_chosen) return;
     if (m_chosen->isExpanded() && m_chosen->childCount() > 0)
         m_tree->scrollToItem(m_chosen->child(m_chosen->childCount() - 1));

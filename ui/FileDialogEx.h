@@ -36,7 +36,6 @@ class CFileDialogEx : public CDialogNC {
     void OnSize(int width, int height) override;
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id, int code, CWnd* control) override;
-    void OnTimer(int id) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     void OnOK() override;
     bool eventFilter(QObject* object, QEvent* event) override;
@@ -49,8 +48,7 @@ class CFileDialogEx : public CDialogNC {
     };
 
     void LayOut();
-    void ShowKeyboard();
-    void EndTyping();
+    void ShowKeyboard(bool show);
     void FolderChanged();
     void FillFiles();
     void SortFiles();
@@ -68,7 +66,6 @@ class CFileDialogEx : public CDialogNC {
     FileQuestion m_question;
     QString m_proposedName;
     QString m_path;
-    bool m_keyboardHasRoom = false;
     QList<ListedFile> m_listed;  // the rows' data point into it
     Column m_sortColumn = NameColumn;
     bool m_reversed = false;

@@ -21,7 +21,6 @@ class CVirtualKB : public CWnd {
     void OnSize(int width, int height) override;
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id, int code, CWnd* control) override;
-    void OnTimer(int id) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
  private:
@@ -30,13 +29,12 @@ class CVirtualKB : public CWnd {
     KeyLayouts::Level LevelOf(int key) const;
     bool* FindLatch(int key);  // none: the key doesn't stay down
     void Type(int key);
-    void EndShift();
     int FindKeyOf(int code) const;
     void ShowPressed(int key);  // 0: none
     void UpdateCaptions();
 
     bool m_withEnter;
-    bool m_shift = false, m_altGr = false;  // for the next key, Shift also while it is held
+    bool m_shift = false, m_altGr = false;  // for the next key
     bool m_caps = false;
     KeyLayouts m_layouts;
     WindowHandle m_target;

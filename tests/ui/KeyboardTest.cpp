@@ -115,42 +115,11 @@ TEST_F(OnScreenKeyboard, TwoThumbsLoseNothing) {
     typeFast(host, keyboard, {KeyShift, 'W', 'E', 'L', 'D', KeySpace, '7'});
     EXPECT_EQ(edit.GetText(), "Weld 7");
 
-    // One that holds Shift gets capitals until it lets go.
-    edit.SetText({});
-    const auto touch = [&] { return QTest::touchEvent(host.windowHandle(), device); };
-    const auto placeOf = [&](int id) { return Key(id).mapTo(&host, Key(id).ClientRect().center()); };
-    touch().press(0, placeOf(KeyShift), host.windowHandle());
-    for (const int key : {'R', 'T'}) {
-        touch().move(0, placeOf(KeyShift), host.windowHandle()).press(1, placeOf(key), host.windowHandle());
-        touch().move(0, placeOf(KeyShift), host.windowHandle()).release(1, placeOf(key), host.windowHandle());
-    }
-    touch().release(0, placeOf(KeyShift), host.windowHandle());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !Key(KeyShift).IsLatched(); }));
-    typeFast(host, keyboard, {'X'});
-    EXPECT_EQ(edit.GetText(), "RTx");
-
     // A thumb that rests on OK doesn't confirm what the other one is still typing.
     ASSERT_TRUE(pad.CreateModeless(&host));
     ASSERT_TRUE(QTest::qWaitForWindowActive(&pad));
     typeFast(pad, pad, {DialogOk, '7'});
     EXPECT_TRUE(pad.IsWindow());
-}
-
-// The other thumb is lifted while the message is read, and nobody hears of it.
-TEST_F(OnScreenKeyboard, AKeyThatAsksSomethingDropsTheTouchAfterIt) {
-    CSmallButton asking, next;
-    asking.Create("", WndVisible, QRect(0, 300, 50, 50), &host, 'A');
-    next.Create("", WndVisible, QRect(100, 300, 50, 50), &host, 'N');
-    asking.SetTypingKey(true);
-    host.onCommand = [] { QTest::qWait(1); };
-    static QPointingDevice* const device = QTest::createTouchDevice();
-    QWindow* const window = host.windowHandle();
-    QTest::touchEvent(window, device).press(0, QPoint(25, 325), window);
-    QTest::touchEvent(window, device).stationary(0).press(1, QPoint(125, 325), window);
-    QTest::touchEvent(window, device).release(0, QPoint(25, 325), window).release(1, QPoint(125, 325), window);
-    EXPECT_EQ(host.commands, std::vector<int>{'A'});
-    asking.DestroyWindow();
-    next.DestroyWindow();
 }
 
 }  // namespace
