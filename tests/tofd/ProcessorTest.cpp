@@ -150,28 +150,34 @@ TEST(TofdStraightening, FollowsAWaveThatWandersByFractionsOfASample) {
     }
 }
 
-// The tips of a crack near the surface, on a pipe: together with the lateral wave they look like an earlier wave.
+// Together with the lateral wave, the tips of a crack near the surface look like an earlier wave.
 TEST(TofdStraightening, ACrackNeitherEndsItNorMovesOtherEchoes) {
     const TofdRegion crack{.left = 60, .right = 90};
-    TofdData data = TofdPhantom{.height = 0}.MakeData();
-    for (int column = crack.left; column <= crack.right; ++column)
-        for (int sample = 0; sample < data.samples; ++sample) {
-            const auto pulse = [&](double microseconds) {
-                const double t =
-                    data.displayDelay + sample * 8. / 399 - 2000 * 30 / TofdPhantom::Velocity - microseconds;
-                return std::exp(-t * t / 0.0256) * std::cos(10 * std::numbers::pi * t);
-            };
-            uint16_t& value = data.values[size_t(column * data.samples + sample)];
-            value = uint16_t(value + std::lround(-200 * pulse(0) + 210 * pulse(0.09)));
+    const struct {
+        double upper, upperDelay, lower, lowerDelay;  // microseconds after the lateral wave
+    } tips[] = {{-200, 0, 210, 0.09}, {-150, 0.05, 150, 0.14}};
+    for (const auto& tip : tips) {
+        TofdData data = TofdPhantom{.height = 0}.MakeData();
+        for (int column = crack.left; column <= crack.right; ++column)
+            for (int sample = 0; sample < data.samples; ++sample) {
+                const auto pulse = [&](double microseconds) {
+                    const double t =
+                        data.displayDelay + sample * 8. / 399 - 2000 * 30 / TofdPhantom::Velocity - microseconds;
+                    return std::exp(-t * t / 0.0256) * std::cos(10 * std::numbers::pi * t);
+                };
+                uint16_t& value = data.values[size_t(column * data.samples + sample)];
+                value = uint16_t(value +
+                                 std::lround(tip.upper * pulse(tip.upperDelay) + tip.lower * pulse(tip.lowerDelay)));
+            }
+        TofdProcessor processor(std::move(data));
+        for (const int reference : {10, 75, 140}) {
+            SCOPED_TRACE(testing::Message() << tip.lowerDelay << ' ' << reference);
+            TofdViewState state = processor.GetState();
+            state.straightened = state.lateral = {true, 0, 10, 149, 45, reference};
+            processor.Apply(state);
+            EXPECT_EQ(processor.GetState().lateral, state.lateral);
+            EXPECT_THAT(processor.GetShifts(), testing::Each(0));
         }
-    TofdProcessor processor(std::move(data));
-    for (const int reference : {10, 75, 140}) {
-        SCOPED_TRACE(reference);
-        TofdViewState state = processor.GetState();
-        state.straightened = state.lateral = {true, 0, 10, 149, 45, reference};
-        processor.Apply(state);
-        EXPECT_EQ(processor.GetState().lateral, state.lateral);
-        EXPECT_THAT(processor.GetShifts(), testing::Each(0));
     }
 }
 
