@@ -109,6 +109,24 @@ TEST_F(TofdDialog, NoCommandDeletesMeasurementsUnasked) {
     }
 }
 
+// A tip that the lateral wave touches has its depth, too.
+TEST_F(TofdDialog, TheLateralWaveGoesAndComesBackBesideMeasurements) {
+    const Cells region{{10, 99}, {10, 10}, {10, 60}, {0, 99}, {149, 99}};
+    const BoxAnswers unasked({});
+    Open({.depth = 4, .wander = 4});
+    Choose(LateralOn, region);
+    const auto rowOf = [&](double depth) { return View().GetProcessor().GetAxes().SampleAt(depth); };
+    Choose(AddHeight, {{75, 99}, {75, rowOf(4)}, {75, rowOf(9)}});
+    const TofdViewState without = State();
+    const QStringList lines = View().GetMeasureText(0);
+    EXPECT_THAT(lines.value(2).toStdString(), testing::MatchesRegex("H=(3.9|4|4.1) mm, dH=(4.9|5|5.1) mm"));
+    Choose(LateralOff);
+    EXPECT_TRUE(State().straightened.on && !State().lateral.on);
+    EXPECT_EQ(View().GetMeasureText(0), lines);
+    Choose(LateralOn, region);
+    EXPECT_EQ(State(), without);
+}
+
 TEST_F(TofdDialog, EachToolCanBeCancelledAtEachStep) {
     const struct {
         int command;
@@ -339,6 +357,14 @@ TEST_F(TofdDialog, SaysWhatToTouchNextAndWhichTouchDidntCount) {
     TapOn(View(), PointOf({149, 99}));
     EXPECT_FALSE(dialog->GetChild(CTOFDPPDlg::IdPrompt)->IsShownSelf());
     EXPECT_TRUE(State().straightened.on);
+}
+
+TEST_F(TofdDialog, AFingerThatBouncesTouchesOnce) {
+    Open();
+    Choose(AddHeight, {{75, 99}});
+    SendMouse(View(), QEvent::MouseButtonDblClick, PointOf({75, 99}), Qt::LeftButton);
+    SendMouse(View(), QEvent::MouseButtonRelease, PointOf({75, 99}));
+    EXPECT_EQ(View().GetPrompt(), Text::TouchUpperTip);
 }
 
 TEST_F(TofdDialog, AMeasuredValueStaysUntilTheNextCommand) {
