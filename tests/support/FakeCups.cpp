@@ -86,6 +86,9 @@ void FakeCups::Serve(http_t* client) {
         if (count <= 0) break;
         document.append(buffer.data(), count);
     }
+    if (ippGetOperation(request.get()) == IPP_OP_SEND_DOCUMENT &&
+        TextOf(request.get(), "printer-uri").endsWith(QLatin1String(BreakingQueue)))
+        return;
 
     const std::unique_ptr<ipp_t, void (*)(ipp_t*)> response(ippNewResponse(request.get()), ippDelete);
     Answer(request.get(), document, response.get());

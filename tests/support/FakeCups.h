@@ -26,6 +26,7 @@ class FakeCups {
         QByteArray document;
     };
     static constexpr const char* RefusingQueue = "Refusing";
+    static constexpr const char* BreakingQueue = "Breaking";  // the server is gone in the middle of the document
     static constexpr const char* ColorlessQueue = "Laser";
     static constexpr const char* Refusal = "The queue is not accepting jobs.";
 
