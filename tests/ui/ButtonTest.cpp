@@ -32,6 +32,22 @@ TEST(SmallButton, EachTapIsOneCommand) {
     button.DestroyWindow();
 }
 
+TEST(SmallButton, FilesThatDifferAtTheirEndLookDifferent) {
+    Host host;
+    for (const QSize size : {QSize(88, 40), QSize(88, 28), QSize(130, 22)}) {
+        const auto draw = [&](const QString& name) {
+            CSmallButton button;
+            button.Create(name, WndVisible, {{}, size}, &host, 7);
+            const QImage picture = button.grab().toImage();
+            button.DestroyWindow();
+            return picture;
+        };
+        for (const QString name :
+             {"West - Girth_weld_DN500_schedule40_Line7_Spool12_%1.msb", "Girth welds of line 7 %1"})
+            EXPECT_NE(draw(name.arg('A')), draw(name.arg('B'))) << size.height() << " " << name.toStdString();
+    }
+}
+
 TEST(SmallButton, RepeatsWhileHeld) {
     Host host;
     CSmallButton button;
