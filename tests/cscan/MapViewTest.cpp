@@ -232,11 +232,11 @@ TEST(MapView, SmoothingMakesFinerCellsAndPaintFillsTheGapsBetweenBeams) {
     EXPECT_EQ(screen.volume.depthCellCount, 30);
 }
 
-TEST(MapView, SaysInPlaceOfTheCouplingTrackWhyThereIsNone) {
+TEST(MapView, SaysBelowThePanesWhyThereIsNoCouplingTrack) {
     for (const bool small : {false, true}) {
-        SampleMap screen({.small = small});
-        const QRect& pane = screen.map.GetAxes().top;
-        const QRect band(pane.x() + 20, small ? 0 : pane.bottom() + 2, pane.width() - 40, 16);
+        SampleMap screen({.small = small}, {.length = 100});
+        const QRect& pane = screen.map.GetAxes().side;
+        const QRect band(pane.x() + 18, pane.bottom() + 3, 130, 14);
         const auto render = [&](const std::optional<std::vector<CouplingState>>& coupling, const QString& name) {
             screen.volume.coupling = coupling;
             screen.map.RebuildMap();
@@ -249,6 +249,8 @@ TEST(MapView, SaysInPlaceOfTheCouplingTrackWhyThereIsNone) {
         EXPECT_GT(countBlack(notChecked), 50);
         EXPECT_GT(countBlack(notInFile), countBlack(notChecked));
         EXPECT_EQ(countBlack(render(coupled, "coupled")), 0);
+        const QRect number(screen.map.GetAxes().XOfLength(50) - 6, small ? 0 : pane.y() - 21, 16, 13);
+        EXPECT_GT(CountPixels(screen.map.Render().copy(number), qRgb(0, 0, 255)), 10) << "the scale keeps its numbers";
     }
 }
 
