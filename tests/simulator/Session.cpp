@@ -179,10 +179,14 @@ void Session::ReadCommands() {
         QTimer::singleShot(fault->isEmpty() ? 10000 : fault->toInt(), m_command, [this] {
             m_reading = true;
             m_command->setReadBufferSize(0);
-            ReadCommands();
+            TakeCommands();
         });
         return;
     }
+    TakeCommands();
+}
+
+void Session::TakeCommands() {
     m_input += m_command->readAll();
     if (!m_data && !m_input.isEmpty()) m_log.Violation(QStringLiteral("commands before the data socket"));
     while (m_input.size() >= HeadSize) {

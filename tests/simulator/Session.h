@@ -38,6 +38,7 @@ class Session {
     void Adopt(QTcpSocket* data);
     void OnClientGone();
     void ReadCommands();
+    void TakeCommands();
     void TakeCommand(uint32_t code, const QByteArray& payload);
 
     void OnMode(int mode);
