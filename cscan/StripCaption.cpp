@@ -20,7 +20,7 @@ FittedText FitText(const std::vector<QStringList>& forms, QSize room, int points
             if (lines.size() > most.size()) most = lines;
         }
         if (points > LeastPoints) continue;
-        for (QString& line : most) line = metrics.elidedText(line, Qt::ElideRight, room.width());
+        for (QString& line : most) line = metrics.elidedText(line, Qt::ElideMiddle, room.width());
         return {font, most, true};
     }
 }

@@ -24,6 +24,7 @@ class CListCtrl::Tree : public QTreeWidget {
         setSelectionBehavior(SelectRows);
         setSelectionMode(SingleSelection);
         setEditTriggers(NoEditTriggers);
+        setTextElideMode(Qt::ElideMiddle);
         setExpandsOnDoubleClick(false);
         setHorizontalScrollMode(ScrollPerPixel);
         setColumnCount(0);
