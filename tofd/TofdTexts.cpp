@@ -37,9 +37,11 @@ QString TofdTexts::Height(std::optional<double> top, std::optional<double> botto
     return GetLineDepth() && top && bottom ? Length(*bottom - *top) : Unknown;
 }
 
+// With both touched columns, as everywhere else.
 QStringList TofdTexts::LengthLines(int firstColumn, std::optional<int> secondColumn) const {
-    QStringList lines{PositionLine(firstColumn)};
-    if (secondColumn) lines << "dL = " + Length((*secondColumn - firstColumn) * m_axes.lines.step);
+    const auto [from, last] = std::minmax({firstColumn, secondColumn.value_or(firstColumn)});
+    QStringList lines{"L = " + Length(m_axes.EdgeOf(from))};
+    if (secondColumn) lines << "dL = " + Length((last + 1 - from) * m_axes.lines.step);
     return lines;
 }
 

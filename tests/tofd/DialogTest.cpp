@@ -210,7 +210,7 @@ TEST_F(TofdDialog, ChangesTheGainAsPreviewedAndDeletesByThePopUp) {
     Choose(AddHeight, {{30, 50}, {30, 100}, {30, 150}});
     Choose(AddLength, {{100, 200}, {120, 200}});
     TapOn(View(), PointOf({100, 190}));  // the first of two
-    const Operator user({See("dL = 20 mm"), Command(CMeasDlg::IdDelete)});
+    const Operator user({See("dL = 21 mm"), Command(CMeasDlg::IdDelete)});
     SendMouse(View(), QEvent::MouseButtonDblClick, PointOf({100, 190}), Qt::LeftButton);
     EXPECT_THAT(State().measures, ElementsAre(TofdMeasure{30, 30, 100, 30, 150}));
 }
@@ -233,7 +233,7 @@ TEST_F(TofdDialog, MeasuresInInches) {
     Choose(AddHeight, {{75, 50}, {75, 136}, {75, 222}});
     Choose(AddLength, {{25, 136}, {125, 136}});
     EXPECT_THAT(View().GetMeasureText(0), ElementsAre("L = 2.97 in", testing::_, "H=0.79 in, dH=0.32 in"));
-    EXPECT_THAT(View().GetMeasureText(1), ElementsAre("L = 1 in", "dL = 3.94 in"));
+    EXPECT_THAT(View().GetMeasureText(1), ElementsAre("L = 0.98 in", "dL = 3.98 in"));
 }
 
 TEST_F(TofdDialog, ShowsAndPrintsWhateverAStoredStateHolds) {
@@ -375,7 +375,7 @@ TEST_F(TofdDialog, AMeasuredValueStaysUntilTheNextCommand) {
     Choose(AddLength);
     EXPECT_EQ(View().GetReadouts().value(1), "");
     TapOn(View(), PointOf({25, 136})), TapOn(View(), PointOf({125, 136}));
-    EXPECT_EQ(Readout(1), "dL = 100 mm");
+    EXPECT_EQ(Readout(1), "dL = 101 mm");
     Choose(FitVertically);
     EXPECT_TRUE(View().GetReadouts().isEmpty());
 }
