@@ -89,9 +89,9 @@ void CDLG_NumPad::SetTyped(const QString& text) {
     Invalidate(DisplayRect);
 }
 
-// The first digit replaces the value shown; a minus stays only when the operator asked for it.
+// The first digit replaces the value shown, and its minus. One that the operator has typed before it stays.
 void CDLG_NumPad::Type(QChar sign) {
-    const bool minus = m_text.startsWith('-') && (m_typed || m_signChosen);
+    const bool minus = m_typed ? m_text.startsWith('-') : m_signChosen;
     QString digits = m_typed ? m_text.mid(minus ? 1 : 0) : QString();
     if (digits.size() >= MaxLength || (sign == '.' && digits.contains('.'))) return;
     if (digits == "0" && sign != '.') digits.clear();
@@ -106,7 +106,7 @@ void CDLG_NumPad::ChangeSign() {
     const QString turned = m_text.startsWith('-') ? m_text.mid(1) : '-' + m_text;
     if (m_typed) return SetTyped(turned);
     m_text = turned;
-    m_signChosen = true;
+    m_signChosen = !m_signChosen;
     Invalidate(DisplayRect);
 }
 
@@ -137,7 +137,7 @@ void CDLG_NumPad::OnOK() {
         if (!IsNumber(m_text)) return;
         m_value = m_text.toDouble();
     } else if (m_signChosen) {
-        m_value = m_text.startsWith('-') ? -std::abs(m_value) : std::abs(m_value);
+        m_value = -m_value;
     }
     if (m_value == 0) m_value = 0;  // never "-0.0"
     CDialogNC::OnOK();

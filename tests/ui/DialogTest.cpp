@@ -66,6 +66,7 @@ TEST(NumPad, TakesWhatIsTypedAndNothingThatIsNoNumber) {
         {"erased from the end", 12.5, 1, {Erase, '7'}, true, 12.7},
         {"sign", 300, 0, {Sign}, true, -300},
         {"sign, then a digit", 43.5, 1, {Sign, '7'}, true, -7},
+        {"the same in place of a negative value", -2.9, 1, {Sign, '4'}, true, -4},
         {"sign of a rounded value", 12.5, 0, {Sign}, true, -12.5},
         {"a digit replaces the minus too", -12, 0, {'7'}, true, 7},
         {"sign of zero, then digits", 0, 0, {Sign, '0', '.', '5'}, true, -0.5},
