@@ -80,7 +80,7 @@ void AllLevelsOfOneSetup(benchmark::State& state) {
     scan.ownSetups[0]->GetPulrec()->SetGainChange(true, float(state.range(0)));
     for (auto _ : state) {
         scan.strips[0]->Rebuild(true);
-        benchmark::DoNotOptimize(scan.strips[0]->GetPicture(76, true));
+        benchmark::DoNotOptimize(scan.strips[0]->GetPicture(76, true).Row(0));
     }
 }
 BENCHMARK(AllLevelsOfOneSetup)->ArgName("dB")->Arg(0)->Arg(6)->Unit(benchmark::kMillisecond);
@@ -97,8 +97,9 @@ void NinePicturesAfterAFrame(benchmark::State& state) {
         state.PauseTiming();
         Feed(scan, lines, 70, 70);
         state.ResumeTiming();
-        for (const auto& strip : scan.strips) benchmark::DoNotOptimize(strip->GetPicture(76, true));
-        for (COverlapCScanMap* strip : {&west, &east, &both}) benchmark::DoNotOptimize(strip->GetPicture(76, true));
+        for (const auto& strip : scan.strips) benchmark::DoNotOptimize(strip->GetPicture(76, true).Row(0));
+        for (COverlapCScanMap* strip : {&west, &east, &both})
+            benchmark::DoNotOptimize(strip->GetPicture(76, true).Row(0));
     }
 }
 BENCHMARK(NinePicturesAfterAFrame)->Unit(benchmark::kMillisecond);
