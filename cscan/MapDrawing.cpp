@@ -145,7 +145,7 @@ void DrawCouplingTrack(Surface& to, const MapAxes& axes, const MapColumns& colum
     const bool isLost = std::ranges::count(coupling, CouplingLost) > 0;
     const QString text = isLost ? LangText(Text::NotCoupled) : DescribeMissingTrack(*axes.volume);
     const TextStyle style = EndLabelStyle(TextX::Left, 0);
-    const int below = between ? 14 : 3;  // beside both panes a joint's caption also names its plate
+    const int below = between ? 12 : 3;  // beside both panes a joint's caption also names its plate
     const QRect words(axes.side.x() + ScrollKey, Below(axes.side) + below,
                       QFontMetrics(style.font).horizontalAdvance(text) + 2 * Margin, Height);
     if (isLost) to.FillRect(words, LostColor);

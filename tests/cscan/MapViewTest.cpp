@@ -236,7 +236,7 @@ TEST(MapView, SaysBelowThePanesWhyThereIsNoCouplingTrack) {
     for (const bool small : {false, true}) {
         SampleMap screen({.small = small}, {.length = 100});
         const QRect& pane = screen.map.GetAxes().side;
-        const QRect band(pane.x() + 18, pane.bottom() + (small ? 3 : 14), 130, 10);
+        const QRect band(pane.x() + 18, pane.bottom() + (small ? 3 : 12), 130, 10);
         const auto render = [&](const std::optional<std::vector<CouplingState>>& coupling, const QString& name) {
             screen.volume.coupling = coupling;
             screen.map.RebuildMap();
