@@ -53,6 +53,7 @@ class CDLG_KPatternPP : public CDialogNC {
 
     const CPulseEchoStrip& m_recorded;
     CConvPulrec& m_channel;
+    const bool m_byTime;
     QString m_name, m_path;
     CAScanPainter2 m_ascan;
     CCTL_PEStrip m_strip;

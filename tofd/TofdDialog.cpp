@@ -21,6 +21,7 @@ OwnedWindow<CTOFDPPDlg> MakeDialog(CWnd* parent, TofdTask& task) {
             data.source << task.resultPath;
             data.coupling = task.coupling;
             data.lines = task.lines;
+            data.byTime = task.byTime;
             return MakeWindow<CTOFDPPDlg>(task, std::move(data));
         }
     }
