@@ -137,6 +137,7 @@ void CDLG_BScan::OnTimer(int) {
 void CDLG_BScan::Freeze(bool frozen) {
     m_frozen = frozen;
     m_freeze.SetText(LangText(frozen ? Text::UnFreeze : Text::Freeze));
+    m_freeze.SetLatched(frozen);
 }
 
 WriteResult CDLG_BScan::SaveSet(const QString& path) {
