@@ -4,6 +4,7 @@
 
 #include "base/LDBReader.h"
 #include "base/LengthText.h"
+#include "platform/Border.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogFonts.h"
 #include "ui/TextSize.h"
@@ -93,8 +94,7 @@ void DrawNotCoupled(Surface& view, WeldSide side) {
 }
 
 void PaintSectionBorder(QPainter& painter, const QRect& window) {
-    painter.setPen(ToQColor(HouseColor::Label));
-    painter.drawRect(window.adjusted(0, 0, -1, -1));
+    DrawBorder(painter, window, ToQColor(HouseColor::Label));
 }
 
 void DrawWorldLine(Surface& surface, const SectionFrame& frame, std::initializer_list<QPointF> millimetres,

@@ -1,6 +1,7 @@
 #include "bscan/Tile.h"
 
 #include "panels/SmallDialogs.h"
+#include "platform/Border.h"
 #include "ui/DialogFonts.h"
 #include "ui/Icons.h"
 
@@ -35,10 +36,8 @@ void CCTLT_Tile::OnPaint(QPainter& painter) {
 }
 
 void CCTLT_Tile::OnPaintFrame(QPainter& painter) {
-    painter.setPen(ToQColor(TouchStyle::Border));
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
-    painter.setPen(ToQColor(HouseColor::Background));
-    painter.drawRect(rect().adjusted(1, 1, -2, -2));
+    DrawBorder(painter, rect(), ToQColor(HouseColor::Background), 2);
+    DrawBorder(painter, rect(), ToQColor(TouchStyle::Border));
 }
 
 void CCTLT_Tile::OnCommand(int id, int code, CWnd*) {

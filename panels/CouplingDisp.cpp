@@ -2,6 +2,7 @@
 
 #include "base/LDBReader.h"
 #include "link/DeviceCommands.h"
+#include "platform/Border.h"
 #include "setup/DeviceLink.h"
 #include "setup/ScanSetup.h"
 #include "ui/TouchStyle.h"
@@ -27,8 +28,7 @@ void CCTL_CouplingDisp::OnPaint(QPainter& painter) {
     const bool isLost = m_state == State::Lost;
     painter.fillRect(area, ToQColor(isLost ? Red : TouchStyle::DialogBackground));
     if (m_state == State::Unknown) return;
-    painter.setPen(Qt::black);
-    painter.drawRect(area.adjusted(0, 0, -1, -1));
+    DrawBorder(painter, area, Qt::black);
     painter.setPen(ToQColor(isLost ? TouchStyle::Yellow : Green));
     painter.setFont(TouchStyle::Font(10, true, 1));
     painter.drawText(area, Qt::AlignCenter, LangText(Text::Coupling));

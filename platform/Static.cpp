@@ -1,5 +1,7 @@
 #include "platform/Static.h"
 
+#include "platform/Border.h"
+
 CStatic::CStatic(StaticKind kind) : m_kind(kind) {
     setAttribute(Qt::WA_TransparentForMouseEvents);
     setFocusPolicy(Qt::NoFocus);
@@ -60,21 +62,14 @@ void CStatic::OnPaint(QPainter& painter) {
 
 void CStatic::PaintGroup(QPainter& painter, const ControlColors& colors) {
     constexpr int Indent = 8, Gap = 3;
-    const QPen textPen = painter.pen();
     const QFontMetrics metrics = painter.fontMetrics();
     const QRect frame = ClientRect().adjusted(0, metrics.height() / 2, -1, -1);
     const int textWidth = GetText().isEmpty() ? 0 : metrics.horizontalAdvance(GetText());
     const QRect text(Indent + Gap, 0, std::min(textWidth, frame.width() - 2 * (Indent + Gap)), metrics.height());
 
-    painter.setPen(palette().color(QPalette::Mid));
-    const int gapStart = textWidth > 0 ? text.left() - Gap : frame.left();
-    const int gapEnd = textWidth > 0 ? text.right() + Gap : frame.left();
-    painter.drawLine(frame.left(), frame.top(), gapStart, frame.top());
-    painter.drawLine(gapEnd, frame.top(), frame.right(), frame.top());
-    painter.drawLine(frame.topRight(), frame.bottomRight());
-    painter.drawLine(frame.bottomLeft(), frame.bottomRight());
-    painter.drawLine(frame.topLeft(), frame.bottomLeft());
+    if (textWidth > 0) painter.setClipRegion(QRegion(ClientRect()) - text.adjusted(1 - Gap, 0, Gap - 1, 0));
+    DrawBorder(painter, frame, palette().color(QPalette::Mid));
+    painter.setClipping(false);
     if (colors.background) painter.fillRect(text, ToQColor(*colors.background));
-    painter.setPen(textPen);
     painter.drawText(text, Qt::AlignLeft | Qt::AlignTop, GetText());
 }

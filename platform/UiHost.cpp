@@ -17,6 +17,7 @@
 #include <QWindow>
 #include <clocale>
 
+#include "platform/Border.h"
 #include "platform/OnScreen.h"
 #include "platform/Paths.h"
 #include "platform/StrayTouches.h"
@@ -168,8 +169,8 @@ class FramedBox : public QMessageBox {
         QPainter painter(this);
         painter.fillRect(rect(), ToQColor(HouseColor::Background));
         painter.fillRect(caption, ToQColor(HouseColor::Caption));
+        DrawBorder(painter, rect(), ToQColor(HouseColor::Label));
         painter.setPen(ToQColor(HouseColor::Label));
-        painter.drawRect(rect().adjusted(0, 0, -1, -1));
         QFont bold = font();
         bold.setBold(true);
         bold.setPixelSize(14);

@@ -153,7 +153,7 @@ void CDLG_FilterSet::ShowMarkers() {
         FormatLength(filter.top, m_setup.IsInch()), FormatLength(filter.bottom, m_setup.IsInch())};
     for (const Marker marker : FilterMarkers::All)
         if (m_values[marker].GetText() != texts[marker]) m_values[marker].SetText(texts[marker]);
-    Invalidate((UpperGrips | LowerGrips).translated(Origin));
+    Invalidate();
 }
 
 // --- Dragging

@@ -1,6 +1,7 @@
 #include "settings/ParamPopup.h"
 
 #include "base/LDBReader.h"
+#include "platform/Border.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogKeys.h"
 
@@ -54,8 +55,7 @@ bool ParamPopup::OnInitDialog() {
 
 void ParamPopup::OnPaint(QPainter& painter) {
     CBaseDialog::OnPaint(painter);
-    painter.setPen(ToQColor(HouseColor::Label));
-    painter.drawRect(ClientRect().adjusted(0, 0, -1, -1));
+    DrawBorder(painter, ClientRect(), ToQColor(HouseColor::Label));
 }
 
 void ParamPopup::OnCommand(int id, int code, CWnd* control) {

@@ -5,6 +5,7 @@
 #include <bit>
 
 #include "base/AppState.h"
+#include "platform/Border.h"
 #include "platform/OnScreen.h"
 #include "platform/UiHost.h"
 #include "ui/DialogFonts.h"
@@ -83,9 +84,7 @@ QRect CDialogNC::BoxOf(FramePart part) const {
 
 void CDialogNC::OnPaintFrame(QPainter& painter) {
     painter.fillRect(rect(), ToQColor(HouseColor::Caption));
-    painter.setPen(ToQColor(HouseColor::Label));
-    const QRect seen = m_cornerBefore ? QRect(0, 0, MinimizedWidth, BoxSize) : rect();
-    painter.drawRect(seen.adjusted(0, 0, -1, -1));
+    DrawBorder(painter, m_cornerBefore ? QRect(0, 0, MinimizedWidth, BoxSize) : rect(), ToQColor(HouseColor::Label));
 
     if (m_boxHeld) {
         QStyleOption face;

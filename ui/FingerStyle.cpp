@@ -6,6 +6,7 @@
 #include <QProxyStyle>
 #include <QStyleOption>
 
+#include "platform/Border.h"
 #include "ui/Icons.h"
 #include "ui/TouchStyle.h"
 #include "ui/WipeFilter.h"
@@ -64,14 +65,6 @@ bool ShowsFocus(const QStyleOption& option) {
     return option.state.testFlags(QStyle::State_HasFocus | QStyle::State_KeyboardFocusChange);
 }
 
-void DrawOutline(QPainter& painter, const QRect& rect, ColorRef color, int width = 1) {
-    painter.save();
-    painter.setPen(ToQColor(color));
-    painter.setBrush(Qt::NoBrush);
-    for (int i = 0; i < width; ++i) painter.drawRect(rect.adjusted(i, i, -1 - i, -1 - i));
-    painter.restore();
-}
-
 void DrawButton(QPainter& painter, const QStyleOption& option) {
     const auto* button = qstyleoption_cast<const QStyleOptionButton*>(&option);
     const bool takesEnter = button && (button->features & QStyleOptionButton::DefaultButton);
@@ -93,7 +86,7 @@ void DrawBranch(QPainter& painter, const QStyleOption& option) {
 
 void DrawEditFrame(QPainter& painter, const QStyleOption& option) {
     const bool typing = option.state & QStyle::State_HasFocus;
-    DrawOutline(painter, option.rect, typing ? TouchStyle::Navy : TouchStyle::Border, typing ? 2 : 1);
+    DrawBorder(painter, option.rect, ToQColor(typing ? TouchStyle::Navy : TouchStyle::Border), typing ? 2 : 1);
 }
 
 // The list's frame is the outer line, and the last heading runs on into the empty rest.
@@ -171,7 +164,7 @@ class FingerStyle : public QProxyStyle {
             case PE_FrameLineEdit:
                 return DrawEditFrame(*painter, *option);
             case PE_Frame:
-                return DrawOutline(*painter, option->rect, TouchStyle::Border);
+                return DrawBorder(*painter, option->rect, ToQColor(TouchStyle::Border));
             case PE_PanelScrollAreaCorner:
                 return painter->fillRect(option->rect, ToQColor(TouchStyle::Track));
             case PE_FrameFocusRect:
@@ -231,8 +224,8 @@ class FingerStyle : public QProxyStyle {
             TouchStyle::DrawArrow(painter, part(which), direction, face);
         };
         painter.fillRect(bar.rect, ToQColor(TouchStyle::Track));
-        DrawOutline(painter, vertical ? bar.rect.adjusted(0, 3, 0, -3) : bar.rect.adjusted(3, 0, -3, 0),
-                    TouchStyle::Border);
+        DrawBorder(painter, vertical ? bar.rect.adjusted(0, 3, 0, -3) : bar.rect.adjusted(3, 0, -3, 0),
+                   ToQColor(TouchStyle::Border));
         drawArrow(SC_ScrollBarSubLine, vertical ? ArrowDirection::Up : ArrowDirection::Left);
         drawArrow(SC_ScrollBarAddLine, vertical ? ArrowDirection::Down : ArrowDirection::Right);
         if (bar.maximum > bar.minimum && (bar.state & State_Enabled))

@@ -5,6 +5,7 @@
 #include "base/LDBReader.h"
 #include "base/Messages.h"
 #include "cscan/EchoLimits.h"
+#include "platform/Border.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
@@ -131,8 +132,7 @@ void CDLG_3DView::LayoutControls() {
 
 void CDLG_3DView::OnPaint(QPainter& painter) {
     CDialogNC::OnPaint(painter);
-    painter.setPen(ToQColor(HouseColor::Label));
-    painter.drawRect(m_viewer.RectInParent().adjusted(-1, -1, 0, 0));
+    DrawBorder(painter, m_viewer.RectInParent().adjusted(-1, -1, 1, 1), ToQColor(HouseColor::Label));
 }
 
 void CDLG_3DView::LoadViewOptions() {

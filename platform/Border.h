@@ -1,0 +1,11 @@
+// The border of a window, or of a part of it. Filled, as a factor of 1.5 puts every other drawn line beside its window.
+#pragma once
+
+#include <QPainter>
+
+inline void DrawBorder(QPainter& painter, const QRect& rect, const QColor& color, int width = 1) {
+    painter.fillRect(rect.left(), rect.top(), rect.width(), width, color);
+    painter.fillRect(rect.left(), rect.bottom() + 1 - width, rect.width(), width, color);
+    painter.fillRect(rect.left(), rect.top(), width, rect.height(), color);
+    painter.fillRect(rect.right() + 1 - width, rect.top(), width, rect.height(), color);
+}
