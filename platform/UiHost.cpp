@@ -75,6 +75,8 @@ void UiHost::Start(QApplication& application) {
     QApplication::setStyle(QStringLiteral("Fusion"));
     QApplication::setPalette(QPalette(QColor(240, 240, 240)));
     QFont font(QStringLiteral("Liberation Sans"));
+    // On fine screens Qt else leaves it out, and the letters in pictures, which have no smooth edges, lose strokes.
+    font.setHintingPreference(QFont::PreferVerticalHinting);
     font.setPixelSize(11);
     QApplication::setFont(font);
     QApplication::setQuitOnLastWindowClosed(false);  // closing a window would end every modal loop

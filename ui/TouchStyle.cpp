@@ -91,6 +91,7 @@ QFont TouchStyle::Font(double points, bool bold, int family) {
     QFont font(FontFamily(family));
     font.setPixelSize(std::max(RoundHalfAway(points * 96 / 72), 1));
     font.setBold(bold);
+    font.setHintingPreference(QFont::PreferVerticalHinting);  // see UiHost::Start
     return font;
 }
 
