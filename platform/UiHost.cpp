@@ -104,7 +104,7 @@ bool UiHost::IsTouched() {
 }
 
 QSize UiHost::ScreenSize() {
-    const QScreen* const screen = QGuiApplication::primaryScreen();
+    const QScreen* const screen = QGuiApplication::screenAt({});  // windows are placed from there
     return screen ? screen->size() : QSize(800, 600);
 }
 
