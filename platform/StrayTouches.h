@@ -21,7 +21,7 @@ struct XTouchEvent {
     uint32_t length = 0;
     uint16_t kind = Begin, device = 0;
     uint32_t time = 0, id = 0, root = 0, window = 0, child = 0, fullSequence = 0;
-    int32_t screenX = 0, screenY = 0;  // in 1/65536 of a pixel
+    int32_t screenX = 0, screenY = 0, x = 0, y = 0;  // in 1/65536 of a pixel; the last two in the window
 };
 
 class StrayTouches : public QObject, public QAbstractNativeEventFilter {

@@ -105,16 +105,17 @@ TEST_F(Modal, KeysWorkAfterATapBesideTheDialog) {
 }
 
 // As the X server reports a touch, for the screen and for the pointer. False: it is left to Qt.
-bool IsTakenFromQt(XTouchEvent::Kind kind, uint32_t id, const QWidget& widget) {
-    const QPoint point = widget.mapToGlobal(widget.rect().center()) * 65536;
+bool IsTakenFromQt(XTouchEvent::Kind kind, uint32_t id, const QWidget& widget,
+                   std::initializer_list<uint16_t> devices = {11, 2}) {
+    const QPoint point = widget.mapTo(widget.window(), widget.rect().center()) * 65536;
     int taken = 0;
-    for (const uint16_t device : {11, 2}) {
+    for (const uint16_t device : devices) {
         XTouchEvent event{.kind = kind,
                           .device = device,
                           .id = id,
                           .window = static_cast<uint32_t>(widget.window()->winId()),
-                          .screenX = point.x(),
-                          .screenY = point.y()};
+                          .x = point.x(),
+                          .y = point.y()};
         qintptr result = 0;
         taken += QAbstractEventDispatcher::instance()->filterNativeEvent("xcb_generic_event_t", &event, &result);
     }
@@ -125,6 +126,7 @@ bool IsTakenFromQt(XTouchEvent::Kind kind, uint32_t id, const QWidget& widget) {
 TEST_F(Modal, AQuestionIsAnsweredWhileAThumbRestsOnTheWindowBelow) {
     constexpr uint32_t Thumb = 7, Finger = 8, Later = 9;
     EXPECT_FALSE(IsTakenFromQt(XTouchEvent::Begin, Thumb, m_main));
+    EXPECT_FALSE(IsTakenFromQt(XTouchEvent::End, Thumb, m_main, {2}));  // a list that opened had the pointer
     int clicks = 0;
     WhenOpen([&] {
         QWidget* const box = QApplication::activeModalWidget();
