@@ -125,6 +125,7 @@ void WriteOrigin(FileWriter& file, const DefectScan& scan) {
     const auto [from, to] = choice.depths.value_or(std::pair(0.f, 0.f));
     origin.Write<int16_t>(int16_t(choice.leg));
     for (const float depth : {from, to}) origin.Write<float>(depth);  // equal: no cut
+    origin.Write<uint8_t>(scan.volume->byTime);
     QByteArray bytes = origin.Bytes();
     ZipStore::WriteStream(file, OriginEntry, [&] { return std::exchange(bytes, {}); });
 }
@@ -259,6 +260,7 @@ void ReadOrigin(FileReader& file, DefectScan& scan, CScanVolume& volume) {
     if (!origin.Ok()) return;
     volume.choice.leg = std::max(leg, 0);
     if (from < to) volume.choice.depths = std::pair(from, to);
+    volume.byTime = origin.Read<uint8_t>() != 0;  // lists saved before end here
 }
 
 FileResult ReadSetup(FileReader& file, std::unique_ptr<ScanSetup>& setup) {

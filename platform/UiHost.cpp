@@ -75,7 +75,7 @@ void UiHost::Start(QApplication& application) {
     QApplication::setStyle(QStringLiteral("Fusion"));
     QApplication::setPalette(QPalette(QColor(240, 240, 240)));
     QFont font(QStringLiteral("Liberation Sans"));
-    // On fine screens Qt else leaves it out, and the letters in pictures, which have no smooth edges, lose strokes.
+    // Else Qt fits no letters to pixels on fine screens, and those in pictures, without smooth edges, lose strokes.
     font.setHintingPreference(QFont::PreferVerticalHinting);
     font.setPixelSize(11);
     QApplication::setFont(font);

@@ -14,6 +14,8 @@ inline void SendMouse(CWnd& to, QEvent::Type type, QPoint point, Qt::MouseButton
                             QInputDevice::Capability::Position, 1, 0, {}, {}, qApp);
     QMouseEvent event(type, point, to.ClientToScreen(point), type == QEvent::MouseMove ? Qt::NoButton : button,
                       type == QEvent::MouseButtonRelease ? Qt::NoButton : button, Qt::NoModifier, finger);
+    static quint64 time = 0;
+    event.setTimestamp(time += 1000);
     QApplication::sendEvent(&to, &event);
 }
 // No move before the press, and none before the release.
