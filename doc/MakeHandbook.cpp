@@ -100,7 +100,7 @@ Pages BreakPages(const QTextDocument& document) {
 
 Pages LayOut(QTextDocument& document, QString markdown, const Pages& known) {
     for (auto page = known.begin(); page != known.end(); ++page)
-        markdown.replace(QStringLiteral("](#%1)").arg(page.key()), QStringLiteral(" (page %1)](#%1)").arg(*page));
+        markdown.replace(QStringLiteral("](#%1)").arg(page.key()), QStringLiteral(" (page %1)](page:%1)").arg(*page));
     document.setMarkdown(markdown);
     DressTables(document);
     FitPictures(document);
@@ -136,7 +136,7 @@ void Draw(QTextDocument& document, QPdfWriter& writer) {
 // each of its parts.
 void LinkPages(QByteArray& pdf) {
     static const QRegularExpression page(QStringLiteral("\n(\\d+) 0 obj\n<<\n/Type /Page\n"));
-    static const QRegularExpression link(QStringLiteral("/Type /Action\n/S /URI\n/URI \\(#(\\d+)\\)"));
+    static const QRegularExpression link(QStringLiteral("/Type /Action\n/S /URI\n/URI \\(page:(\\d+)\\)"));
     const QString text = QString::fromLatin1(pdf);
     QStringList pages;
     for (const auto& match : page.globalMatch(text)) pages << match.captured(1);
