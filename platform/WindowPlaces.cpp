@@ -6,6 +6,7 @@
 #include <QWindow>
 
 #include "platform/OnScreen.h"
+#include "platform/UiHost.h"
 
 namespace {
 
@@ -34,11 +35,10 @@ void ConfirmPlace(QWindow& window) {
 
 }  // namespace
 
-WindowPlaces::WindowPlaces(QObject* application) : QObject(application) {
+WindowPlaces::WindowPlaces(QObject* application) : QObject(application), m_screen({}, UiHost::ScreenSize()) {
     application->installEventFilter(this);
     for (QScreen* screen : QGuiApplication::screens()) Follow(screen);
     connect(qGuiApp, &QGuiApplication::screenAdded, this, &WindowPlaces::Follow);
-    if (const QScreen* const primary = QGuiApplication::primaryScreen()) m_screen = primary->geometry();
 }
 
 void WindowPlaces::Follow(QScreen* screen) {
@@ -46,9 +46,7 @@ void WindowPlaces::Follow(QScreen* screen) {
 }
 
 void WindowPlaces::MoveIn() {
-    const QScreen* const primary = QGuiApplication::primaryScreen();
-    if (!primary) return;
-    const QRect before = std::exchange(m_screen, primary->geometry());
+    const QRect before = std::exchange(m_screen, QRect({}, UiHost::ScreenSize()));
     for (QWidget* window : QApplication::topLevelWidgets()) {
         if (!window->isVisible()) continue;
         const QRect place = window->geometry();

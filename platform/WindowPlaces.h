@@ -22,5 +22,5 @@ class WindowPlaces : public QObject {
     void Follow(QScreen* screen);
     void MoveIn();
 
-    QRect m_screen;  // the primary one's place
+    QRect m_screen;  // that windows may fill
 };
