@@ -55,7 +55,7 @@ void CKORVELVorlDlg::Run() {
 bool CKORVELVorlDlg::OnInitDialog() {
     SetText(ProductTitle());
     // The size comes first, so that the screen is laid out for it; the state tells window managers to leave no bars.
-    MoveWindow(QRect(QPoint(0, 0), UiHost::ScreenSize()));
+    MoveWindow(UiHost::ScreenRect());
     setWindowState(Qt::WindowFullScreen);
     if (InstrumentSession* session = InstrumentSession::Get()) {
         session->SetSilenceHandler([sign = QPointer(&m_noData)](bool silent) {

@@ -39,8 +39,9 @@ bool CKORVELVorlSetupDlg::OnInitDialog() {
     constexpr int LogoPicture = 400;
     SetText(m_caption);
     setWindowIcon(LoadIcon(IconProgram, {64, 64}));
-    const QSize screen = UiHost::ScreenSize(), size = SetupTemplate.size;
-    MoveWindow({QPoint((screen.width() - size.width()) / 2, (screen.height() - size.height() - 1) / 2), size});
+    const QRect screen = UiHost::ScreenRect();
+    const QSize size = SetupTemplate.size, rest = screen.size() - size;
+    MoveWindow({screen.topLeft() + QPoint(rest.width() / 2, (rest.height() - 1) / 2), size});
     setFixedSize(size);
 
     QFont bold = font();

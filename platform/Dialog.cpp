@@ -41,7 +41,7 @@ bool CDialog::Open(quint32 style, CWnd* parent) {
     m_opening = true;
     QRect rect(QPoint(0, 0), m_template.size.grownBy(GetClientMargins()));
     if (style & WndTopLevel) {
-        const QRect around = parent ? parent->GetTopWindow()->WindowRect() : QRect(QPoint(0, 0), UiHost::ScreenSize());
+        const QRect around = parent ? parent->GetTopWindow()->WindowRect() : UiHost::ScreenRect();
         rect.moveTopLeft(around.topLeft() +
                          QPoint((around.width() - rect.width()) / 2, (around.height() - rect.height()) / 2));
     }

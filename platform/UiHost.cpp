@@ -104,9 +104,11 @@ bool UiHost::IsTouched() {
     return WindowManager::Instance().IsTouched();
 }
 
-QSize UiHost::ScreenSize() {
-    const QScreen* const screen = QGuiApplication::screenAt({});  // windows are placed from there
-    return screen ? screen->size() : QSize(800, 600);
+// The top left one. Beside a larger screen it may lie lower.
+QRect UiHost::ScreenRect() {
+    const QList<QScreen*> screens = QGuiApplication::screens();
+    const auto distance = [](const QScreen* screen) { return screen->geometry().topLeft().manhattanLength(); };
+    return screens.isEmpty() ? QRect(0, 0, 800, 600) : std::ranges::min(screens, {}, distance)->geometry();
 }
 
 void UiHost::PaintNow(CWnd& window) {
@@ -150,8 +152,7 @@ constexpr std::pair<BoxIcon, QMessageBox::Icon> BoxIcons[] = {{BoxIcon::None, QM
 class FramedBox : public QMessageBox {
  public:
     // Above its owner without being its child: the owner may go while the box is open.
-    explicit FramedBox(const CWnd* owner)
-        : m_middle((owner ? owner->WindowRect() : QRect(QPoint(0, 0), UiHost::ScreenSize())).center()) {
+    explicit FramedBox(const CWnd* owner) : m_middle((owner ? owner->WindowRect() : UiHost::ScreenRect()).center()) {
         setWindowFlags(Qt::Dialog | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
         setContentsMargins(8, CaptionHeight + 8, 8, 8);
         QFont readable = font();

@@ -27,7 +27,8 @@ class UiHost {
     // A finger is down, or was until just now, so that another touch would make it a double one.
     static bool IsTouched();
 
-    static QSize ScreenSize();
+    static QRect ScreenRect();  // the screen that the program fills
+    static QSize ScreenSize() { return ScreenRect().size(); }
     // Lets windows paint, without user input, sockets or posted messages.
     static void PaintNow(CWnd& window);
     // A message number for a text, the same for all callers, above 0xC000; posting to all top-level windows of the

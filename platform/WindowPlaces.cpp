@@ -35,7 +35,7 @@ void ConfirmPlace(QWindow& window) {
 
 }  // namespace
 
-WindowPlaces::WindowPlaces(QObject* application) : QObject(application), m_screen({}, UiHost::ScreenSize()) {
+WindowPlaces::WindowPlaces(QObject* application) : QObject(application), m_screen(UiHost::ScreenRect()) {
     application->installEventFilter(this);
     for (QScreen* screen : QGuiApplication::screens()) Follow(screen);
     connect(qGuiApp, &QGuiApplication::screenAdded, this, &WindowPlaces::Follow);
@@ -46,7 +46,7 @@ void WindowPlaces::Follow(QScreen* screen) {
 }
 
 void WindowPlaces::MoveIn() {
-    const QRect before = std::exchange(m_screen, QRect({}, UiHost::ScreenSize()));
+    const QRect before = std::exchange(m_screen, UiHost::ScreenRect());
     for (QWidget* window : QApplication::topLevelWidgets()) {
         if (!window->isVisible()) continue;
         const QRect place = window->geometry();

@@ -16,7 +16,7 @@ void CReviewWindow::ShowTitle(const QString& caption, const QString& path) {
 
 void CReviewWindow::FillScreen(bool fill) {
     if (fill == m_frame.has_value()) return;
-    const Frame wanted = m_frame.value_or(Frame{{QPoint(), UiHost::ScreenSize()}, {}, false});
+    const Frame wanted = m_frame.value_or(Frame{UiHost::ScreenRect(), {}, false});
     m_frame = fill ? std::optional(Frame{RectInParent(), GetClientMargins(), IsMovable()}) : std::nullopt;
     SetMovable(true);
     SetClientMargins(wanted.margins);

@@ -30,8 +30,8 @@ void CDialogNC::CenterWithSize(int width, int height, bool) {
         const QRect around = parent->WindowRect();
         rect.moveTopLeft(around.topLeft() + QPoint((around.width() - width) / 2, (around.height() - height) / 2));
     } else {
-        const QSize screen = UiHost::ScreenSize();
-        rect.moveTopLeft(QPoint((screen.width() - width) / 2, (screen.height() - height - 1) / 2));
+        const QRect screen = UiHost::ScreenRect();
+        rect.moveTopLeft(screen.topLeft() + QPoint((screen.width() - width) / 2, (screen.height() - height - 1) / 2));
     }
     if (!IsTopLevel() && GetParentWindow()) rect.moveTopLeft(GetParentWindow()->ScreenToClient(rect.topLeft()));
     // Wide dialogs above a small window stay on the screen.
@@ -42,16 +42,16 @@ void CDialogNC::CenterWithSize(int width, int height, bool) {
 }
 
 void CDialogNC::OpenAsReview(QSize size) {
-    const QSize screen = UiHost::ScreenSize();
+    const QRect screen = UiHost::ScreenRect();
     const bool fills =
         IsInstrumentMode() || (screen.width() <= GetLayoutWidth() && screen.height() <= GetLayoutHeight());
-    size = fills ? screen : size.boundedTo(screen);
+    size = fills ? screen.size() : size.boundedTo(screen.size());
     if (fills)
         SetClientMargins(QMargins(0, GetClientMargins().top(), 0, 0));
     else
         SetFrameParts(m_parts | FrameMaximizeBox | FrameMinimizeBox | FrameSizing);
     m_movable = true;
-    MoveWindow(QRect(QPoint(screen.width() - size.width(), screen.height() - size.height()) / 2, size));
+    MoveWindow({screen.topLeft() + QPoint(screen.width() - size.width(), screen.height() - size.height()) / 2, size});
     setMinimumSize(size);
     m_movable = !fills;
     // Queued: when all windows have been moved into it.
@@ -169,7 +169,7 @@ void CDialogNC::OnFrameMove(QPoint point) {
     if (m_draggedEdges & Qt::BottomEdge) rect.setHeight(std::max(rect.height() + way.y(), least.height()));
     // The caption stays within reach.
     if (IsTopLevel())
-        rect.moveTop(std::clamp(rect.top(), 0, std::max(0, UiHost::ScreenSize().height() - CaptionHeight)));
+        rect.moveTop(std::clamp(rect.top(), 0, std::max(0, UiHost::ScreenRect().bottom() + 1 - CaptionHeight)));
     MoveWindow(rect);
 }
 
@@ -186,7 +186,7 @@ void CDialogNC::PressBox(const QRect& box) {
 
 void CDialogNC::ToggleMaximized() {
     const QRect before = RectInParent();
-    MoveWindow(m_rectBefore.isNull() ? QRect(QPoint(0, 0), UiHost::ScreenSize()) : PlaceOnScreen(m_rectBefore));
+    MoveWindow(m_rectBefore.isNull() ? UiHost::ScreenRect() : PlaceOnScreen(m_rectBefore));
     m_rectBefore = m_rectBefore.isNull() ? before : QRect();
 }
 
@@ -213,7 +213,7 @@ void CDialogNC::Minimize() {
 // sight, at the lower end of the screen beside the others, between the browser's two buttons.
 void CDialogNC::LayAside() {
     constexpr int RoomForButton = 100;
-    const QSize screen = UiHost::ScreenSize();
+    const QRect screen = UiHost::ScreenRect();
     const auto isTaken = [this](const QRect& strip) {
         return std::ranges::any_of(QApplication::topLevelWidgets(), [&](const QWidget* widget) {
             const auto* const other = dynamic_cast<const CDialogNC*>(widget);
@@ -222,11 +222,12 @@ void CDialogNC::LayAside() {
         });
     };
     // Some window managers keep a tenth of each window on the screen.
-    const int top = screen.height() - std::max(BoxSize, (height() + 9) / 10);
-    QRect strip(RoomForButton, top, MinimizedWidth, BoxSize);
+    const int top = screen.bottom() + 1 - std::max(BoxSize, (height() + 9) / 10);
+    QRect strip(screen.left() + RoomForButton, top, MinimizedWidth, BoxSize);
     while (isTaken(strip)) {
         strip.translate(MinimizedWidth, 0);
-        if (strip.right() >= screen.width() - RoomForButton) strip.moveTopLeft({RoomForButton, strip.top() - BoxSize});
+        if (strip.right() > screen.right() - RoomForButton)
+            strip.moveTopLeft({screen.left() + RoomForButton, strip.top() - BoxSize});
     }
     MoveWindow(QRect(strip.topLeft(), RectInParent().size()));
 }
@@ -234,6 +235,6 @@ void CDialogNC::LayAside() {
 void CDialogNC::Restore() {
     const QRect rect(*std::exchange(m_cornerBefore, std::nullopt), RectInParent().size());
     clearMask();
-    MoveWindow(m_rectBefore.isNull() ? PlaceOnScreen(rect) : QRect(QPoint(0, 0), UiHost::ScreenSize()));
+    MoveWindow(m_rectBefore.isNull() ? PlaceOnScreen(rect) : UiHost::ScreenRect());
     update();
 }

@@ -30,7 +30,8 @@ NoDataSign::NoDataSign()
 
 void NoDataSign::Show(bool show) {
     if (show) {
-        setGeometry(QRect(QPoint((UiHost::ScreenSize().width() - SignSize.width()) / 2, 0), SignSize));
+        const QRect screen = UiHost::ScreenRect();
+        setGeometry(QRect(screen.topLeft() + QPoint((screen.width() - SignSize.width()) / 2, 0), SignSize));
         m_stayOnTop.start(RaiseMs);
     } else {
         m_stayOnTop.stop();

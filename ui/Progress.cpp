@@ -14,9 +14,8 @@ constexpr qint64 PaintPause = 30;  // ms: steps may come faster than a screen ca
 class ProgressWindow : public CWnd {
  public:
     ProgressWindow(const QString& caption, int steps) : m_steps(std::max(1, steps)) {
-        const QSize screen = UiHost::ScreenSize();
-        const QRect rect(QPoint((screen.width() - WindowSize.width()) / 2, (screen.height() - WindowSize.height()) / 2),
-                         WindowSize);
+        QRect rect({}, WindowSize);
+        rect.moveCenter(UiHost::ScreenRect().center());
         Create(caption, WndTopLevel | WndFrameless | WndTopmost | WndNoActivate | WndVisible, rect, nullptr);
         Paint();
     }

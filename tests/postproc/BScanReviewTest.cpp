@@ -190,7 +190,7 @@ TEST(BScanReview, FilterBarAndFullViewGiveTheControlsBack) {
         EXPECT_EQ(review.View().CreateViewBitmap(), whole);
 
         review.View().ToggleFullView();
-        EXPECT_EQ(seen(), QList<QRect>(2, {QPoint(), UiHost::ScreenSize()}));
+        EXPECT_EQ(seen(), QList<QRect>(2, UiHost::ScreenRect()));
         review.Send(WMU_KEY, KeyCodeEscape);
         ASSERT_TRUE(review.IsWindow());
         EXPECT_EQ(seen(), before);
