@@ -55,7 +55,6 @@ void CCTL_ScanObject::OnAttach() {
     ScanSetup& setup = GetScanSetup();
     m_aScan.EnableGateDrag(true);
     setup.SetAScanWindow(&m_aScan);
-    if (setup.GetDacMode() == CPulrec::DacUpdate) m_aScan.SetCurvesVisible(false);
     m_view->SetAScanPainter(&m_aScan);
     m_gain.SetParam(setup.GetPulrec()->GetItem(CPulrec::Gain));
     m_gain.SetOwnerCollection(setup.GetPulrec());

@@ -129,7 +129,6 @@ void CDLG_BScanReview::ShowLoadedScan() {
     LimitGainAround(*m_setup, m_view->GetReferenceGain());
 
     m_setup->SetAScanWindow(&m_aScan);
-    m_aScan.SetCurvesVisible(m_setup->GetDacMode() != CPulrec::DacUpdate);
     BindParams();
     m_dac.EnableWindow(m_setup->GetDacMode() == CPulrec::DacOn);
     FillSkipFilter();

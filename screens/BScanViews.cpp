@@ -133,7 +133,6 @@ void BScanViews::Show(CWnd* view) {
     if (!scan) return;
     ScanSetup& setup = *scan->GetSetup();
     setup.SetAScanWindow(&m_aScan);
-    if (setup.GetDacMode() == CPulrec::DacUpdate) m_aScan.SetCurvesVisible(false);
     scan->SetAScanPainter(&m_aScan);
     scan->RefreshSelectedLine();
 }
