@@ -107,7 +107,7 @@ bool CDLG_CScanPP::SaveStrip(const ScanSetup& setup, const QString& path) {
     const WaitCursor wait;
     const WriteResult result = SaveStripFile(path, GetScan(), *GetScan().FindStrip(&setup), *m_views);
     if (!result) CloseProgress();  // it would cover the message
-    return CheckSaved(this, result, Text::DataDamaged);
+    return CheckSaved(this, result);
 }
 
 void CDLG_CScanPP::OnSaveStrip() {
