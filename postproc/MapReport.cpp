@@ -121,8 +121,8 @@ void PrintFilters(CPrinter& printer, const MapReportSource& source) {
 void PrintReadouts(CPrinter& printer, const MapReportSource& source) {
     constexpr float Points = 8, AScanWidth = 50;
     printer.SetFontSize(Points);
-    printer.BeginTable({55, 55, 55}, {45, 20});
     printer.SetAlignment(PrintLeft);
+    printer.BeginTable({55, 55, 55}, {45, 20});
     PrintFilters(printer, source);
     QStringList letters;
     if (source.bScan.GetSelectedLine() && source.map.GetCursorColumn()) {
@@ -139,7 +139,6 @@ void PrintReadouts(CPrinter& printer, const MapReportSource& source) {
         QStringList lines = DescribeMeasurement(source.setup, source.map.GetMeasurementPoints(), which);
         if (lines.isEmpty()) continue;
         printer.SelectCell(1, column++);
-        printer.SetAlignment(PrintLeft);
         if (which == MeasureIndex) lines << DescribeFromCentre(source);
         AddHeaded(printer, LangText(name), AsParagraphs(lines));
     }
