@@ -7,7 +7,6 @@ COverlapCScanMap::COverlapCScanMap(WeldSide side, const CScanGrid& grid)
 
 void COverlapCScanMap::AddSource(const CLevelStrip& strip) {
     m_sources.push_back(&strip);
-    MarkAllStale();
 }
 
 void COverlapCScanMap::MergeLine(std::span<uint8_t> indexCells, int line, bool amplitude) const {
