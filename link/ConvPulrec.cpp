@@ -8,15 +8,6 @@
 void CConvPulrec::Initialize(int channel) {
     m_channel = channel;
     m_inch = AppState::Get().measureUnit == UnitInch;
-    m_notify = {};
-    m_view = {};
-    m_frozen = false;
-    m_gainTouched = false;
-    m_savedCurves = {};
-    m_savedReject = 0;
-    m_results = {};
-    m_dacPoints = {};
-    m_dacCurve = {};
     m_curveTable.fill(1);
 
     DefineItems();

@@ -50,7 +50,6 @@ void CScanParamsSector::SetDefaults() {
 void CScanParamsSector::Update(bool) {
     CPulrecParam* first = GetItem(MinAngle);
     CPulrecParam* last = GetItem(MaxAngle);
-    if (!first || !last) return;
     // Loaded angles aren't clamped, but the number of shots is computed from them.
     first->SetMin(FirstAngle, false);
     last->SetMin(FirstAngle + 0.1f, false);
