@@ -79,7 +79,7 @@ QStringList DescribeFromCentre(const MapReportSource& source) {
     const auto centre = FindCentreLine(source.setup, GetRecordedSide(source.setup));
     const MeasurePoints& points = source.map.GetMeasurementPoints();
     const MeasurePoint &green = points[size_t(2 * MeasureIndex)], &red = points[size_t(2 * MeasureIndex + 1)];
-    if (!centre || !green.set) return {};
+    if (!centre) return {};
     const QString place =
         red.set ? centre->Describe(green.value, red.value, inch) : centre->Describe(green.value, inch);
     return {LangText(Text::FromCentreLine) + ":", place};

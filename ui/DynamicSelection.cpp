@@ -35,7 +35,6 @@ bool CDLG_DynamicSelection::OnInitDialog() {
 }
 
 void CDLG_DynamicSelection::OnSize(int width, int height) {
-    CDialogNC::OnSize(width, height);
     const int count = static_cast<int>(m_buttons.size());
     for (int i = 0; i < count; ++i) {
         const int top = Margin + i * (height - Margin) / count;
