@@ -91,7 +91,6 @@ QFont TouchStyle::Font(double points, bool bold, int family) {
     QFont font(FontFamily(family));
     font.setPixelSize(std::max(RoundHalfAway(points * 96 / 72), 1));
     font.setBold(bold);
-    font.setHintingPreference(QFont::PreferVerticalHinting);  // see UiHost::Start
     return font;
 }
 
