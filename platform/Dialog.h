@@ -40,10 +40,9 @@ struct DialogItem {
 };
 
 struct DialogTemplate {
-    int number;
-    const char* caption = "";
     QSize size = QSize(320, 240);  // client size until the dialog lays itself out
     std::span<const DialogItem> items = {};
+    const char* caption = "";
 };
 
 enum DialogResult { DialogOk = 1, DialogCancel = 2 };
@@ -69,7 +68,6 @@ class CDialog : public CWnd {
     int GetResult() const { return m_result; }
     // Runs once when a dialog that is not modal has closed; it may delete the dialog.
     void SetFinished(std::function<void(int result)> finished) { m_finished = std::move(finished); }
-    int GetTemplateNumber() const { return m_template.number; }
 
     // In DoDataExchange: makes `control` the window of that template item, with its caption and flags. The windows are
     // made in the order of the template when DoDataExchange is done. Ids that occur twice are bound in their order.

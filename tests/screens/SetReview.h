@@ -41,7 +41,7 @@ class SetReview : public CBaseDialog {
  private:
     static DialogTemplate Template() {
         static const std::vector<DialogItem> items = BScanTiles::MakeItems({});
-        return {0, "", {792, 568}, items};
+        return {{792, 568}, items};
     }
     QString m_path;
 };
