@@ -27,7 +27,7 @@ struct Entry {
     int id;
     int key;  // instrument key that does the same
     Text text;
-    int icon;
+    Icon icon;
     void (CDLG_LargeMenu::*run)();
 };
 constexpr Entry Entries[] = {

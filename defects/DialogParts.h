@@ -10,7 +10,7 @@
 struct ButtonFace {
     int id;
     Text text;
-    int icon;
+    Icon icon;
     QSize iconSize = {14, 14};
 };
 inline constexpr ButtonFace CloseFace{1021, Text::Close, IconClose};

@@ -47,7 +47,8 @@ constexpr MenuEntry Menu[] = {{0, 0, Text::File},
 
 struct StartFace {
     Text text;
-    int icon, width, height;
+    Icon icon;
+    int width, height;
 };
 // By the recorder's state.
 constexpr StartFace StartFaces[] = {{Text::Start, IconRecord, 12, 15},

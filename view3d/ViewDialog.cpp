@@ -54,7 +54,8 @@ constexpr Control Controls[] = {
 };
 
 struct Button {
-    int id, icon;
+    int id;
+    Icon icon;
     QSize iconSize;
     std::optional<ViewStep> step = {};  // repeated while it is held
 };
