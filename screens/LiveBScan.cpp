@@ -89,7 +89,6 @@ void CDLG_BScan::OnLeaving() {
 
 void CDLG_BScan::OnFrame(INCOMING_DATA& frame) {
     CCTL_BScanSCrollableList& list = m_tiles.GetList();
-    list.SetParamControlsBusy(false);
     const bool isHeld = m_frozen && list.AreGainsHeard();
     if (!isHeld) {
         for (int n = 0; n < Hub().GetSetupCount(); ++n) {
@@ -130,7 +129,7 @@ void CDLG_BScan::OnConvBlock() {
 
 // Without frames no picture would follow another gain.
 void CDLG_BScan::OnTimer(int) {
-    if (InstrumentSession::Get()->IsSilent()) m_tiles.GetList().SetParamControlsBusy(true);
+    m_tiles.GetList().SetParamControlsBusy(InstrumentSession::Get()->IsSilent());
 }
 
 // The picture that stays is the first one with the gain beside it.

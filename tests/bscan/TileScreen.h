@@ -97,7 +97,6 @@ class TileScreen : public CWnd {
         if (m_session->IsUp()) StartInstrument();
     }
     void Show(std::span<const int16_t> frame) {
-        list.SetParamControlsBusy(false);
         list.FeedPhasedArrayData(frame, frozen);
         overlap->Compose();
         ++frames;

@@ -213,6 +213,7 @@ TEST_P(InBothModes, APictureThatStaysHasTheGainBesideIt) {
     simulator->Ask("fault off");
     ASSERT_TRUE(FramesCome());
     EXPECT_EQ(View(0).GetReferenceGain(), Gain(0));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return GainControl(0).IsEnabledSelf(); }, 5000));
 }
 
 TEST_P(InBothModes, AStepBackTappedWhileTheInstrumentTakesAGainIsNotTakenForHeard) {
