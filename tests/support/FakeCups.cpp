@@ -19,9 +19,9 @@ int Listen(const QTemporaryDir& folder) {
     httpAddrFreeList(address);
     for (const char* userDefault : {"LPDEST", "PRINTER"}) qunsetenv(userDefault);
     cupsSetServer(path.constData());
-    // A thread looks there only once, so none may be used again.
     qputenv("CUPS_SERVER", path);
-    QThreadPool::globalInstance()->setExpiryTimeout(0);
+    // A thread looks there only once, so those that have looked must go.
+    QThreadPool::globalInstance()->waitForDone();
     return socket;
 }
 
