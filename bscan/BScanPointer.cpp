@@ -5,8 +5,6 @@
 #include "setup/ScanSetup.h"
 #include "ui/Icons.h"
 
-namespace {}  // namespace
-
 // --- The parent
 
 WindowHandle CCTLT_BScan::Parent() const {

@@ -146,7 +146,7 @@ void CDLG_BScanReview::ShowZoom() {
     for (CSmallButton& button : m_zoom) button.SetLatched(button.GetId() == latched);
     const bool withFactor = m_zoomButton == IdZoomBox && m_view->GetCursorMode() != CursorZoomBox;
     m_zoom.back().SetText(withFactor ? FormatNumber("X%3.1f", m_boxFactor) : QString());
-    m_zoom.back().SetIcon(withFactor ? 0 : IconZoomBox, 14, 14);
+    m_zoom.back().SetIcon(withFactor ? nullptr : IconZoomBox, 14, 14);
 }
 
 void CDLG_BScanReview::Flip() {

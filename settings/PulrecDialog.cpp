@@ -107,7 +107,7 @@ void CDLGT_Pulrec2D::BuildButtons() {
         {m_flip, Text::FlipSides, IconFlip, {16, 16}},
         {m_probe, {}, IconEastProbe, {26, 19}},
         {m_surfaceAlign, {}, IconSurfaceAlign, {19, 22}},
-        {m_attenuation, m_setup.IsMetric() ? Text::DecibelPerMillimetre : Text::DecibelPerInch, 0, {}},
+        {m_attenuation, m_setup.IsMetric() ? Text::DecibelPerMillimetre : Text::DecibelPerInch, nullptr, {}},
     };
     for (const Look& look : looks) {
         if (look.text) look.button.SetText(LangText(*look.text));
