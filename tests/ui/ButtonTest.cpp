@@ -129,6 +129,7 @@ TEST(SmallButton, NeverKeepsRepeatingByItself) {
         EXPECT_EQ(host.commands.size(), 3u);
         EXPECT_FALSE(button.IsWindow() && button.IsPressed());
         button.DestroyWindow();
+        QTest::mouseRelease(&host, Qt::LeftButton);  // or the next test begins with it held
     }
 }
 

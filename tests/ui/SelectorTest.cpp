@@ -106,7 +106,7 @@ TEST(FilterSelect, GivesLevelsThatNeverLeaveThePalette) {
     QTest::mouseMove(&bar, {226, 20});
     QTest::mouseMove(&bar, {700, 20});
     QTest::mouseRelease(&bar, Qt::LeftButton, {}, {-50, 20});
-    QTest::mousePress(&bar, Qt::RightButton, {}, {50, 20});
+    QTest::mouseClick(&bar, Qt::RightButton, {}, {50, 20});
     EXPECT_EQ(host.messages, std::vector<Told>({{WMU_FILTER_LEVEL, 0, 0},
                                                 {WMU_FILTER_LEVEL, 100, 0},
                                                 {WMU_FILTER_LEVEL, 253, 0},
