@@ -4,6 +4,7 @@
 #include "link/AcquisitionHub.h"
 #include "screens/BScanSet.h"
 #include "screens/BScanTiles.h"
+#include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
 
 class SetReview : public CBaseDialog {
@@ -35,6 +36,7 @@ class SetReview : public CBaseDialog {
     }
     void OnDestroy() override {
         tiles.Close();
+        COpenedSet::Get().CloseSet();
         CBaseDialog::OnDestroy();
     }
 
