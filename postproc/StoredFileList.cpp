@@ -21,7 +21,7 @@ void StoredFileList::OnAttach() {
     CTouchList::OnAttach();
     setFont(DialogFont());  // with the larger one of other lists the three columns don't fit
     DeleteAllColumns();
-    for (const int width : {IsSmallScreenMode() ? 115 : 130, 0, 104}) AddColumn({}, width);
+    for (const int width : {IsSmallScreenMode() ? 170 : 225, 0, 104}) AddColumn({}, width);
     StretchColumn(TypeColumn);
 }
 
