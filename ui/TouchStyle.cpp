@@ -88,7 +88,8 @@ QString TouchStyle::FontFamily(int index) {
 }
 
 QFont TouchStyle::Font(double points, bool bold, int family) {
-    QFont font(FontFamily(family));
+    QFont font;  // the program's own tells how letters are fitted to pixels, and QFontMetrics wouldn't ask it
+    font.setFamily(FontFamily(family));
     font.setPixelSize(std::max(RoundHalfAway(points * 96 / 72), 1));
     font.setBold(bold);
     return font;
