@@ -1,7 +1,6 @@
-// The ids of all values that operators set. Rows define a value with its id (`ParamRow`), a scan set-up finds it by
-// that
-// (`ScanSetup::FindParam`) and announces its changes with it. A new value takes a number from 1163 on: the odd ones
-// between those of the West plate belong to the East plate.
+// The ids of all values that operators set. Rows define a value with its id (`ParamRow`), a scan set-up finds it
+// by that (`ScanSetup::FindParam`) and announces its changes with it. A new value takes a number from 1163 on: the odd
+// ones between those of the West plate belong to the East plate.
 #pragma once
 
 #include <cstdint>
