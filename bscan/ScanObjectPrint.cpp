@@ -6,6 +6,7 @@
 #include "panels/GainLines.h"
 #include "platform/Paths.h"
 #include "report/ReportParts.h"
+#include "setup/CentreLine.h"
 #include "setup/OpenedSet.h"
 #include "setup/ScanSetup.h"
 
@@ -63,6 +64,7 @@ void CCTL_ScanObject::Print(CPrinter& printer) {
         PrintPicture(printer, aScan, AScanWidth);
         printer.SelectCell(0, 1);
         m_view->PrintReadouts(printer, 11);
+        if (const QString depths = DescribeDepths(GetScanSetup()); !depths.isEmpty()) printer.AddText(depths);
         printer.EndTable();
     }
     QStringList gain = ListGain(*m_setup->GetPulrec()->GetItem(CPulrec::Gain), m_view->GetReferenceGain());

@@ -15,6 +15,7 @@
 #include "report/PrintTypeSel.h"
 #include "report/ReportParts.h"
 #include "settings/MapDialogs.h"
+#include "setup/CentreLine.h"
 #include "setup/ParamIds.h"
 #include "setup/WeldKinds.h"
 #include "ui/CommandAction.h"
@@ -132,6 +133,8 @@ void CDLG_BScanReview::ShowLoadedScan() {
     BindParams();
     m_dac.EnableWindow(m_setup->GetDacMode() == CPulrec::DacOn);
     FillSkipFilter();
+    if (const auto plate = FindProbePlate(*m_setup))
+        SetItemText(IdThicknessLabel, LangText(Text::Thickness) + ", " + DescribeSurface(*plate));
     for (const MarkerPair pair : {ThicknessPair, WidthPair}) SwitchMarkers(pair, false);
     m_view->SetFilterLevel(FilterOff);
     RestoreView(m_view->GetSavedViewRecord());
