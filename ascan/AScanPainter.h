@@ -22,7 +22,7 @@ class CAScanPainter : public CAScanWindow, public CAScanView {
     void SetCurveGain(int curve, int16_t dB, bool redraw) override;
     void ShowCurve(int curve, bool shown, bool redraw) override;
     void SetCurvesVisible(bool visible) override;
-    bool AreCurvesVisible() const override { return m_canvas.AreCurvesVisible(); }
+    bool AreCurvesVisible() const { return m_canvas.AreCurvesVisible(); }
     void SetRawState(int state) override;  // 1 frozen and 2 holding the peaks show a sign
     void ShowRawAScan(const int16_t* samples, int count) override;
     void SetGate(int gate, bool on, float start, float width, int16_t level) override;

@@ -226,10 +226,8 @@ void ScanSetup::EvaluateAScan(const int16_t* samples, int count) {
 }
 
 void ScanSetup::SaveViewState() {
-    const CAScanView* window = m_window.Get();
     m_viewState = {m_pulrec->GetValue(CPulrec::Gain), m_measure->GetValue(CBaseMeasure::aStart),
-                   m_measure->GetValue(CBaseMeasure::aWidth), m_measure->GetValue(CBaseMeasure::aThreshold),
-                   window && window->AreCurvesVisible()};
+                   m_measure->GetValue(CBaseMeasure::aWidth), m_measure->GetValue(CBaseMeasure::aThreshold)};
 }
 
 void ScanSetup::RestoreViewState() {
@@ -239,7 +237,6 @@ void ScanSetup::RestoreViewState() {
     m_measure->SetItemValue(CBaseMeasure::aWidth, m_viewState->aWidth);
     m_measure->SetItemValue(CBaseMeasure::aThreshold, m_viewState->aThreshold);
     m_measure->UpdateGates(CBaseMeasure::GateA);
-    if (CAScanView* window = m_window.Get()) window->SetCurvesVisible(m_viewState->curves);
 }
 
 // Gain factors exist for 400 display samples; shorter shots take every so many of them.

@@ -141,7 +141,7 @@ class ScanSetup : public CAScanSource {
     int GetDacMode() const override { return m_pulrec->GetIntValue(CPulrec::DacMode); }
     void ApplyGateDrag(int gate, float start, float width, int16_t level) override;
     void EvaluateAScan(const int16_t* samples, int count) override;
-    void SaveViewState();     // gain, gate A, curves
+    void SaveViewState();     // gain, gate A
     void RestoreViewState();  // without a saved one: nothing
     // Applies the TCG gain to this set-up's part of a frame, in place; does nothing unless TCG is on.
     void ApplySoftwareTcg(std::span<int16_t> samples);
@@ -155,7 +155,6 @@ class ScanSetup : public CAScanSource {
  private:
     struct ViewState {
         float gain, aStart, aWidth, aThreshold;
-        bool curves;
     };
 
     ScanSetup(const ScanSetupOptions& options, int unit);

@@ -73,7 +73,6 @@ class RecordingView : public CAScanView {
     void SetCurveGain(int, int16_t, bool) override {}
     void ShowCurve(int, bool, bool) override {}
     void SetCurvesVisible(bool on) override { curves = on; }
-    bool AreCurvesVisible() const override { return curves; }
     void SetRawState(int) override {}
     void ShowRawAScan(const int16_t*, int) override {}
     void SetGate(int gate, bool on, float start, float width, int16_t level) override {
