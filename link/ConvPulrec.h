@@ -65,7 +65,6 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     int16_t GetOffsetMm() const;
 
     // --- Collection
-    void SetDefaults() override { Initialize(m_channel); }
     void Decrease(int index) override;
     void Increase(int index) override;
     bool OnBeforeStep(int index, bool up) override;
