@@ -60,7 +60,7 @@ void CAScanCanvas::RebuildBackground() {
     if (m_caption.Width() == Width() && m_caption.Height() == Height()) {
         for (int y = 0; y < Height(); ++y) {
             for (int x = 0; x < Width(); ++x)
-                if (m_caption.Get(x, y) != 0) m_background.Set(x, y, AScanCaption);
+                if (const uint8_t entry = m_caption.Get(x, y); entry >= AScanCaption) m_background.Set(x, y, entry);
         }
     }
     m_trace = m_background;

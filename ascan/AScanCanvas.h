@@ -24,7 +24,7 @@ enum AScanEntry : uint8_t {
     AScanOutline = 4,  // of a gate that is dragged
     AScanCurve0 = 5,   // four entries; markers have the first one's
     AScanCursor = 9,
-    AScanCaption = 10
+    AScanCaption = 10  // and all after it: how far letters cover the pixel, up to 255
 };
 
 // Start and width in fractions of the trace, the level in percent of full height.
@@ -60,7 +60,7 @@ class CAScanCanvas {
     int ScaleRow() const { return Height() - 11; }                      // zero of the rectified display
     int CentreRow() const { return (Height() - 12) / 2; }               // zero of the RF display
     int LevelRow() const { return IsRF() ? CentreRow() : ScaleRow(); }  // gate level 0
-    // Pixels that are not 0 are drawn over the grid; the picture has the size of the layout, or none.
+    // Its pixels from AScanCaption on are drawn over the grid; the picture has the size of the layout, or none.
     void SetCaption(ByteImage caption);
 
     // --- What is shown

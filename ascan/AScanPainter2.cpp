@@ -17,6 +17,16 @@ constexpr Scheme Schemes[] = {
      qRgb(128, 128, 128)},
     {qRgb(255, 255, 255), qRgb(0, 0, 0), qRgb(0, 0, 255), qRgb(0, 0, 0), qRgb(255, 0, 255), qRgb(128, 128, 128)}};
 
+// From the ground's colour to this one, for the smooth edges of letters.
+void AddCaption(Palette& palette, QRgb color) {
+    const QRgb ground = palette[AScanBackground];
+    for (int entry = AScanCaption; entry <= UINT8_MAX; ++entry) {
+        const auto mix = [&](int from, int to) { return from + (to - from) * entry / UINT8_MAX; };
+        palette[size_t(entry)] =
+            qRgb(mix(qRed(ground), qRed(color)), mix(qGreen(ground), qGreen(color)), mix(qBlue(ground), qBlue(color)));
+    }
+}
+
 Palette MakePalette(const Scheme& scheme) {
     Palette palette;
     palette.fill(qRgb(0, 0, 0));
@@ -28,7 +38,7 @@ Palette MakePalette(const Scheme& scheme) {
     palette[AScanCurve0 + 2] = scheme.curve2;
     palette[AScanCurve0 + 3] = scheme.curve3;
     palette[AScanCursor] = qRgb(128, 128, 255);
-    palette[AScanCaption] = qRgb(176, 176, 176);
+    AddCaption(palette, qRgb(176, 176, 176));
     return palette;
 }
 
@@ -36,6 +46,7 @@ Palette ReportPalette() {
     Palette palette;
     palette.fill(qRgb(0, 0, 0));
     palette[AScanBackground] = qRgb(255, 255, 255);
+    AddCaption(palette, qRgb(0, 0, 0));
     return palette;
 }
 
@@ -125,13 +136,13 @@ void CAScanPainter2::DrawCaption() {
     }
     Surface text(m_canvas.Width(), m_canvas.Height());
     TextStyle style;
-    style.font = m_canvas.IsSmall() ? TouchStyle::Font(7, false) : TouchStyle::Font(9);
+    style.font = TouchStyle::Font(m_canvas.IsSmall() ? 7 : 9);
     style.color = Rgb(255, 255, 255);
     style.x = TextX::Right;
     text.Text(QPoint(m_canvas.IsSmall() ? 195 : 395, 5), m_caption, style);
     ByteImage mask(text.Width(), text.Height());
     for (int y = 0; y < text.Height(); ++y)
-        for (int x = 0; x < text.Width(); ++x) mask.Set(x, y, text.GetPixel(x, y) != 0);
+        for (int x = 0; x < text.Width(); ++x) mask.Set(x, y, uint8_t(text.GetPixel(x, y)));
     m_canvas.SetCaption(std::move(mask));
 }
 

@@ -235,7 +235,14 @@ TEST(AScanWindow, ConventionalWindowHasSchemesCaptionAndBlackFFT) {
     window.SetCaption("TOFD 1");
     window.SetGate(1, true, 0.2F, 0.4F, 40, true);
     QImage picture = window.Render();
-    EXPECT_GT(CountColor(picture.copy(340, 0, 60, 20), qRgb(176, 176, 176)), 20);
+    const QImage caption = picture.copy(340, 0, 60, 20);
+    EXPECT_GT(CountColor(caption, qRgb(176, 176, 176)), 20);
+    int edges = 0;
+    for (int i = 0; i < 60 * 20; ++i) {
+        const int red = qRed(caption.pixel(i % 60, i / 60));
+        edges += red > 0 && red < 176;
+    }
+    EXPECT_GT(edges, 20) << "letters have smooth edges";
     EXPECT_GT(CountColor(picture, GateBColor), 150) << "gates show without a trace";
 
     window.ShowRawAScan(FlatTrace.data(), 100);
