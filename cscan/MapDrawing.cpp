@@ -36,7 +36,7 @@ TextStyle CaptionStyle(TextY y) {
 }
 
 TextStyle EndLabelStyle(TextX x, double angle) {
-    QFont font = DialogFont();
+    QFont font = DialogBoldFont();
     font.setPixelSize(9);
     return {font, Black, x, TextY::Top, angle};
 }

@@ -3,10 +3,10 @@
 #include "base/LDBReader.h"
 #include "base/Numbers.h"
 #include "cscan/LevelImage.h"
+#include "cscan/MapDrawing.h"
 #include "cscan/MissedLine.h"
 #include "cscan/ScanRecord.h"
 #include "cscan/StripCaption.h"
-#include "ui/DialogFonts.h"
 #include "ui/TouchStyle.h"
 
 namespace {
@@ -30,8 +30,8 @@ QPoint CutToRows(QPoint end, QPoint other, const QRect& rect) {
 // --- What stays
 
 void StripPainter::DrawFrames(Surface& to, std::optional<int> selected, bool withCheckBoxes) const {
-    TextStyle words{.font = DialogFont(), .x = TextX::Center, .y = TextY::Middle, .angle = 90};
-    words.font.setPixelSize(9);  // as on maps
+    TextStyle words = mapstyle::EndLabelStyle(TextX::Center, 90);
+    words.y = TextY::Middle;
     const auto drawTrack = [&](const QRect& track, bool isChecked) {
         if (track.isEmpty()) return;
         if (isChecked)
