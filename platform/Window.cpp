@@ -1,5 +1,6 @@
 #include "platform/Window.h"
 
+#include <QBackingStore>
 #include <QThread>
 
 #include "platform/Keys.h"
@@ -291,7 +292,18 @@ QImage CWnd::Render() {
     QImage image(size(), QImage::Format_RGB32);
     if (image.isNull()) return image;
     image.fill(palette().color(QPalette::Window));
-    QWidget::render(&image, QPoint(), QRegion(), QWidget::DrawChildren);
+    if (!isVisible()) {
+        QWidget::render(&image, QPoint(), QRegion(), QWidget::DrawChildren);
+        return image;
+    }
+    // What waits to be painted is painted now, also before the window system has shown the window.
+    QWidget* const top = window();
+    top->setAttribute(Qt::WA_Mapped);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::UpdateLater);
+    QEvent update(QEvent::UpdateRequest);
+    QCoreApplication::sendEvent(top, &update);
+    const auto& painted = dynamic_cast<const QImage&>(*top->backingStore()->paintDevice());
+    QPainter(&image).drawImage(mapFrom(top, QPoint()), painted);
     return image;
 }
 

@@ -115,7 +115,8 @@ class CWnd : public QWidget {
 
     void Invalidate() { update(); }
     void Invalidate(const QRect& clientRect);
-    QImage Render();  // the window with its children as it would show, also when it was never shown
+    // What the window shows: only what was invalidated is painted anew. One that isn't shown is painted for this.
+    QImage Render();
 
     // --- Messages
     LResult Send(int message, WParam wParam = 0, LParam lParam = 0) { return Handle().Send(message, wParam, lParam); }

@@ -8,7 +8,7 @@
 struct OverlapBench {
     // Sizes are those of the pictures.
     explicit OverlapBench(int kind, QSize size = {600, 240}) : overlap(MakeOverlapView(kind)) {
-        overlap->Create({}, 0, {{0, 0}, size.grownBy(SectionBorder)}, nullptr);
+        overlap->Create({}, WndVisible, {{0, 0}, size.grownBy(SectionBorder)}, nullptr);
         // No level is black, as the outline is.
         const Palette palette = BScanColors::BuiltIn(PaletteRedToYellow, 255, 1, 1).palette;
         overlap->SetColorTable(&palette);

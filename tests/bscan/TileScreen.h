@@ -31,7 +31,7 @@ class TileScreen : public CWnd {
     static constexpr int BarWidth = 28, Margin = 5, SidePanel = 155;
 
     // Live with a session, whose hub then gets scans and channels; else a review.
-    explicit TileScreen(InstrumentSession* session, QSize size = {800, 600}, quint32 style = 0)
+    explicit TileScreen(InstrumentSession* session, QSize size = {800, 600}, quint32 style = WndVisible)
         : hub(session ? session->GetHub() : m_ownHub), m_session(session) {
         EnterBeamMakers();
         EnterLinkMakers();

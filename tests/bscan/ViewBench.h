@@ -23,7 +23,7 @@ class ViewBench : public CWnd {
 
     explicit ViewBench(std::unique_ptr<ScanSetup> scan, bool pickOnClick = true, QRect place = Place)
         : setup(std::move(scan)), view(MakeBScanView(setup->GetScanKind())), m_place(place) {
-        Create({}, 0, {0, 0, 800, 600}, nullptr);
+        Create({}, WndVisible, {0, 0, 800, 600}, nullptr);
         view->Create({}, WndVisible, place, this);
         aScan.Create({}, WndVisible, {0, 420, 200, 160}, this);
         setup->SetAScanWindow(&aScan);
@@ -37,8 +37,10 @@ class ViewBench : public CWnd {
 
     void Feed(std::span<const int16_t> frame) { view->TakeDataBlock(frame, false, false); }
     QPoint At(QPointF millimetres) { return view->WorldToClient(millimetres).value(); }
+    // What the operator sees inside the frame.
+    QImage Picture() { return view->Render().copy(QRect({1, 1}, view->ClientRect().size())); }
     QRgb ColorAt(QPointF millimetres) {
-        const QImage picture = view->CreateViewBitmap();
+        const QImage picture = Picture();
         EXPECT_TRUE(picture.valid(At(millimetres))) << "out of sight";
         return picture.pixel(At(millimetres));
     }

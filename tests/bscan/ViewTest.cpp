@@ -28,7 +28,7 @@ void UseGreys(ViewBench& bench) {
 }
 
 int CountOf(ViewBench& bench, QRgb color) {
-    return CountPixels(bench.view->CreateViewBitmap(), color);
+    return CountPixels(bench.Picture(), color);
 }
 
 }  // namespace

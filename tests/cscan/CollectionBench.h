@@ -57,7 +57,7 @@ class CollectionBench : public CWnd, public StripViews {
 
     explicit CollectionBench(const SampleRecordOptions& options = {}, QSize size = {790, 365})
         : scan(MakeSampleRecord(options)) {
-        Create({}, 0, {{}, size}, nullptr);
+        Create({}, WndVisible, {{}, size}, nullptr);
         strips.Create({}, WndVisible, {{}, size}, this);
         strips.Setup(scan, this);
         if (options.recorded) strips.SetState(Collection::Review);

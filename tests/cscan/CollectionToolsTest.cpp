@@ -300,7 +300,7 @@ class LyingStrip : public CWnd {
     explicit LyingStrip(float length, MeasureUnit unit = UnitMillimetre)
         : scan(
               MakeSampleRecord({.east = 0, .unit = unit, .length = length, .step = 10, .pulseEchoChannels = {0, 15}})) {
-        Create({}, 0, {0, 0, 450, 200}, nullptr);
+        Create({}, WndVisible, {0, 0, 450, 200}, nullptr);
         strip.Bind(scan, 1);
         strip.Create({}, WndVisible, ClientRect(), this);
     }

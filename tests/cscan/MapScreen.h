@@ -65,8 +65,7 @@ class MapScreen : public CWnd {
         const QScopedValueRollback small(state.smallScreen, options.small);
         setup = std::make_unique<ScanSetup>(
             ScanSetupOptions{.kind = options.kind, .mode = ScanMode::CScan, .reviewCopy = true});
-        Create({}, options.parent ? WndVisible : 0u, options.small ? QRect(0, 0, 640, 480) : QRect(0, 0, 800, 600),
-               options.parent);
+        Create({}, WndVisible, options.small ? QRect(0, 0, 640, 480) : QRect(0, 0, 800, 600), options.parent);
         map.Create({}, WndVisible, options.small ? QRect(214, 5, 418, 215) : QRect(214, 5, 578, 375), this);
         endView.Create({}, WndVisible, {9, 5, 200, 190}, this);
         map.Bind(*setup, volume, profile);

@@ -377,6 +377,7 @@ TEST(MapView, InALargerWindowThePanesGrowAndTheMarksKeepTheirPlaces) {
     screen.map.StartTool(MapToolCursor);
     screen.Tap(screen.OnTop(29.9, 20));
     screen.map.MoveWindow(0, 0, 800, 576);
+    screen.map.BringToTop();
     EXPECT_EQ(screen.map.GetAxes().side, QRect(12, 302, 770, 248));
     EXPECT_EQ(screen.map.GetCursorPositionIndex(), 29);
     EXPECT_EQ(screen.ColorAt(screen.OnSide(21, flaw.y())), color);

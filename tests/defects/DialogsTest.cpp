@@ -53,7 +53,7 @@ class DefectDialogs : public testing::TestWithParam<bool> {
 INSTANTIATE_TEST_SUITE_P(Screens, DefectDialogs, testing::Bool());
 
 bool ShowsEndLength(const CWnd& dialog) {
-    const QImage picture = dialog.GetChild(1017)->grab().toImage();
+    const QImage picture = dialog.GetChild(1017)->Render();
     return !picture.copy(0, picture.height() / 2, 100, picture.height() / 2 - 1).allGray();
 }
 

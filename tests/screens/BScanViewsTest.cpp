@@ -40,7 +40,7 @@ class Host : public CWnd {
     bool ShowsWarning() const {
         for (CWnd* child : GetChildren())
             if (child->IsShownSelf() && child->GetId() >= BScanViews::FirstViewId)
-                return CountPixels(child->grab().toImage(), qRgb(200, 0, 0)) > 500;
+                return CountPixels(child->Render(), qRgb(200, 0, 0)) > 500;
         return false;
     }
 
@@ -146,10 +146,10 @@ TEST(ScanViews, WhereNothingWasHeardNothingIsMeasured) {
         EXPECT_FALSE(host.aScan.GetRawSamples().empty() || view.GetSelectedLineReadouts().empty());
         host.Mark(26);
         EXPECT_TRUE(host.aScan.GetRawSamples().empty() && view.GetSelectedLineReadouts().empty());
-        EXPECT_EQ(host.aScan.grab().toImage(), notice.grab().toImage()) << strip;
+        EXPECT_EQ(host.aScan.Render(), notice.Render()) << strip;
         host.strips.ClearMarker();
         host.strips.ShowAScansAt();
-        EXPECT_NE(host.aScan.grab().toImage(), notice.grab().toImage()) << "no place is chosen";
+        EXPECT_NE(host.aScan.Render(), notice.Render()) << "no place is chosen";
     }
 }
 

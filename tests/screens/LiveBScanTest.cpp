@@ -268,7 +268,7 @@ TEST_F(LiveBScan, ALostCouplingShowsAndALostLinkLeavesTheWayBack) {
     GoLive();
     auto& list = Item<CCTL_BScanSCrollableList>(Tiles::IdList);
     EXPECT_TRUE(list.IsCoupled(SideWest));
-    const auto warns = [&] { return CountPixels(Item(Tiles::IdOverlap).grab().toImage(), qRgb(200, 0, 0)) > 500; };
+    const auto warns = [&] { return CountPixels(Item(Tiles::IdOverlap).Render(), qRgb(200, 0, 0)) > 500; };
     EXPECT_FALSE(warns());
     simulator->Ask("coupling lost");
     EXPECT_TRUE(QTest::qWaitFor([&] { return !list.IsCoupled(SideWest); }, 30000));

@@ -540,7 +540,7 @@ TEST_F(LiveCScan, ASetOfTheLastFrameHasItsContactAlsoBeyondTheEndOfTheScan) {
     for (const int setup : {0, 1}) CheckCoupling(setup);
     Open();
     ChooseEncoder();
-    const auto countRed = [&] { return CountPixels(Item(Screen::IdStrips).grab().toImage(), qRgb(200, 0, 0)); };
+    const auto countRed = [&] { return CountPixels(Item(Screen::IdStrips).Render(), qRgb(200, 0, 0)); };
     const int red = countRed();
     simulator->Ask("coupling lost:east");
     ASSERT_TRUE(Await([&] { return countRed() > red + 1000; })) << "no line tells it yet";

@@ -24,6 +24,7 @@ int main(int argc, char** argv) {
 
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM") && !qEnvironmentVariableIsSet("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("QT_NO_FAST_SCROLL", "1");  // what the X server itself has moved is missing in CWnd::Render
     UiHost::Prepare();
     QApplication application(argc, argv);
     UiHost::Start(application);

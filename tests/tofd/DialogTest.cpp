@@ -504,7 +504,7 @@ TEST_F(TofdDialog, TwoShareLogicAndColouring) {
     Open();
     CTOFDPPDlg other(task, TofdPhantom().MakeData());
     ASSERT_TRUE(other.CreateModeless(nullptr));
-    const auto pictureOf = [](CTOFDPPDlg& open) { return open.GetView().RenderScreenPicture().map; };
+    const auto pictureOf = [](CTOFDPPDlg& open) { return open.GetView().Render(); };
     for (const int command : {Positive, Thermal, Negative}) {
         const QImage before = pictureOf(other);
         Choose(command);
