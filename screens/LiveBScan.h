@@ -29,6 +29,7 @@ class CDLG_BScan : public CLiveScreen {
  private:
     void TakeExtraBeams(INCOMING_DATA& frame);
     void Freeze(bool frozen);
+    bool IsFrozen() const;
     void GoBack();
     void OnKey(int key);
     WriteResult SaveSet(const QString& path);
