@@ -35,7 +35,7 @@ CReviewedScan::CReviewedScan(QString path, std::unique_ptr<CScanRecord> record)
     for (int slot = 0; slot < AcquisitionHub::DiffractionSlots; ++slot)
         if (CTofdCScanMap* strip = m_record->GetTofdStrip(slot))
             strip->SetGainOffset(m_record->head.tofd[size_t(slot)].gainChange);
-    SetSaved();
+    m_saved = ListMarks();
 }
 
 void CReviewedScan::FollowGain(CBaseCScan& strip) {
