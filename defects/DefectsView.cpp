@@ -247,6 +247,11 @@ bool CDLG_DefectsView::Save() {
     const WaitCursor wait;
     const WriteResult result = WriteDefectFile(path, m_scan, m_table.GetDefects());
     if (result) m_unsaved = false;
+    if (result && m_file) {
+        m_scan.setup->SetName(path);
+        SetCaption(MakeCaption());
+        setWindowFilePath(path);  // print jobs are named after it
+    }
     return CheckSaved(this, result);
 }
 
