@@ -50,7 +50,7 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     void FillRows();
     void Preselect();
     void ShowChoice();
-    void OperatorChooses(std::optional<int> row);
+    void OperatorChooses(int row);
     const InstrumentEntry* FindChosen(const std::vector<InstrumentEntry>& entries) const;
     const InstrumentEntry* GetChosenEntry() const;  // as it is now; none: it has vanished
     void TellPortTaken();
