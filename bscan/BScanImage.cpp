@@ -233,7 +233,7 @@ std::optional<CBScanImage::Echo> CBScanImage::EchoAt(QPoint p) const {
     bool onRay = false;
     for (uint32_t i = m_starts[pixel]; i < m_starts[pixel + 1]; ++i) {
         const bool filled = m_entries[i] >= Filled;
-        if (filled && (onRay || !m_rule.paint)) break;
+        if (filled && onRay) break;
         const uint32_t cell = m_entries[i] & ~Filled;
         if (ShownBytes()[cell] >= strongest) continue;
         strongest = ShownBytes()[cell];
