@@ -144,6 +144,7 @@ void BScanViews::EnableInOverlaps(ScanSetup& setup, bool on) {
 
 void BScanViews::ReleaseBeams() {
     for (const auto& view : m_scans) view->SetSelectedLine({});
+    m_aScan.SetNoticeText(Text::NoAScanMark);
     m_aScan.ShowRawAScan(nullptr, 0);
 }
 
