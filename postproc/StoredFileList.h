@@ -16,6 +16,7 @@ class StoredFileList : public CTouchList {
 
  protected:
     void OnAttach() override;
+    void OnSize(int width, int height) override;
 
  private:
     struct File {
