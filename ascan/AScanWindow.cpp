@@ -67,7 +67,7 @@ void CAScanWindow::OnPaint(QPainter& painter) {
         m_surfaceStale = true;
     }
     if (std::exchange(m_surfaceStale, false)) Compose(m_surface);
-    painter.drawImage(0, 0, m_surface.Image());
+    m_surface.Paint(painter);
     const QRect client = ClientRect();
     painter.fillRect(m_canvas.Width(), 0, client.width() - m_canvas.Width(), client.height(), Qt::black);
     painter.fillRect(0, m_canvas.Height(), m_canvas.Width(), client.height() - m_canvas.Height(), Qt::black);

@@ -282,7 +282,7 @@ void CCTL_CScanCollection::OnPaint(QPainter& painter) {
     for (const WeldSide side : BothSides)
         if ((m_state == Idle || m_state == Started) && m_coupled[PlaceOf(side)] == false)
             DrawNotCoupled(m_picture, side);
-    painter.drawImage(0, 0, m_picture.Image());
+    m_picture.Paint(painter);
     if (m_probeRow)
         painter.drawPixmap(m_layout.scale.left(), GetPainter().GetRows().MiddleOf(*m_probeRow) - ProbeArrowTip,
                            m_probeArrow);

@@ -164,7 +164,7 @@ void CCTLT_CScan::OnPaint(QPainter& painter) {
         DrawOverlays(m_picture, m_axes);
     }
     m_stale = Finished;
-    painter.drawImage(0, 0, m_picture.Image());
+    m_picture.Paint(painter);
 }
 
 QImage CCTLT_CScan::RenderPicture(bool topOnly, Inks inks) {

@@ -128,7 +128,7 @@ void CCTL_EndView::Compose(Inks inks) {
 
 void CCTL_EndView::OnPaint(QPainter& painter) {
     Compose();
-    painter.drawImage(0, 0, m_picture.Image());
+    m_picture.Paint(painter);
 }
 
 QImage CCTL_EndView::RenderPicture(Inks inks) {

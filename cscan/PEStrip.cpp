@@ -215,7 +215,7 @@ void CCTL_PEStrip::OnPaint(QPainter& painter) {
     DrawOverlays(m_picture, GetFirstLine());
     if (m_secondEdge)
         DrawMarkBox(m_picture, PlaceRange(m_firstEdge.value_or(*m_secondEdge), *m_secondEdge, GetFirstLine()));
-    painter.drawImage(0, 0, m_picture.Image());
+    m_picture.Paint(painter);
 }
 
 QImage CCTL_PEStrip::RenderPage(int firstLine) const {

@@ -213,7 +213,7 @@ void CDefectMap::OnPaint(QPainter& painter) {
         DrawBoxes();
     }
     m_stale = Finished;
-    painter.drawImage(0, 0, m_picture.Image());
+    m_picture.Paint(painter);
 }
 
 // --- Reports

@@ -136,7 +136,7 @@ void CDLG_FilterSet::DrawMarker(QPainter& painter, Marker marker) const {
 void CDLG_FilterSet::OnPaint(QPainter& painter) {
     CDialogNC::OnPaint(painter);
     painter.translate(Origin);
-    painter.drawImage(0, 0, m_picture.Image());
+    m_picture.Paint(painter);
     for (const Marker marker : FilterMarkers::All) DrawMarker(painter, marker);
 }
 
