@@ -181,7 +181,6 @@ TEST(Param, FileHoldsTheWantedUnit) {
 TEST(Param, SendsToTheInstrumentOnlyWhenLive) {
     RecordingLink link;
     ParamRow prf = Numeric(16, 5000, 1500, {1});
-    prf.traits = ParamRow::ToDevice;
     CPulrecParam item;
     item.DefineRow(prf);
     item.SetValue(1000);
