@@ -158,7 +158,7 @@ TEST(TofdStraightening, ACrackNeitherEndsItNorMovesOtherEchoes) {
     const TofdRegion crack{.left = 60, .right = 90};
     const struct {
         double upper, upperDelay, lower, lowerDelay;  // microseconds after the lateral wave
-    } tips[] = {{-200, 0, 210, 0.09}, {-150, 0.05, 150, 0.14}};
+    } tips[] = {{-200, 0, 210, 0.09}, {-150, 0.05, 150, 0.14}, {-80, 0.04, 80, 0.3}};
     for (const auto& tip : tips) {
         TofdData data = TofdPhantom{.height = 0}.MakeData();
         for (int column = crack.left; column <= crack.right; ++column)
