@@ -38,7 +38,7 @@ constexpr int Margin = 5;
 constexpr int RowHeight = 40;
 constexpr int ButtonWidth = 90;
 constexpr int DateWidth = 130;
-constexpr int LeastTreeWidth = 300, SmallTreePoints = 9;  // the names of our folders differ only near their ends
+constexpr int LeastTreeWidth = 300, SmallListPoints = 9;  // the names of folders and sets differ only near their ends
 constexpr double LabelPoints = 9;
 constexpr int HeadingHeight = 25;  // as that of the files
 
@@ -92,15 +92,16 @@ bool CFileDialogEx::OnInitDialog() {
     m_newFolder.SetText(LangText(Text::NewFolder));
     m_newFolder.ShowWindow(!m_question.open);
     m_name.setFont(TouchStyle::Font(11, false));
-    if (IsSmallScreenMode()) m_folders.setFont(TouchStyle::Font(SmallTreePoints, false));
     m_name.SetKeyboard(m_keyboard);
     m_name.SetProposal({m_question.extension});
     m_keyboard.SetTarget(m_name);
     m_files.AddColumn(LangText(Text::FileName), 200);
     m_files.AddColumn(LangText(Text::Date), DateWidth);
     m_files.KeepRowsInPlace();
-    for (const CWnd* list : {static_cast<CWnd*>(&m_folders), static_cast<CWnd*>(&m_files)})
+    for (CWnd* list : {static_cast<CWnd*>(&m_folders), static_cast<CWnd*>(&m_files)}) {
+        if (IsSmallScreenMode()) list->setFont(TouchStyle::Font(SmallListPoints, false));
         list->focusProxy()->installEventFilter(this);
+    }
     m_files.ItemChanged = [this](int row, ListChange change) {
         if (change == ListChange::Gained) ShowName(m_files.GetItemText(row, 0));
     };
