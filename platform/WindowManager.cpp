@@ -189,9 +189,10 @@ CWnd* WindowManager::MainWindow() const {
 
 void WindowManager::DropFocus(CWnd* window) {
     if (Contains(window, m_focus.Get())) m_focus = {};
-    // Hiding it with the focus inside would hand that to the next control, which may be half destroyed as well.
-    QWidget* const focus = window->window()->focusWidget();
-    if (focus && window->isAncestorOf(focus)) focus->clearFocus();
+    // Hiding it with the focus inside would hand that to the next control, which may be half destroyed as well. If
+    // nobody had it, the first control would get it after the next dialog.
+    QWidget* const top = window->window();
+    if (window->isAncestorOf(top->focusWidget())) top->setFocus();
 }
 
 void WindowManager::LayAbove(QWidget& window, const CWnd* below) const {

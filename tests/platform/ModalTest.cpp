@@ -8,6 +8,7 @@
 #include <QTreeWidget>
 #include <QWindow>
 
+#include "platform/Button.h"
 #include "platform/Dialog.h"
 #include "platform/Edit.h"
 #include "platform/ListCtrl.h"
@@ -220,6 +221,18 @@ TEST_F(Modal, ViewerThatComesUpLeavesTheQuestionInFront) {
         PressEnterFor(&question);
     });
     EXPECT_EQ(question.DoModal(), DialogOk);
+}
+
+TEST_F(Modal, NoButtonOfANewScreenHasTheFocusAfterADialog) {
+    CButton before, first;
+    before.Create("", WndVisible, QRect(0, 0, 50, 50), &m_main);
+    before.TakeFocus();
+    before.DestroyWindow();
+    first.Create("", WndVisible, QRect(0, 0, 50, 50), &m_main);
+    WhenOpen([] { PressEnterFor(QApplication::activeModalWidget()); });
+    EXPECT_EQ(Ask(), BoxYes);
+    EXPECT_TRUE(HasKeys(&m_main));
+    EXPECT_FALSE(first.HasFocusSelf());
 }
 
 TEST_F(Modal, DialogDeletedWhileOpenIsNotToldOfItsControls) {
