@@ -191,13 +191,13 @@ bool CDialog::OnKeyDown(int key) {
     return false;
 }
 
-// Qt itself would stop at disabled controls: their flag is ours.
+// Qt itself would stop at disabled controls, whose flag is ours, and at those that are scrolled out of sight.
 bool CDialog::focusNextPrevChild(bool next) {
     const QWidget* first = nullptr;
     while (CWnd::focusNextPrevChild(next)) {
         QWidget* const reached = window()->focusWidget();
         const CWnd* const control = WindowManager::WindowOf(reached);
-        if (!control || control->IsEnabledSelf() || reached == first) return true;
+        if (!control || (control->IsEnabledSelf() && IsInSight(*control)) || reached == first) return true;
         if (!first) first = reached;
     }
     return false;

@@ -514,11 +514,14 @@ TEST_F(SaveDialog, EnterPressesTheButtonWithTheFocusFrame) {
     dialog.SetItemText(1152, "");
     dialog.SendCommand(1152, CmdTextChanged);
     ASSERT_FALSE(dialog.GetChild(DialogOk)->IsEnabledSelf());
+    dialog.GetChild(1057)->MoveWindow(0, -100, 90, 40);
     InstallKeyHook();
     auto& cancel = static_cast<CSmallButton&>(*dialog.GetChild(DialogCancel));
-    for (int tab = 0; tab < 10 && !cancel.HasFocusSelf(); ++tab) {
+    cancel.TakeFocus();
+    for (int tab = 0; tab == 0 || (tab < 10 && !cancel.HasFocusSelf()); ++tab) {  // all the way round
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         EXPECT_FALSE(dialog.GetChild(DialogOk)->HasFocusSelf()) << "is grey";
+        EXPECT_FALSE(dialog.GetChild(1057)->HasFocusSelf()) << "is out of sight";
     }
     EXPECT_TRUE(cancel.ShowsFocus());
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);

@@ -96,6 +96,11 @@ TEST_F(KeyHook, EnterPressesTheButtonThatShowsTheFocus) {
     QTest::keyClick(&cancel, Qt::Key_Return);
     EXPECT_EQ(target.codes, std::vector<int>({18}));
     EXPECT_EQ(dialog.cancelled, 2);
+
+    AppState::Get().keyTarget = dialog.Handle();
+    cancel.MoveWindow(0, -30, 50, 30);  // scrolled away
+    QTest::keyClick(&cancel, Qt::Key_Return);
+    EXPECT_EQ(dialog.codes, std::vector<int>({18}));
     cancel.DestroyWindow();
 }
 
