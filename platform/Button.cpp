@@ -37,6 +37,7 @@ void CButton::SetPressed(bool pressed) {
 }
 
 void CButton::OnLButtonDown(QPoint) {
+    window()->setAttribute(Qt::WA_KeyboardFocusChange, false);  // only Tab's focus is shown, and takes Enter
     if (focusPolicy() != Qt::NoFocus) TakeFocus();
     CapturePointer();
     m_tracking = true;

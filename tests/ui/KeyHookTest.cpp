@@ -101,6 +101,11 @@ TEST_F(KeyHook, EnterPressesTheButtonThatShowsTheFocus) {
     cancel.MoveWindow(0, -30, 50, 30);  // scrolled away
     QTest::keyClick(&cancel, Qt::Key_Return);
     EXPECT_EQ(dialog.codes, std::vector<int>({18}));
+    cancel.MoveWindow(0, 0, 50, 30);
+    QTest::mouseClick(&cancel, Qt::LeftButton);  // a finger again
+    QTest::keyClick(&cancel, Qt::Key_Return);
+    EXPECT_EQ(dialog.codes, std::vector<int>({18, 18}));
+    EXPECT_EQ(dialog.cancelled, 3);
     cancel.DestroyWindow();
 }
 
