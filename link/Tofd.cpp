@@ -93,7 +93,7 @@ bool CTofd::Read(FileReader& file) {
 
 void CTofd::WriteToSet(FileWriter& file) const {
     file.Write<uint16_t>(uint16_t(GetSampleCount()));
-    // Also without a beam: nothing would tell a reader that it is missing.
+    // Without a beam its place is kept, in zeros.
     file.Write<BEAM_RECORD>(GetBeamRecord() ? *GetBeamRecord() : BEAM_RECORD());
     file.Write<float>(base);
     file.Write<int32_t>(flag);
@@ -103,7 +103,7 @@ void CTofd::WriteToSet(FileWriter& file) const {
 
 bool CTofd::ReadFromSet(FileReader& file, int setVersion) {
     ReadSampleCount(file);
-    SetBeamRecord(file.Read<BEAM_RECORD>());
+    if (const auto beam = file.Read<BEAM_RECORD>(); beam != BEAM_RECORD()) SetBeamRecord(beam);
     base = file.Read<float>();
     flag = file.Read<int32_t>();
     filter = file.Read<int32_t>();

@@ -71,6 +71,9 @@ TEST(Tofd, ResultsGiveTheNumbersAsTheirTextsShowThem) {
     FileWriter set;
     tofd.WriteToSet(set);
     EXPECT_EQ(set.Bytes().size(), SetRecord(6).size()) << "without a beam its place is kept";
+    FileReader opened(set.Bytes());
+    ASSERT_TRUE(tofd.ReadFromSet(opened, 6));
+    EXPECT_EQ(tofd.GetBeamRecord(), nullptr);
 }
 
 TEST(Tofd, SetsKeepTheBeamAndFromVersion3OnTheExactNumbers) {

@@ -382,6 +382,7 @@ TEST_P(ChannelOnPreview, CouplingIsTunedSavedAndRestored) {
     ExtraBeams::Get().CouplingOf(SideEast)->SaveRecord(record);
     data.sides[1].coupling = record.Bytes();
     data.tofd[2] = std::make_unique<CTofd>();
+    data.tofd[2]->SetBeamRecord(*ExtraBeams::Get().CouplingOf(SideEast)->GetBeamRecord());
     SaveSet(data);
     Press(Preview::IdBack);
     EXPECT_EQ(AwaitNextScreen(), ScreenPicker);
@@ -638,9 +639,11 @@ TEST_F(BeforeLive, ASetsTofdIsRefusedWhereItsProbesCantMakeAPair) {
     for (const bool possible : {true, false}) {
         if (!possible) FindFirstScan(Hub(), SideWest)->GetProbe()->SetProbeU(60);  // no beam enters behind it
         BScanSetData stored;
-        stored.tofd[1] = std::make_unique<CTofd>();
+        for (const size_t slot : {0, 1}) stored.tofd[slot] = std::make_unique<CTofd>();
+        stored.tofd[1]->SetBeamRecord({});
         EXPECT_EQ(RestoreExtraChannels(std::move(stored)), possible);
         EXPECT_EQ(HasTofd(1), possible);
+        EXPECT_FALSE(HasTofd(0)) << "there is no beam to fire";
     }
 }
 
