@@ -32,7 +32,11 @@ CDLG_BScanPP::CDLG_BScanPP(QString path)
     m_tiles.prepareScans = [](const std::vector<CCTLT_BScan*>& views) {
         for (CCTLT_BScan* view : views) PrepareReview(*view);
     };
-    m_tiles.saveSet = [this](const QString& target) { return m_tiles.WriteSet(target, m_set.data); };
+    m_tiles.saveSet = [this](const QString& target) {
+        WriteResult result = m_tiles.WriteSet(target, m_set.data);
+        if (result) Rename(target);
+        return result;
+    };
 }
 
 CDLG_BScanPP::~CDLG_BScanPP() {
@@ -73,12 +77,18 @@ void CDLG_BScanPP::ShowSet() {
         setup.SetName(scan.path);
         m_hub.AppendSetup(&setup);
     }
-    ShowTitle(LangText(Text::BScanPostprocessing), m_path);
+    Rename(m_path);
     m_back.SetText(LangText(Text::Close));
     m_back.SetIcon(IconClose, 16, 15);
     m_back.MoveWindow(BScanTiles::GetButtonPlace(*this, 0, 0));
     const FilePaletteCounts withColors(true);
     m_tiles.Open(&m_set.data);
+}
+
+// Title and reports name the file that holds what is shown.
+void CDLG_BScanPP::Rename(const QString& path) {
+    COpenedSet::Get().SetSetPath(path);
+    ShowTitle(LangText(Text::BScanPostprocessing), path);
 }
 
 void CDLG_BScanPP::OnSize(int, int) {

@@ -26,6 +26,7 @@ class CDLG_BScanPP : public CReviewWindow {
 
  private:
     void ShowSet();
+    void Rename(const QString& path);
 
     const QString m_path;
     const DeviceUpdatesOff m_silence;  // stored channels send nothing
