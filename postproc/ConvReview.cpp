@@ -4,6 +4,7 @@
 #include "bscan/SettingsTables.h"
 #include "cscan/ScanRecord.h"
 #include "cscan/ScanReport.h"
+#include "platform/Paths.h"
 #include "platform/Static.h"
 #include "report/ReportParts.h"
 #include "screens/BScanViews.h"
@@ -61,7 +62,7 @@ void CDLG_KPatternPP::DoDataExchange() {
 bool CDLG_KPatternPP::OnInitDialog() {
     OpenAsReview(WindowSize);
     SetText(m_name);
-    setWindowFilePath(m_name);  // print jobs are named after it
+    setWindowFilePath(Paths::Join(m_path, m_name));  // print jobs are named after it
     m_marker.SetText(LangText(Text::Mark));
     m_addMark.SetText(LangText(Text::AddDefect));
     m_print.SetText(LangText(Text::Print));

@@ -48,12 +48,17 @@ WriteResult SendToQueue(const report::Content& content, const ReportTarget& targ
     return failure ? WriteResult::Failed(DescribePrintFailure(*failure)) : WriteResult::Done();
 }
 
-// The window itself or one below it may review a file, and that one a part of what is reviewed further below.
+// The window itself or one below it may review a file, or a part of the result that is reviewed further below: that has
+// the result's path for its folder.
 QString NameReviewedFiles(const CWnd& window) {
     QStringList names;
-    for (const CWnd* each = &window; each; each = each->GetParentWindow())
-        if (!each->windowFilePath().isEmpty()) names.prepend(Paths::FileName(each->windowFilePath()));
-    names.removeDuplicates();
+    QString folder;
+    for (const CWnd* each = &window; each; each = each->GetParentWindow()) {
+        const QString path = each->windowFilePath();
+        if (path.isEmpty() || (!names.isEmpty() && path != folder)) continue;
+        names.prepend(Paths::FileName(path));
+        folder = Paths::FolderOf(path);
+    }
     return names.join(QStringLiteral(" - "));
 }
 

@@ -34,7 +34,7 @@ OwnedWindow<CTOFDPPDlg> MakeDialog(CWnd* parent, TofdTask& task) {
 void RunTofdAnalysis(CWnd* parent, TofdTask& task) {
     const auto dialog = MakeDialog(parent, task);
     if (!dialog) return;
-    dialog->setWindowFilePath(task.caption);  // print jobs are named after it
+    dialog->setWindowFilePath(Paths::Join(task.resultPath, task.caption));  // print jobs are named after it
     DoModalOverGrayScreen(parent, *dialog);
     task.state = dialog->GetView().GetState();
 }

@@ -127,9 +127,14 @@ TEST(Printing, TheJobIsNamedAfterTheReviewedFile) {
     EXPECT_EQ(cups.Jobs()[0].title, ProductTitle());
     EXPECT_EQ(cups.Jobs()[1].title, "Weld 7.crs");
 
-    question->setWindowFilePath("C:\\Results\\Weld 7.crs\\West - Plate.msb");
-    PrintReport(*question, AskForPrinter, [](CPrinter& printer) { printer.AddText("text"); });
-    EXPECT_EQ(cups.Jobs().back().title, "Weld 7.crs - West - Plate.msb");
+    const std::pair<QString, QString> above[] = {
+        {"C:\\Results\\Weld 7.crs\\West - Plate.msb", "Weld 7.crs - West - Plate.msb"},
+        {"C:\\Results\\Of weld 6.msc", "Of weld 6.msc"}};
+    for (const auto& [path, title] : above) {
+        question->setWindowFilePath(path);
+        PrintReport(*question, AskForPrinter, [](CPrinter& printer) { printer.AddText("text"); });
+        EXPECT_EQ(cups.Jobs().back().title, title);
+    }
 }
 
 TEST(Printing, EveryFailureIsToldOnceWithItsReason) {
