@@ -85,7 +85,7 @@ void CCTL_BScanSCrollableList::SetCoupled(WeldSide side, bool coupled) {
 
 void CCTL_BScanSCrollableList::AskAndSave(CCTLT_Tile& tile) {
     const ScanFileKind& kind = tile.GetFileKind();
-    if (m_saveFolder.isEmpty()) {
+    if (!Paths::FolderExists(m_saveFolder)) {
         m_saveFolder = (m_scans.empty() ? kind : m_scans.front()->GetFileKind()).GetFolder();
         Paths::CreateFolder(m_saveFolder);
     }

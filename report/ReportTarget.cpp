@@ -14,14 +14,6 @@ const QString PrinterValue = QStringLiteral("Printer");
 const QString WordExtension = QStringLiteral("docx");
 const QString WordPrefix = QStringLiteral("DOC");
 
-// The folder used last may have been on a stick that is gone.
-QString StartFolder() {
-    const AppState& state = AppState::Get();
-    if (Paths::FolderExists(state.reportsFolder)) return state.reportsFolder;
-    const QString standard = Paths::Join(state.dataRoot, QStringLiteral("Reports"));
-    return Paths::CreateFolder(standard) ? standard : state.dataRoot;
-}
-
 ReportTarget TargetOf(const ReportPrinter& printer) {
     return {.kind = ReportTarget::Printer, .printer = printer.name, .inks = printer.inks};
 }
@@ -47,7 +39,7 @@ ReportTarget AskForWordFile(CWnd* parent) {
     FileQuestion question;
     question.open = false;
     question.extension = WordExtension;
-    question.folder = StartFolder();
+    question.folder = FindStartFolder(AppState::Get().reportsFolder, QStringLiteral("Reports"));
     question.prefix = WordPrefix;
     const QString path = AskForFile(parent, question);
     if (path.isEmpty()) return {};

@@ -54,11 +54,7 @@ std::vector<DialogItem> BScanTiles::MakeItems(std::initializer_list<DialogItem> 
 }
 
 BScanTiles::BScanTiles(CBaseDialog& dialog, AcquisitionHub& hub, bool review)
-    : m_dialog(dialog),
-      m_hub(hub),
-      m_review(review),
-      m_setFolder(Paths::Join(AppState::Get().dataRoot, SetsFolder)),
-      m_palette(dialog, IdColoring) {
+    : m_dialog(dialog), m_hub(hub), m_review(review), m_palette(dialog, IdColoring) {
     m_palette.apply = [this](bool) { ApplyColors(); };
     m_palette.dataFlow = [this](bool on) {
         if (dataFlow) dataFlow(on);

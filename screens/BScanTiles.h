@@ -96,7 +96,7 @@ class BScanTiles {
     bool m_open = false;
     bool m_twoColumnsWanted = true;
     bool m_columnsChosen = false, m_dacChosen = false;  // by the operator
-    QString m_setFolder;
+    QString m_setFolder;                                // chosen last, if any
 
     std::array<Scan, 2 * MostScansPerSide> m_scans;
     CCTL_BScanSCrollableList m_list;

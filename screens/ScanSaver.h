@@ -10,7 +10,7 @@ class CCTL_CScanCollection;
 class BScanViews;
 struct CScanRecord;
 
-// Also for SAVE ALL of the tiles. Empty: cancelled, or the screen has gone.
+// Also for SAVE ALL of the tiles. `folder`: chosen last, if any. Empty: cancelled, or the screen has gone.
 QString AskWhereToSaveSet(CWnd& screen, const QString& folder);
 
 class ScanSaver {
@@ -24,7 +24,7 @@ class ScanSaver {
     void KeepResult();  // unasked, when the program ends; the next start tells it
     void SaveSet();     // of an opened scan only with a marker
 
-    const QString& GetResultsFolder() const { return m_resultsFolder; }
+    QString GetResultsFolder() const;
     void SetResultsFolder(const QString& folder) { m_resultsFolder = folder; }
 
     // Brings the head's strip, names and beams up to date; the rest of it is the screen's.
@@ -41,5 +41,5 @@ class ScanSaver {
     CScanRecord& m_scan;
     CCTL_CScanCollection& m_strips;
     BScanViews& m_views;
-    QString m_resultsFolder;  // chosen last
+    QString m_resultsFolder;  // chosen last, if any
 };

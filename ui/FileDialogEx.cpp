@@ -328,6 +328,10 @@ LResult CFileDialogEx::OnMessage(int message, WParam wParam, LParam lParam) {
     return CDialogNC::OnMessage(message, wParam, lParam);
 }
 
+QString FindStartFolder(const QString& chosen, const QString& own) {
+    return Paths::FolderExists(chosen) ? chosen : Paths::Join(AppState::Get().dataRoot, own);
+}
+
 QString AskForFile(CWnd* parent, const FileQuestion& question) {
     // While a file is chosen to be opened, the instrument's keys do nothing but confirm it.
     AppState& state = AppState::Get();

@@ -77,5 +77,9 @@ class CFileDialogEx : public CDialogNC {
     CSmallButton m_ok, m_newFolder, m_cancel;
 };
 
+// Where to start: in the folder chosen last, if any. It may have been on a stick that is gone; then in the program's
+// own of that name.
+QString FindStartFolder(const QString& chosen, const QString& own);
+
 // Runs the dialog above the grey layer. Answers the path, or an empty text when it was cancelled.
 QString AskForFile(CWnd* parent, const FileQuestion& question);

@@ -552,6 +552,18 @@ TEST_F(ResultReview, TheOverlapsHaveAChoiceOfColoursOnlyBetweenScansWithAndWitho
     }
 }
 
+TEST_F(ResultReview, FromAStickThatIsGoneItIsSavedBesideTheOtherResults) {
+    const QString stick = "C:\\media\\Stick", path = Paths::Join(stick, "Weld.crs");
+    ResultBench bench(Write(MakeSampleRecord()));
+    ASSERT_TRUE(Paths::CreateFolder(stick) && bench.review->WriteResultFile(path));
+    bench.review->OpenFile(path);
+    Paths::DeleteFolderContents(stick, true);
+    const Operator saving({Tap("C-Scan"), Do([](CDialog& dialog) { dialog.SendCommand(DialogOk); })});
+    bench.Press(Menu::Save);
+    EXPECT_TRUE(Paths::FileExists(Saved(ResultsFolder, "PP-00001.crs")));
+    EXPECT_FALSE(Paths::FolderExists(stick)) << "it would lie below the empty mount point";
+}
+
 TEST_F(ResultReview, EveryTechniqueIsSavedAsAStripAndOpensAsAMap) {
     for (const auto& [kind, name] :
          {std::pair(KindSector, "PP-MSC"), {KindCurved, "PP-TMC"}, {KindAsymmetric, "PP-EST"}}) {
