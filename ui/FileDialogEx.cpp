@@ -268,6 +268,7 @@ void CFileDialogEx::AddFolder() {
     if (!IsUsableName(dialog.GetName())) return Refuse(Text::ForbiddenSigns);
     if (!Paths::CreateFolder(path)) return Refuse(Text::FolderNotCreated);
     m_folders.SelectPath(path);
+    m_name.TakeFocus();
 }
 
 // Empty when nothing is left but an ending, as when the proposed name was erased. ".500 wall" is a name.
@@ -287,11 +288,17 @@ QString CFileDialogEx::CompleteName(const QString& typed) const {
 bool CFileDialogEx::MayReplace(const QString& path) {
     if (!Paths::FileExists(path)) return true;
     const QString question = Paths::FileName(path) + '\n' + LangText(Text::AskReplaceFile);
-    return AskYesNo(this, question, BoxNo);
+    if (AskYesNo(this, question, BoxNo)) return true;
+    WaitForName();
+    return false;
 }
 
 void CFileDialogEx::Refuse(Text reason) {
     ShowMessage(this, reason, BoxIcon::Warning);
+    WaitForName();
+}
+
+void CFileDialogEx::WaitForName() {
     m_name.SelectAll();
     m_name.TakeFocus();
 }

@@ -61,7 +61,8 @@ class CFileDialogEx : public CDialogNC {
     void AddFolder();
     QString CompleteName(const QString& typed) const;
     bool MayReplace(const QString& path);
-    void Refuse(Text reason);  // says why, and lets the operator type another name
+    void Refuse(Text reason);
+    void WaitForName();  // another one
 
     FileQuestion m_question;
     QString m_proposedName;
