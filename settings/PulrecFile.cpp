@@ -34,8 +34,10 @@ FileResult WhyRefused(const FileReader& file) {
 }
 
 void ReadTail(FileReader& file, int version, ScanSetup& setup) {
-    if (version > 1) file.Read<uint32_t>();  // of a coupling channel
-    if (setup.IsReviewCopy()) {              // its beam may look straight down, and the oldest files don't say so
+    const bool isCoupling = version > 1 && file.Read<uint32_t>() != 0;
+    if (setup.IsReviewCopy()) {
+        setup.SetIsCoupling(isCoupling);
+        // Its beam may look straight down, and the oldest files don't say so.
         for (const int id : {ParamId::EmitIncidence, ParamId::RcvIncidence})
             if (CPulrecParam* incidence = setup.FindParam(id)) incidence->SetMin(0, false);
     }
@@ -114,7 +116,7 @@ void TakeOver(const QByteArray& bytes, ScanSetup& setup) {
     law.SetRecalcSuspended(true);
     ReadValues(bytes, setup);
     SetWallThickness(setup, law.GetThickness());
-    if (setup.IsCoupling()) {
+    if (setup.IsCoupling() && !setup.IsReviewCopy()) {
         law.StoreUseThickness(usedThickness);
         ReturnToCoupling(setup, display);
     }

@@ -99,6 +99,7 @@ class ScanSetup : public CAScanSource {
     void SetScanMode(ScanMode mode) { m_options.mode = mode; }
     bool IsReviewCopy() const override { return m_options.reviewCopy; }
     bool IsCoupling() const { return m_options.coupling; }
+    void SetIsCoupling(bool on) { m_options.coupling = on; }                   // a review copy learns it from its file
     std::optional<float> GetCouplingRange() const { return m_couplingRange; }  // none without a parent
     bool IsTofdPair() const { return m_options.tofdPair; }
     int GetSectionIndex() const { return m_options.section; }

@@ -491,6 +491,7 @@ TEST(PulrecReview, ATraceWithRejectKeepsItsGainAndIsStillMeasured) {
     EXPECT_EQ(Slot(*review, 0).GetParam()->GetValue(), 30);
 
     const QImage lamp = review->GetChild(FirstLampId)->Render();
+    EXPECT_EQ(lamp, review->GetChild(FirstLampId + 1)->Render()) << "a coupling check has to hear its echo";
     ShowPage(*review, PulrecPages::GateA);
     Keys(*review, {5, KeyCodeUp, KeyCodeUp, KeyCodeUp});
     EXPECT_NE(review->GetChild(FirstLampId)->Render(), lamp);
