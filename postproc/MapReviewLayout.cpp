@@ -1,4 +1,5 @@
 // The controls, their places on both screen sizes, the menu, and how they show the state of the views.
+#include "cscan/EchoLimits.h"
 #include "platform/Static.h"
 #include "postproc/MapReview.h"
 #include "postproc/MapTexts.h"

@@ -36,14 +36,3 @@ QString DescribeMapFilter(const ScanSetup& setup, const CCTLT_CScan& map) {
            QStringLiteral(" / ") + depth(map.GetDepthWindowStart()) + u':' + depth(map.GetDepthWindowEnd()) +
            GetLengthUnit(setup.IsInch());
 }
-
-std::optional<ProfileTexts> DescribeProfile(const ScanSetup& setup, const ProfileSettings& profile) {
-    const QString position = LangText(Text::ProfilePosition);
-    if (profile.mode == ProfileIndex)
-        return {{position,
-                 Equation("L", setup, profile.scanPosition) + ", " + Equation("X", setup, profile.indexPosition)}};
-    if (profile.mode == ProfileDepth) return {{position, Equation("Y", setup, profile.depth)}};
-    if (profile.mode != ProfileAngle || !profile.angle) return std::nullopt;
-    return {{LangText(Text::ProfileAngle),
-             LangText(Text::Angle) + " = " + FormatNumber(*profile.angle, 1) + LangText(Text::Degrees)}};
-}

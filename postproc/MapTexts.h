@@ -1,4 +1,4 @@
-// The readouts of a map: measurements, filter and profile. The map review shows them and its report prints them.
+// The readouts of a map: measurements and filter. The map review shows them and its report prints them.
 #pragma once
 
 #include <QStringList>
@@ -16,8 +16,3 @@ WeldSide GetRecordedSide(const ScanSetup& setup);
 QStringList DescribeMeasurement(const ScanSetup& setup, const MeasurePoints& points, Measurement which);
 
 QString DescribeMapFilter(const ScanSetup& setup, const CCTLT_CScan& map);  // "26.5dB / 2:18mm", or "OFF"
-
-struct ProfileTexts {
-    QString name, place;
-};
-std::optional<ProfileTexts> DescribeProfile(const ScanSetup& setup, const ProfileSettings& profile);
