@@ -76,7 +76,7 @@ class CAScanWindow : public CWnd {
     std::optional<DraggedGate> DragResult(const Drag& drag) const;
     int16_t LevelOfRow(int row) const;
 
-    Surface m_surface;
+    ScreenSurface m_surface;
     bool m_surfaceStale = true;
     std::optional<Drag> m_drag;
     std::optional<GatePart> m_pointer;  // whose shape the pointer has

@@ -33,7 +33,7 @@ struct View {
 
     QPoint at;
     ByteImage image;
-    Surface picture, outline;
+    ScreenSurface picture, outline;
     ByteImage mask;
 };
 

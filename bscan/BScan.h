@@ -244,7 +244,7 @@ class CCTLT_BScan : public CWnd {
     std::optional<SectionFrame> m_frame;
     CBScanImage m_image;
     SectionLayers m_layers;
-    Surface m_display;
+    ScreenSurface m_display;
 
     BScanViewport m_viewport;
     std::optional<QPointF> m_storedCentre;  // mm

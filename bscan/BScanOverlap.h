@@ -66,5 +66,5 @@ class CCTLT_BScanOverlap : public CWnd {
     std::optional<SectionFrame> m_frame;
     SectionLayers m_layers;
     OverlapImage m_echoes;
-    Surface m_display;
+    ScreenSurface m_display;
 };

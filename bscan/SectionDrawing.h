@@ -21,7 +21,7 @@ inline constexpr Pen OutlinePen{SectionBlack, 2};
 // What lies over the echoes, as large as the image: lines and lettering, and white wherever the part is not.
 class SectionLayers {
  public:
-    Surface outline;
+    ScreenSurface outline;
 
     void Create(QSize image);  // white, without a part
     void AddToPart(std::span<const QPoint> polygon);

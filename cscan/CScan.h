@@ -177,7 +177,7 @@ class CCTLT_CScan : public CWnd {
     Stage m_stale = Distances;
     MapImages m_images;
     ByteImage m_smoothed;
-    Surface m_panes, m_picture;
+    ScreenSurface m_panes, m_picture;
     std::array<CScrollButton, 4> m_arrows;  // left and right of the top view, then of the side view
 
     MapTool m_tool = MapToolNone;

@@ -165,7 +165,7 @@ class CCTL_CScanCollection : public CWnd {
 
     CStripScrollBar m_bar{50, 150};
     std::vector<CheckBox> m_checkBoxes;
-    Surface m_background, m_picture;
+    ScreenSurface m_background, m_picture;
     bool m_isBackgroundStale = true;
     std::optional<int> m_scaleRow;  // the first one of the scale in the background
     QPixmap m_probeArrow;

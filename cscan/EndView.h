@@ -55,5 +55,5 @@ class CCTL_EndView : public CWnd {
     Stage m_stale = Frame;
     bool m_labelled = false;
     ByteImage m_levels{ImageRect.width(), ImageRect.height()}, m_smoothed;
-    Surface m_frame, m_section{ImageRect.width(), ImageRect.height()}, m_picture;
+    ScreenSurface m_frame, m_section{ImageRect.width(), ImageRect.height()}, m_picture;
 };

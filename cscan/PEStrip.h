@@ -86,6 +86,6 @@ class CCTL_PEStrip : public CWnd {
     bool m_isPressed = false, m_pressSetFirstEdge = false;
 
     CStripScrollBar m_bar{30, 100};
-    Surface m_background, m_picture;
+    ScreenSurface m_background, m_picture;
     std::optional<std::pair<int, uint64_t>> m_drawn;  // first line and revision of the strip in the background
 };

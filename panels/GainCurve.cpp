@@ -108,7 +108,7 @@ class GainChart {
         m_surface.Polyline(curve, {Blue});
     }
 
-    Surface m_surface;
+    ScreenSurface m_surface;
     BeamAxis m_axis;
     int m_column, m_row;  // pixels for a unit and for a dB
     QRect m_plot;

@@ -35,7 +35,7 @@ QImage DrawWedgePicture(const ScanSetup& setup, QSize size) {
         return QPoint(view.WorldToScreenX(static_cast<float>(mm.x())), view.WorldToScreenY(static_cast<float>(mm.y())));
     };
 
-    Surface surface(width, height, Rgb(255, 255, 255));
+    ScreenSurface surface(width, height, Rgb(255, 255, 255));
     const Pen black;
     surface.FrameRect(surface.Rect(), black);
     const QPoint wedge[] = {at({0, 0}), at({0, h1}), at({w1, h1}), at({w2, h2}), at({w2, 0})};

@@ -65,7 +65,7 @@ class CDLG_FilterSet : public CDialogNC {
     bool m_dac;
     FilterMarkers m_markers;
     std::optional<Drag> m_drag;
-    Surface m_picture;  // without the markers
+    ScreenSurface m_picture;  // without the markers
 
     std::array<CSmallButton, 3> m_buttons;  // by marker
     std::array<CStatic, 3> m_values;

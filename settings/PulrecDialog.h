@@ -96,6 +96,6 @@ class CDLGT_Pulrec2D : public CDialogNC {
     CSmallButton m_close, m_apply, m_open, m_save, m_print, m_freeze, m_nextPage, m_flip, m_probe;
     CSmallButton m_surfaceAlign, m_attenuation;
     OwnedWindow<ParamPopup> m_popup;
-    Surface m_picture;
+    ScreenSurface m_picture;
     bool m_pictureStale = true;
 };

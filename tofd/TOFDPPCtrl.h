@@ -128,7 +128,7 @@ class CTOFDPPCtrl : public CWnd {
     Palette m_palette = m_colors.MakePalette();
     bool m_fitVertically = false;
     TofdFrame m_frame;
-    Surface m_scales, m_picture;  // the scales are empty when they are to be drawn
+    ScreenSurface m_scales, m_picture;  // the scales are empty when they are to be drawn
     CCScrollBar m_columnBar, m_rowBar;
 
     std::optional<TofdTool> m_tool;

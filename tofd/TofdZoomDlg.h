@@ -32,7 +32,7 @@ class CTofdZoomDlg : public CDialogNC {
     void DrawSheet(const QRect& place);
 
     Part m_part;
-    Surface m_sheet;  // all above the buttons
+    ScreenSurface m_sheet;  // all above the buttons
     CSmallButton m_print, m_close;
     CStatic m_warning;  // between them
 };

@@ -130,4 +130,7 @@ TEST(Surface, StretchTakesNearestPixelAlsoWhenCut) {
             EXPECT_EQ(surface.Image(), expected.Image());
         }
     }
+    ScreenSurface fine(60, 4);
+    fine.Stretch(fine.Rect(), source, {0, 0, 4, 4});
+    for (int x = 0; x < 60; ++x) EXPECT_EQ(fine.GetPixel(x, 0), source.GetPixel(x / 15, 0)) << x;
 }
