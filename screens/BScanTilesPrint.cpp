@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr float OverlapHeight = 45;
+constexpr float OverlapHeight = 45, MostOverlapWidth = 160;  // between the margins
 
 }  // namespace
 
@@ -45,7 +45,7 @@ void BScanTiles::PrintOverview(CPrinter& printer) {
     PrintHeading(printer, LangText(Text::Overlap));
     if (const QImage picture = m_overlap->GetImageBitmap(printer.GetInks()); !picture.isNull()) {
         const float width = OverlapHeight * static_cast<float>(picture.width()) / static_cast<float>(picture.height());
-        printer.AddPicture(picture.copy(), width, OverlapHeight, PrintCentred);
+        PrintPicture(printer, picture, std::min(width, MostOverlapWidth));
     }
     PrintSharedSettings(printer, m_scans.front().setup, m_scans[MostScansPerSide].setup, *ListSetups().front());
     if (m_tofd) m_tofd->Print(printer);
