@@ -18,22 +18,22 @@ constexpr int LineStep = 50;           // pixels
 constexpr QSize AroundViewer(20, 85);  // frame, margins and OK
 }  // namespace
 
-CCTL_InstrumentViewer::CCTL_InstrumentViewer(QImage picture, int mostHeight)
-    : m_picture(std::move(picture)), m_visibleHeight(std::min(m_picture.height(), mostHeight)) {}
+CCTL_InstrumentViewer::CCTL_InstrumentViewer(ScreenSurface picture, int mostHeight)
+    : m_picture(std::move(picture)), m_visibleHeight(std::min(m_picture.Height(), mostHeight)) {}
 
 QSize CCTL_InstrumentViewer::GetWantedSize() const {
-    return {GetLastPosition() > 0 ? BarLeft + BarWidth : m_picture.width(), m_visibleHeight};
+    return {GetLastPosition() > 0 ? BarLeft + BarWidth : m_picture.Width(), m_visibleHeight};
 }
 
 void CCTL_InstrumentViewer::OnAttach() {
     m_position = 0;
     if (GetLastPosition() == 0) return;
     m_bar.Create({}, WndVisible, QRect(BarLeft, 0, BarWidth, m_visibleHeight), this, IdBar);
-    m_bar.SetScrollInfo(0, m_picture.height() - 1, m_visibleHeight, 0, true);
+    m_bar.SetScrollInfo(0, m_picture.Height() - 1, m_visibleHeight, 0, true);
 }
 
 void CCTL_InstrumentViewer::OnPaint(QPainter& painter) {
-    painter.drawImage(0, -m_position, m_picture);
+    m_picture.Paint(painter, {0, -m_position});
 }
 
 void CCTL_InstrumentViewer::Scroll(ScrollCode code, int position) {

@@ -3,18 +3,19 @@
 #pragma once
 
 #include "panels/InstrumentReport.h"
+#include "platform/Surface.h"
 #include "ui/CScrollBar.h"
 #include "ui/DialogNC.h"
 #include "ui/SmallButton.h"
 
 class CCTL_InstrumentViewer : public CWnd {
  public:
-    CCTL_InstrumentViewer(QImage picture, int mostHeight);
+    CCTL_InstrumentViewer(ScreenSurface picture, int mostHeight);
     ~CCTL_InstrumentViewer() override { DestroyWindow(); }
 
     QSize GetWantedSize() const;
     int GetPosition() const { return m_position; }  // first row of the picture that is shown
-    int GetLastPosition() const { return m_picture.height() - m_visibleHeight; }
+    int GetLastPosition() const { return m_picture.Height() - m_visibleHeight; }
     void Scroll(ScrollCode code, int position = 0);
 
  protected:
@@ -30,7 +31,7 @@ class CCTL_InstrumentViewer : public CWnd {
  private:
     void ScrollTo(int position);
 
-    QImage m_picture;
+    ScreenSurface m_picture;
     int m_visibleHeight;
     int m_position = 0;
     std::optional<int> m_grip;  // the row of the picture under the finger

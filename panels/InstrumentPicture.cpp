@@ -92,14 +92,13 @@ void DrawSection(QPainter& painter, const PlacedSection& section) {
 }
 }  // namespace
 
-QImage DrawInstrumentReport(const InstrumentReport& report) {
+ScreenSurface DrawInstrumentReport(const InstrumentReport& report) {
     const std::vector<PlacedSection> sections = PlaceSections(report);
     int bottom = FirstTop;
     for (const PlacedSection& section : sections) bottom = std::max(bottom, section.rect.bottom() + 1);
 
-    QImage picture(PictureWidth, bottom + 2 * Gap, QImage::Format_RGB32);
-    picture.fill(ToQColor(HouseColor::Caption));
-    QPainter painter(&picture);
+    ScreenSurface picture(PictureWidth, bottom + 2 * Gap, HouseColor::Caption);
+    QPainter painter(&picture.Image());
     for (const PlacedSection& section : sections) DrawSection(painter, section);
     painter.end();
     return picture;

@@ -2,8 +2,7 @@
 // report's dialog shows it.
 #pragma once
 
-#include <QImage>
-
 #include "panels/InstrumentReport.h"
+#include "platform/Surface.h"
 
-QImage DrawInstrumentReport(const InstrumentReport& report);  // 600 pixels wide, as high as it needs
+ScreenSurface DrawInstrumentReport(const InstrumentReport& report);  // 600 pixels wide, as high as it needs
