@@ -138,17 +138,18 @@ void CClnSocket::DiscardFrames(const std::function<bool(uint32_t)>& isUnwanted, 
     }
 }
 
-void CClnSocket::WaitForData(int milliseconds) {
+bool CClnSocket::WaitForData(int milliseconds) {
     m_waiting = true;
-    m_socket.waitForReadyRead(milliseconds);  // runs Read through its signal
+    const bool came = m_socket.waitForReadyRead(milliseconds);  // runs Read through its signal
     m_waiting = false;
     if (m_socket.state() == QAbstractSocket::UnconnectedState)
         Fail(LinkStatus::Broken);  // the time-out was the system's
     Read();
+    return came;
 }
 
 void CClnSocket::ReadArrived() {
-    if (!m_ended && m_connected) WaitForData(0);
+    while (!m_ended && m_connected && WaitForData(0)) continue;  // each reads one buffer at most
 }
 
 void CClnSocket::OnError(QAbstractSocket::SocketError error) {

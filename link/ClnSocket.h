@@ -66,7 +66,7 @@ class CClnSocket : public QObject {
     };
 
     void Read();
-    void WaitForData(int milliseconds);
+    bool WaitForData(int milliseconds);
     bool ReadHead();
     void FinishFrame();
     void Post(Event event);
