@@ -30,23 +30,29 @@ class WatchedScreen : public Screen {
     int frames = 0, convBlocks = 0;
     std::function<void(INCOMING_DATA&)> alter;
     std::function<void()> blockComes;
+    std::function<int64_t(int64_t)> toTestTime;  // from the computer's; without it nothing has waited
     void PassWatchPeriod() { OnTimer(2); }
     void StopWatching() { KillTimer(2); }
 
  protected:
     void OnFrame(INCOMING_DATA& frame) override {
-        if (m_clock) frame.receivedAt = m_clock();
+        SetByTestClock(frame);
         if (alter) alter(frame);
         Screen::OnFrame(frame);
         ++frames;
     }
     void OnConvBlock() override {
         if (blockComes) blockComes();
+        SetByTestClock(const_cast<INCOMING_DATA&>(Hub().GetConvBlock()));
         Screen::OnConvBlock();
         ++convBlocks;
     }
 
  private:
+    void SetByTestClock(INCOMING_DATA& record) const {
+        if (m_clock) record.receivedAt = toTestTime ? toTestTime(record.receivedAt) : m_clock();
+    }
+
     std::function<int64_t()> m_clock;
 };
 
@@ -989,12 +995,15 @@ class WholeScan : public LiveCScan, public testing::WithParamInterface<ScanCase>
     // The program stands still, but an instrument that sends by itself doesn't.
     void Pass(int milliseconds) {
         now += 1000 * milliseconds;
+        m_clock[SystemInfo::CounterMicroseconds()] = now;
         simulator->Ask(QString("position %1").arg(GetPlace()));
         if (!IsQueuedDelivery()) return;
-        const auto countSent = [&] {
-            return simulator->Ask("status").section("frames=", 1).section(' ', 0, 0).toInt();
+        const auto countHeard = [&] {  // it drops some while nobody reads them
+            const QString status = simulator->Ask("status");
+            return status.section("frames=", 1).section(' ', 0, 0).toInt() +
+                   status.section("dropped=", 1).section(' ', 0, 0).toInt();
         };
-        for (const int end = countSent() + 1; countSent() < end;) QThread::msleep(1);
+        for (const int end = countHeard() + 1; countHeard() < end;) QThread::msleep(1);
     }
     void Record() {
         const ScanCase& scan = GetParam();
@@ -1003,7 +1012,8 @@ class WholeScan : public LiveCScan, public testing::WithParamInterface<ScanCase>
         ASSERT_TRUE(
             Await([&] { return State() == Strips::Recording && simulator->CountReceived(CmdResetEncoder) >= resets; }));
         ASSERT_TRUE(Grows(Live().frames));
-        m_begin = now;
+        m_begin = m_clock[0] = now;
+        Live().toTestTime = [&](int64_t microseconds) { return std::prev(m_clock.upper_bound(microseconds))->second; };
         const auto passWhileRecording = [&](int milliseconds) {
             for (; milliseconds > 0 && State() == Strips::Recording; milliseconds -= 40)
                 Pass(std::min(milliseconds, 40));
@@ -1032,6 +1042,7 @@ class WholeScan : public LiveCScan, public testing::WithParamInterface<ScanCase>
 
  private:
     int64_t m_begin = 0;
+    std::map<int64_t, int64_t> m_clock;  // `now`, by the computer's time from which it held
 };
 
 // In direct mode each frame is an answer: at 30 mm/s those of a slow instrument lie too far apart to fill all lines.
