@@ -17,6 +17,10 @@ class SetupWorld : public testing::Test {
     void SetUp() override {
         if (getuid() != 0) return;
         constexpr uid_t Nobody = 65534;
+        if (chown(qPrintable(home), Nobody, Nobody) != 0 && errno == EINVAL) {
+            ASSERT_FALSE(qEnvironmentVariableIsSet("KVORL_CONTINUOUS")) << "there is no user but root";
+            GTEST_SKIP() << "There is no user but root here, and the installer is tested as another.";
+        }
         for (const QString& folder : {ParentFolder(home), home, payload})
             ASSERT_EQ(chown(qPrintable(folder), Nobody, Nobody), 0);
         ASSERT_EQ(seteuid(Nobody), 0);
