@@ -3,7 +3,6 @@
 
 #include "ascan/AScanPainter2.h"
 #include "bscan/Tile.h"
-#include "ui/ParamControl.h"
 
 class CCTL_ConvScanObject : public CCTLT_Tile {
  public:
@@ -13,7 +12,6 @@ class CCTL_ConvScanObject : public CCTLT_Tile {
 
     CConvPulrec& GetChannel() const { return m_channel; }
     void TakeData(std::span<const int16_t> samples, bool frozen);
-    void SetParamControlBusy(bool busy) { m_gain.Lock(busy); }
 
     TileKind GetKind() const override { return TileKind::Conventional; }
     const ScanFileKind& GetFileKind() const override;
@@ -26,6 +24,7 @@ class CCTL_ConvScanObject : public CCTLT_Tile {
 
     void OnAttach() override;
     void OnSize(int width, int height) override;
+    void SendGain() override;
     LResult OnMessage(int message, WParam first, LParam second) override;
 
  private:
@@ -33,5 +32,5 @@ class CCTL_ConvScanObject : public CCTLT_Tile {
     QString m_path;  // of the channel's set-up file
     const bool m_live;
     CAScanPainter2 m_aScan;
-    CParamControl m_gain;
+    float m_sentGain = 0, m_heardGain = 0;  // dB, of the instrument and of the A-scan that is shown
 };

@@ -7,7 +7,6 @@
 #include "bscan/Tile.h"
 #include "panels/CouplingDisp.h"
 #include "panels/MeasDisplay.h"
-#include "ui/ParamControl.h"
 
 class CCTL_ScanObject : public CCTLT_Tile {
  public:
@@ -21,7 +20,6 @@ class CCTL_ScanObject : public CCTLT_Tile {
 
     void Activate(bool review);  // when the beams are computed, before the first frame
     void TakeData(std::span<const int16_t> samples, bool frozen);
-    void SetParamControlBusy(bool busy) { m_gain.Lock(busy); }
     bool IsGainHeard() const;  // the samples shown were taken with the gain beside them
     void BindNotifyWindow();
     void CloseReadouts();
@@ -38,20 +36,18 @@ class CCTL_ScanObject : public CCTLT_Tile {
     void OnAttach() override;
     void OnSize(int width, int height) override;
     void OnDestroy() override;
-    void OnTimer(int id) override;
+    void SendGain() override;
     LResult OnMessage(int message, WParam first, LParam second) override;
 
  private:
     void LoadScan();
     void OpenReadouts();
-    void StepLiveGain();
     void ChangeStoredGain();
 
     WeakRef<ScanSetup> m_setup;
     bool m_review = false;
     OwnedWindow<CCTLT_BScan> m_view;
     CAScanPainter m_aScan;
-    CParamControl m_gain;
     float m_sentGain = 0;  // dB, of the instrument's beams
     CCTL_CouplingDisp m_coupling;
     CDLG_MeasDisplay m_readouts;

@@ -1,5 +1,5 @@
-// What the tiles of scans and of conventional channels have alike: the frame, and the caption with the buttons that
-// show the settings and save them. The tile list owns the tiles and is their only caller.
+// What the tiles of scans and of conventional channels have alike: the frame, the gain, and the caption with the
+// buttons that show the settings and save them. The tile list owns the tiles and is their only caller.
 #pragma once
 
 #include "base/Messages.h"
@@ -8,6 +8,7 @@
 #include "panels/InstrumentReport.h"
 #include "platform/Static.h"
 #include "platform/WriteResult.h"
+#include "ui/ParamControl.h"
 #include "ui/SmallButton.h"
 
 class CPrinter;
@@ -30,12 +31,15 @@ class CCTLT_Tile : public CWnd {
     virtual const ScanFileKind& GetFileKind() const = 0;
     virtual WriteResult SaveToFile(const QString& path) = 0;
     virtual void Print(CPrinter& printer) = 0;  // onto a page that has just begun
+    void SetParamControlBusy(bool busy) { m_gain.Lock(busy); }
 
  protected:
     static constexpr int CaptionHeight = 27;
 
     virtual QString GetTitle() const = 0;
     virtual InstrumentReport Describe() const = 0;
+    virtual void SendGain() = 0;  // after StepLiveGain, while the instrument stands still
+    void StepLiveGain();
 
     // With its buttons, along the lower edge from the left up to there.
     void PlaceCaption(int right, int height = CaptionHeight);
@@ -44,7 +48,10 @@ class CCTLT_Tile : public CWnd {
     void OnPaint(QPainter& painter) override;
     void OnPaintFrame(QPainter& painter) override;
     void OnCommand(int id, int code, CWnd* control) override;
+    void OnTimer(int id) override;
     ControlColors OnCtlColor(const CWnd&) override { return {HouseColor::Label, {}}; }
+
+    CParamControl m_gain;
 
  private:
     CStatic m_caption;
