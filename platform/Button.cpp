@@ -3,6 +3,7 @@
 #include <QStyleOptionButton>
 
 #include "platform/Keys.h"
+#include "platform/OnScreen.h"
 
 void CButton::SetKind(ButtonKind kind) {
     m_kind = kind;
@@ -68,8 +69,12 @@ void CButton::OnFocus(bool got) {
     NotifyParent(got ? CmdFocusGot : CmdFocusLost);
 }
 
+bool CButton::TakesKeys() const {
+    return IsEnabledSelf() && ShowsFocus() && IsInSight(*this);
+}
+
 bool CButton::OnKeyDown(int key) {
-    if (key == KeySpace) {
+    if (key == KeySpace && TakesKeys()) {
         SetPressed(true);
         return true;
     }

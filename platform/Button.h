@@ -26,8 +26,10 @@ class CButton : public CWnd {
     // For keys that type: the next finger completes the press instead of taking it away. Two thumbs lose nothing then.
     void SetTypingKey(bool typing) { m_typingKey = typing; }
     bool IsTypingKey() const { return m_typingKey; }
-    // Only who moves with the keyboard needs to see where he is. Enter presses the push button that shows it.
+    // Only who moves with the keyboard needs to see where he is.
     bool ShowsFocus() const { return HasFocusSelf() && window()->testAttribute(Qt::WA_KeyboardFocusChange); }
+    // Keys press only what the operator sees the focus on: not what a finger has left, nor what is scrolled away.
+    bool TakesKeys() const;
 
  protected:
     // Pressed state, check or focus changed; touch buttons redraw their pictures here.

@@ -268,7 +268,7 @@ void CFileDialogEx::AddFolder() {
     if (!IsUsableName(dialog.GetName())) return Refuse(Text::ForbiddenSigns);
     if (!Paths::CreateFolder(path)) return Refuse(Text::FolderNotCreated);
     m_folders.SelectPath(path);
-    m_name.TakeFocus();
+    WaitForName();
 }
 
 // Empty when nothing is left but an ending, as when the proposed name was erased. ".500 wall" is a name.

@@ -5,7 +5,6 @@
 #include "platform/Button.h"
 #include "platform/Dialog.h"
 #include "platform/Keys.h"
-#include "platform/OnScreen.h"
 #include "platform/UiHost.h"
 
 namespace {
@@ -63,12 +62,11 @@ void ConfirmFileDialog() {
     if (auto* const dialog = dynamic_cast<CDialog*>(UiHost::ModalWindow())) dialog->OnOK();
 }
 
-// A dialog must not be confirmed while the operator sees the focus on "Cancel". Nobody sees it on a button that is
-// scrolled away.
+// A dialog must not be confirmed while the operator sees the focus on "Cancel".
 bool PressesButton(const UiHost::Key& key, const CWnd& target) {
     const auto* const button = dynamic_cast<const CButton*>(QApplication::focusWidget());
-    return key.code == KeyReturn && button && button->GetKind() == ButtonKind::Push && button->ShowsFocus() &&
-           button->IsEnabledSelf() && IsInSight(*button) && target.IsOrOwns(button);
+    return key.code == KeyReturn && button && button->GetKind() == ButtonKind::Push && button->TakesKeys() &&
+           target.IsOrOwns(button);
 }
 
 bool HandleKey(const UiHost::Key& key) {

@@ -92,6 +92,10 @@ TEST(SmallButton, AKeyIsOneStep) {
     CSmallButton button;
     button.Create("+", WndVisible, Place, &host, 7);
     button.SetRepeatInterval(5);
+    button.TakeFocus();
+    QTest::keyClick(&button, Qt::Key_Space);
+    EXPECT_TRUE(host.commands.empty()) << "nobody sees that it has the focus";
+    host.window()->setAttribute(Qt::WA_KeyboardFocusChange);
     for (const auto key : {Qt::Key_Space, Qt::Key_Return}) {
         host.commands.clear();
         QTest::keyClick(&button, key);
