@@ -46,7 +46,9 @@ float TurnToBeam(ScanSetup& setup, int line, bool stretchGate) {
 
     const float length = setup.GetRaysManager()->GetRayPosition(line);
     CBaseMeasure& measure = *setup.GetMeasure();
-    if (stretchGate) measure.SetItemValue(CBaseMeasure::aWidth, length - measure.GetValue(CBaseMeasure::aStart));
+    const float toEnd = length - measure.GetValue(CBaseMeasure::aStart);
+    if (stretchGate && toEnd > measure.GetValue(CBaseMeasure::aWidth))
+        measure.SetItemValue(CBaseMeasure::aWidth, toEnd);
     setup.SetCurrentShot(line);
     setup.GetPulrec()->SetRange(length);
     setup.GetFocalLaw()->StoreIncidence(Emitting, angle);
