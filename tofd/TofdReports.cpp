@@ -65,7 +65,6 @@ void AddMap(CPrinter& printer, const CTOFDPPCtrl& view, const TofdViewState& sta
     if (state.saft) remarks << "SAFT: " + LangText(Text::On);
     if (state.straightened.on) remarks << LangText(Text::StraighteningApplied);
     if (state.lateral.on) remarks << LangText(Text::LateralWaveRemoved);
-    if (state.flipped) remarks << LangText(Text::FlippedHorizontally);
     AddLines(printer, remarks + TofdTexts(view.GetProcessor()).ContactLines(), PrintCentred);
     AddWarning(printer, view);
 }
