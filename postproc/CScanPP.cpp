@@ -322,7 +322,7 @@ void CDLG_CScanPP::FollowGain() {
     const CPulrecParam* gain = m_gain.GetParam();
     if (!gain || std::exchange(m_shownGain, gain->GetValue()) == gain->GetValue()) return;
     m_scan->FollowGain(*GetSelectedSource());
-    m_strips.Invalidate();
+    m_strips.OnGainChanged();
     m_strips.ShowAScansAt();
 }
 

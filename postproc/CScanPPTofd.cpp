@@ -58,6 +58,7 @@ void CDLG_CScanPP::OpenTofdAnalysis(int slot) {
 
     scan.head.tofd[size_t(slot)] = task.state;
     strip->SetGainOffset(task.state.gainChange);
+    m_strips.OnGainChanged();
     m_strips.SetTofdContrast(slot, task.state.contrast);
     ShowTofdMeasures(slot);
     ShowSelectionAnew();
