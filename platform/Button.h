@@ -28,6 +28,7 @@ class CButton : public CWnd {
     bool IsTypingKey() const { return m_typingKey; }
     // Only who moves with the keyboard needs to see where he is.
     bool ShowsFocus() const { return HasFocusSelf() && window()->testAttribute(Qt::WA_KeyboardFocusChange); }
+    void ShowFocus();
     // Keys press only what the operator sees the focus on: not what a finger has left, nor what is scrolled away.
     bool TakesKeys() const;
 
