@@ -4,6 +4,7 @@
 #include "base/LDBReader.h"
 #include "setup/CommonRows.h"
 #include "ui/DialogKeys.h"
+#include "ui/Icons.h"
 
 namespace {
 
@@ -57,6 +58,7 @@ bool CTofdValueDialog::OnInitDialog() {
     m_keys.Select(0);
     m_ok.Create(LangText(Text::Ok), WndVisible, {30, y + gap, 80, ButtonHeight}, this, DialogOk);
     m_cancel.Create(LangText(Text::Cancel), WndVisible, {130, y + gap, 80, ButtonHeight}, this, DialogCancel);
+    m_cancel.SetIcon(IconCancel, 14, 14);
     for (CSmallButton* button : {&m_ok, &m_cancel}) button->SetFontSize(10);
     return false;
 }

@@ -3,6 +3,7 @@
 #include "base/LDBReader.h"
 #include "base/Messages.h"
 #include "ui/DialogKeys.h"
+#include "ui/Icons.h"
 #include "ui/MessageBox.h"
 
 namespace {
@@ -51,6 +52,8 @@ bool CDLG_EncName::OnInitDialog() {
     m_keyboard.SetTarget(m_edit);
     m_save.SetText(LangText(Text::Save));
     m_cancel.SetText(LangText(Text::Cancel));
+    m_save.SetIcon(IconSave, 14, 14);
+    m_cancel.SetIcon(IconCancel, 14, 14);
     m_save.SetFontSize(12);
     m_cancel.SetFontSize(12);
     m_edit.SelectAll();
