@@ -39,7 +39,7 @@ bool CDLG_DefectsView::OnInitDialog() {
     CDialogNC::OnInitDialog();
     SetCaption(MakeCaption());
     if (m_small) CreateMenu();
-    m_file ? OpenAsReview({GetLayoutWidth(), GetLayoutHeight()}) : CenterWithSize(GetLayoutWidth(), GetLayoutHeight());
+    OpenAsReview({GetLayoutWidth(), GetLayoutHeight()});
     CreateList();
     CreateButtons();
     CreateViewSettings();
