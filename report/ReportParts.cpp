@@ -136,6 +136,7 @@ void PrintSignatureBlock(CPrinter& printer) {
 
 void PrintColorScale(CPrinter& printer, const ColorScale& scale) {
     PrintPicture(printer, DrawColorScale(scale, ShowIn(printer.GetInks(), scale.colors)), 150);
+    PrintGap(printer);
 }
 
 void PrintScaleUse(CPrinter& printer, bool metric, bool distanceShown, const QStringList& otherPictures) {
