@@ -25,7 +25,7 @@ class CDLG_LargeMenu : public CChildDialog {
     void DoDataExchange() override;
     bool OnInitDialog() override;
     void OnCommand(int id, int code, CWnd* control) override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    void OnKey(int key) override;
 
  private:
     void TakeTargets();

@@ -28,7 +28,7 @@ class CDLG_Polygon : public CDialogNC {
     void OnLButtonDown(QPoint point) override { OnMouseMove(point, Qt::LeftButton); }
     void OnMouseMove(QPoint point, Qt::MouseButtons buttons) override;
     void OnCommand(int id, int code, CWnd* control) override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    void OnKey(int key) override;
 
  private:
     const PolygonStatistics& m_values;

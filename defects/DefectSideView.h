@@ -18,6 +18,7 @@ class CDLG_DefectSideView : public CDialogNC {
     bool OnInitDialog() override;
     void OnDestroy() override;
     void OnCommand(int id, int code, CWnd* control) override;
+    void OnKey(int key) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     ControlColors OnCtlColor(const CWnd& control) override;
 

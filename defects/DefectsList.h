@@ -16,6 +16,7 @@ class CDLG_DefectsList : public CDialogNC {
     bool OnInitDialog() override;
     void OnDestroy() override;
     void OnCommand(int id, int code, CWnd* control) override;
+    void OnKey(int key) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
  private:

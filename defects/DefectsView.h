@@ -51,6 +51,7 @@ class CDLG_DefectsView : public CDialogNC {
     void OnSize(int width, int height) override;
     void OnDestroy() override;
     void OnCommand(int id, int code, CWnd* control) override;
+    void OnKey(int key) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
  private:
@@ -66,7 +67,6 @@ class CDLG_DefectsView : public CDialogNC {
 
     QString MakeCaption() const;
     void RunCommand(int id);
-    void OnKey(WParam key);
     void OnMapNotice(WParam notice, LParam value);
 
     DefectValues GetValues() const { return DefectValues(m_scan); }

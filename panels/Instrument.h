@@ -48,7 +48,7 @@ class CDLG_Instrument : public CDialogNC {
  protected:
     void DoDataExchange() override;
     bool OnInitDialog() override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    void OnKey(int key) override;
 
  private:
     QString m_caption;

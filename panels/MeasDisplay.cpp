@@ -3,7 +3,7 @@
 #include <QScreen>
 
 #include "base/LDBReader.h"
-#include "ui/DialogKeys.h"
+#include "base/Messages.h"
 
 namespace {
 constexpr DialogItem Items[] = {
@@ -44,9 +44,4 @@ bool CDLG_MeasDisplay::OnInitDialog() {
 void CDLG_MeasDisplay::OnOK() {
     // The panel belongs to the whole screen, and outlasts a tile that is closed.
     HasOwner() ? TellOwner(WMU_SCAN_REDRAW) : DestroyWindow();
-}
-
-LResult CDLG_MeasDisplay::OnMessage(int message, WParam wParam, LParam lParam) {
-    if (message == WMU_KEY) return HandleEndKeys(*this, wParam);
-    return CReadoutDialog::OnMessage(message, wParam, lParam);
 }

@@ -16,7 +16,6 @@ class CDLG_MeasDisplay : public CReadoutDialog {
 
  protected:
     bool OnInitDialog() override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
  private:
     QString m_name;

@@ -19,6 +19,7 @@ class CDLG_MutableMeasDisplay : public CReadoutDialog {
     void DoDataExchange() override;
     bool OnInitDialog() override;
     void OnDestroy() override;
+    void OnKey(int key) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
  private:

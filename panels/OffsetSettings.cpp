@@ -1,10 +1,10 @@
 #include "panels/OffsetSettings.h"
 
 #include "base/LDBReader.h"
+#include "base/Messages.h"
 #include "link/AcquisitionHub.h"
 #include "platform/Paths.h"
 #include "ui/DialogFonts.h"
-#include "ui/DialogKeys.h"
 
 namespace {
 using Dialog = CDLG_OffsetSettings;
@@ -121,7 +121,6 @@ void CDLG_OffsetSettings::OnCommand(int id, int code, CWnd* control) {
 
 LResult CDLG_OffsetSettings::OnMessage(int message, WParam wParam, LParam lParam) {
     if (m_keys.OnMessage(message, wParam)) return 0;
-    if (message == WMU_KEY) return HandleEndKeys(*this, wParam);
     if (message == WMU_TRIGGER_EVENT && IsInputAllowed()) OnOK();
     return CDialogNC::OnMessage(message, wParam, lParam);
 }

@@ -6,7 +6,6 @@
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "setup/ScanSetup.h"
-#include "ui/DialogKeys.h"
 #include "ui/FileDialogEx.h"
 #include "ui/FileMessages.h"
 #include "ui/Icons.h"
@@ -123,9 +122,4 @@ void CDLG_ProbeShow2D::OnCommand(int id, int code, CWnd* control) {
     if (id == IdClose) return OnOK();
     if (id == IdExport) return Export();
     CDialogNC::OnCommand(id, code, control);
-}
-
-LResult CDLG_ProbeShow2D::OnMessage(int message, WParam wParam, LParam lParam) {
-    if (message == WMU_KEY) return HandleEndKeys(*this, wParam);
-    return CDialogNC::OnMessage(message, wParam, lParam);
 }

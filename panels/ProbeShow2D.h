@@ -23,7 +23,6 @@ class CDLG_ProbeShow2D : public CDialogNC {
     bool OnInitDialog() override;
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id, int code, CWnd* control) override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
  private:
     void ShowValues();

@@ -3,7 +3,7 @@
 #include <QScopedValueRollback>
 
 #include "base/LDBReader.h"
-#include "ui/DialogKeys.h"
+#include "base/Messages.h"
 #include "ui/Icons.h"
 
 namespace {
@@ -98,7 +98,6 @@ void CDLG_ROIEdit::OnOK() {
 
 LResult CDLG_ROIEdit::OnMessage(int message, WParam wParam, LParam lParam) {
     if (m_keys.OnMessage(message, wParam)) return 0;
-    if (message == WMU_KEY) return HandleEndKeys(*this, wParam);
     if (message == WMU_PARAM_CHANGED) ShowGate();
     return CDialogNC::OnMessage(message, wParam, lParam);
 }

@@ -41,6 +41,7 @@ class CDLG_KPatternPP : public CDialogNC {
     void OnSize(int, int) override { LayOut(); }
     ControlColors OnCtlColor(const CWnd& control) override;
     void OnCommand(int id, int code, CWnd* control) override;
+    void OnKey(int key) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     void OnDestroy() override;
 
@@ -50,7 +51,6 @@ class CDLG_KPatternPP : public CDialogNC {
     void ShowCursor(const PulseEchoCursor& cursor);
     void SetMarking(bool on);
     void SetPicking(bool on);
-    void OnEscape();
     void OnPrint();
 
     const CPulseEchoStrip& m_recorded;

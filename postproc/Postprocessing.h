@@ -23,6 +23,7 @@ class CDLG_Postprocessing : public CChildDialog {
     void DoDataExchange() override;
     bool OnInitDialog() override;
     void OnCommand(int id, int code, CWnd* control) override;
+    void OnKey(int key) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     void OnTimer(int id) override;
     void OnDestroy() override;
@@ -35,7 +36,6 @@ class CDLG_Postprocessing : public CChildDialog {
     void RefreshList();
     bool MayOpen() const;
     void UpdateOpenButton() { m_open.EnableWindow(MayOpen()); }
-    void OnKey(int key);
     void OnOpen();
     void OnBack();
 

@@ -25,10 +25,6 @@ void CReviewWindow::FillScreen(bool fill) {
 }
 
 LResult CReviewWindow::OnMessage(int message, WParam first, LParam second) {
-    if (message == WMU_KEY) {
-        if (IsInputAllowed()) OnKey(static_cast<int>(first));
-        return 0;
-    }
     if (message == WMU_CLOSE_DIALOG) {
         const WindowHandle window = Handle();
         MayLeave(false);

@@ -46,7 +46,7 @@ class CDLG_AddScan : public CChildDialog {
     bool OnInitDialog() override;
     void OnDestroy() override;
     void OnCommand(int id, int code, CWnd* control) override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    void OnKey(int key) override;
 
  private:
     struct Chosen {

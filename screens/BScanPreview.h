@@ -56,6 +56,7 @@ class CDLG_BScanPreview : public CChildDialog {
     void OnDestroy() override;
     void OnCommand(int id, int code, CWnd* control) override;
     void OnScroll(bool vertical, ScrollCode code, int position, CWnd* bar) override;
+    void OnKey(int key) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
  private:

@@ -33,6 +33,7 @@ class CDLG_Connect : public CChildDialog, private CLinkScreen {
     void OnDestroy() override;
     void OnCommand(int id, int code, CWnd* control) override;
     void OnTimer(int id) override;
+    void OnKey(int key) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
  private:

@@ -24,6 +24,7 @@ class CDLG_BScan : public CLiveScreen {
     void OnCommand(int id, int code, CWnd* control) override;
     void OnTimer(int id) override;
     void OnScroll(bool vertical, ScrollCode code, int position, CWnd* bar) override;
+    void OnKey(int key) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
  private:
@@ -31,7 +32,6 @@ class CDLG_BScan : public CLiveScreen {
     void Freeze(bool frozen);
     bool IsFrozen() const;
     void GoBack();
-    void OnKey(int key);
     WriteResult SaveSet(const QString& path);
 
     BScanTiles m_tiles;

@@ -69,6 +69,7 @@ class CDLG_CScan : public CLiveScreen {
     void OnTrigger() override;
     void OnTimer(int id) override;
     void OnCommand(int id, int code, CWnd* control) override;
+    void OnKey(int key) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     void OnMouseWheel(int steps, QPoint) override { m_strips.ScrollLines(-steps); }
     void OnPaint(QPainter& painter) override;
@@ -87,7 +88,6 @@ class CDLG_CScan : public CLiveScreen {
     void KeepUnsaved();
     void KeepUnsavedOnExit();
     void OnButton(int id);
-    void OnKey(int key);
     void OnPlanChanged(WParam item);
     void ShowMapping(bool amplitude);
     void ColorOverlaps(bool dac);

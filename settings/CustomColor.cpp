@@ -11,7 +11,6 @@
 #include "platform/Paths.h"
 #include "setup/ColorRepresentation.h"
 #include "setup/ScanSetup.h"
-#include "ui/DialogKeys.h"
 #include "ui/FileDialogEx.h"
 #include "ui/FileMessages.h"
 #include "ui/Icons.h"
@@ -278,7 +277,6 @@ void CDLG_CustomColor::OnCommand(int id, int code, CWnd* control) {
 }
 
 LResult CDLG_CustomColor::OnMessage(int message, WParam wParam, LParam lParam) {
-    if (message == WMU_KEY && HandleEndKeys(*this, wParam)) return 0;
     if (message == WMU_CLOSE_DIALOG) {
         const WindowHandle self = Handle();
         MayDropColors(false);

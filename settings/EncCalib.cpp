@@ -1,7 +1,6 @@
 #include "settings/EncCalib.h"
 
 #include "base/LDBReader.h"
-#include "ui/DialogKeys.h"
 #include "ui/Icons.h"
 #include "ui/MessageBox.h"
 
@@ -102,9 +101,4 @@ void CDLG_EncCalib::OnCommand(int id, int code, CWnd* control) {
     if (code == CmdClicked && (id == IdStep1 || id == IdStep2)) return OnOK();
     if (code == CmdClicked && id == IdRestart) return Begin(Phase::Ready);
     CEncoderDialog::OnCommand(id, code, control);
-}
-
-LResult CDLG_EncCalib::OnMessage(int message, WParam wParam, LParam lParam) {
-    if (message == WMU_KEY) return HandleEndKeys(*this, wParam);
-    return CEncoderDialog::OnMessage(message, wParam, lParam);
 }

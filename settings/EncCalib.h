@@ -24,7 +24,6 @@ class CDLG_EncCalib : public CEncoderDialog {
     bool OnInitDialog() override;
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id, int code, CWnd* control) override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     void OnEncoderValues(const INCOMING_DATA& record) override;
     void OnNoEncoder() override { OnCancel(); }
 

@@ -34,6 +34,7 @@ class CDLG_EncSettings : public CEncoderDialog {
     void OnDestroy() override;
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id, int code, CWnd* control) override;
+    void OnKey(int key) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     void OnEncoderValues(const INCOMING_DATA&) override { EnableButtons(true); }
     void OnNoEncoder() override { EnableButtons(false); }

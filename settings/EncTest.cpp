@@ -3,7 +3,6 @@
 #include "base/LDBReader.h"
 #include "base/LengthText.h"
 #include "base/Numbers.h"
-#include "ui/DialogKeys.h"
 
 namespace {
 using Dialog = CDLG_EncTest;
@@ -71,9 +70,4 @@ void CDLG_EncTest::OnCommand(int id, int code, CWnd* control) {
     if (code == CmdClicked && id == IdReset) return Command(CmdResetEncoder);
     if (code == CmdClicked && id == IdRecalibrate) return EndDialog(Recalibrate);
     CEncoderDialog::OnCommand(id, code, control);
-}
-
-LResult CDLG_EncTest::OnMessage(int message, WParam wParam, LParam lParam) {
-    if (message == WMU_KEY) return HandleEndKeys(*this, wParam);
-    return CEncoderDialog::OnMessage(message, wParam, lParam);
 }

@@ -20,7 +20,6 @@ class CDLG_EncTest : public CEncoderDialog {
     void OnPaint(QPainter& painter) override;
     ControlColors OnCtlColor(const CWnd& control) override;
     void OnCommand(int id, int code, CWnd* control) override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     void OnEncoderValues(const INCOMING_DATA& record) override;
     void OnNoEncoder() override;
 

@@ -24,12 +24,12 @@ class CDLG_ExternalTrigger : public CDialogNC {
     void OnDestroy() override;
     void OnTimer(int id) override;
     void OnCommand(int id, int code, CWnd* control) override;
+    void OnKey(int key) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
  private:
     void LoadSettings();
     void ShowStatus();
-    void OnKey(WParam key);
 
     CPulrecParam m_logic, m_duration;
     int m_events = 0;

@@ -34,7 +34,7 @@ class CDLG_FilterSet : public CDialogNC {
     void OnPaint(QPainter& painter) override;
     ControlColors OnCtlColor(const CWnd& control) override;
     void OnCommand(int id, int code, CWnd* control) override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    void OnKey(int key) override;
     void OnLButtonDown(QPoint point) override;
     void OnMouseMove(QPoint point, Qt::MouseButtons buttons) override;
     void OnLButtonUp(QPoint) override { EndDrag(); }

@@ -4,7 +4,6 @@
 #include "platform/Registry.h"
 #include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
-#include "ui/DialogKeys.h"
 #include "ui/Icons.h"
 
 namespace {
@@ -78,6 +77,5 @@ void CDLG_GainChange::OnCommand(int id, int code, CWnd* control) {
 
 LResult CDLG_GainChange::OnMessage(int message, WParam wParam, LParam lParam) {
     if (m_keys.OnMessage(message, wParam)) return 0;
-    if (message == WMU_KEY) return HandleEndKeys(*this, wParam);
     return CDialogNC::OnMessage(message, wParam, lParam);
 }

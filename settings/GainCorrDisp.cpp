@@ -6,7 +6,6 @@
 #include "report/Printer.h"
 #include "settings/GainCorrReport.h"
 #include "settings/GainCorrTable.h"
-#include "ui/DialogKeys.h"
 #include "ui/GrayDlg.h"
 #include "ui/Icons.h"
 
@@ -67,9 +66,4 @@ void CDLG_GainCorrDisp::OnCommand(int id, int code, CWnd* control) {
     if (code == CmdClicked && id == IdTable) return ShowTable();
     if (code == CmdClicked && id == IdPrint) return Print();
     CDialogNC::OnCommand(id, code, control);
-}
-
-LResult CDLG_GainCorrDisp::OnMessage(int message, WParam wParam, LParam lParam) {
-    if (message == WMU_KEY) return HandleEndKeys(*this, wParam);
-    return CDialogNC::OnMessage(message, wParam, lParam);
 }

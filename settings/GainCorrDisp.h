@@ -18,7 +18,6 @@ class CDLG_GainCorrDisp : public CDialogNC {
     bool OnInitDialog() override;
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id, int code, CWnd* control) override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
  private:
     void ShowTable();

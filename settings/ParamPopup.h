@@ -20,7 +20,7 @@ class ParamPopup : public CBaseDialog {
     void OnActivate(bool active) override { TakeKeys(active); }
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id, int code, CWnd* control) override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    void OnKey(int key) override;
 
  private:
     ScanSetup& m_setup;

@@ -39,6 +39,7 @@ class CDLGT_Pulrec2D : public CDialogNC {
     void OnTimer(int id) override;
     void OnCommand(int id, int code, CWnd* control) override;
     void OnScroll(bool, ScrollCode code, int position, CWnd* bar) override { m_curves.OnScroll(code, position, bar); }
+    void OnKey(int key) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     bool IsReviewCopy() const override { return m_setup.IsReviewCopy(); }
 
@@ -46,7 +47,6 @@ class CDLGT_Pulrec2D : public CDialogNC {
     // --- Window
     void BuildControls();
     void BuildButtons();
-    void OnKey(WParam key);
     void OnParamChanged(int id);
     void FollowPair();  // to where its beams have moved
     void ShowState();

@@ -1,7 +1,6 @@
 #include "tofd/MeasDlg.h"
 
 #include "base/LDBReader.h"
-#include "ui/DialogKeys.h"
 #include "ui/Icons.h"
 
 namespace {
@@ -51,8 +50,4 @@ bool CMeasDlg::OnInitDialog() {
 void CMeasDlg::OnCommand(int id, int code, CWnd* control) {
     if (code == CmdClicked && (id == IdPrint || id == IdDelete)) return EndDialog(id);
     CDialogNC::OnCommand(id, code, control);
-}
-
-LResult CMeasDlg::OnMessage(int message, WParam wParam, LParam lParam) {
-    return message == WMU_KEY ? HandleEndKeys(*this, wParam) : CDialogNC::OnMessage(message, wParam, lParam);
 }

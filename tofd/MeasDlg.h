@@ -17,7 +17,6 @@ class CMeasDlg : public CDialogNC {
     void DoDataExchange() override;
     bool OnInitDialog() override;
     void OnCommand(int id, int code, CWnd* control) override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
  private:
     int m_index;

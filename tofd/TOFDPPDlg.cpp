@@ -2,13 +2,13 @@
 
 #include "base/AppState.h"
 #include "base/LDBReader.h"
+#include "base/Messages.h"
 #include "panels/SmallDialogs.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
 #include "tofd/TofdReports.h"
 #include "tofd/TofdTexts.h"
 #include "tofd/TofdValueDialogs.h"
-#include "ui/DialogKeys.h"
 #include "ui/FileDialogEx.h"
 #include "ui/FileMessages.h"
 #include "ui/GrayDlg.h"
@@ -127,7 +127,6 @@ ControlColors CTOFDPPDlg::OnCtlColor(const CWnd& control) {
 }
 
 LResult CTOFDPPDlg::OnMessage(int message, WParam wParam, LParam lParam) {
-    if (message == WMU_KEY) return HandleEndKeys(*this, wParam);
     if (message != WMU_TOFD_READOUT) return CDialogNC::OnMessage(message, wParam, lParam);
     OnReadout(TofdReadout::From(wParam));
     return 0;

@@ -4,7 +4,6 @@
 #include "base/LDBReader.h"
 #include "platform/UiHost.h"
 #include "tofd/TofdReports.h"
-#include "ui/DialogKeys.h"
 #include "ui/Icons.h"
 
 namespace {
@@ -86,8 +85,4 @@ void CTofdZoomDlg::OnCommand(int id, int code, CWnd* control) {
 
 ControlColors CTofdZoomDlg::OnCtlColor(const CWnd& control) {
     return &control == &m_warning ? ControlColors{Rgb(0, 0, 0), TofdYellow} : CDialogNC::OnCtlColor(control);
-}
-
-LResult CTofdZoomDlg::OnMessage(int message, WParam wParam, LParam lParam) {
-    return message == WMU_KEY ? HandleEndKeys(*this, wParam) : CDialogNC::OnMessage(message, wParam, lParam);
 }

@@ -25,7 +25,6 @@ class CTofdZoomDlg : public CDialogNC {
     bool OnInitDialog() override;
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id, int code, CWnd* control) override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     ControlColors OnCtlColor(const CWnd& control) override;
 
  private:

@@ -22,6 +22,7 @@ class CDLG_DynamicSelection : public CDialogNC {
     bool OnInitDialog() override;
     void OnSize(int width, int height) override;
     void OnCommand(int id, int code, CWnd* control) override;
+    void OnKey(int key) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
  private:

@@ -23,7 +23,7 @@ class CDLG_EncName : public CDialogNC {
     void DoDataExchange() override;
     bool OnInitDialog() override;
     void OnCommand(int id, int code, CWnd* control) override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    void OnKey(int key) override;
     void OnOK() override;
 
  private:

@@ -36,7 +36,7 @@ class CFileDialogEx : public CDialogNC {
     void OnSize(int width, int height) override;
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id, int code, CWnd* control) override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    void OnKey(int key) override;
     void OnOK() override;
     bool eventFilter(QObject* object, QEvent* event) override;
 

@@ -4,7 +4,6 @@
 #include "base/Messages.h"
 #include "base/Numbers.h"
 #include "platform/Keys.h"
-#include "ui/DialogKeys.h"
 #include "ui/Icons.h"
 
 namespace {
@@ -126,11 +125,6 @@ bool CDLG_NumPad::OnChar(const QString& text) {
     if ((sign < '0' || sign > '9') && sign != '.') return CDialogNC::OnChar(text);
     Type(sign);
     return true;
-}
-
-LResult CDLG_NumPad::OnMessage(int message, WParam wParam, LParam lParam) {
-    if (message == WMU_KEY && HandleEndKeys(*this, wParam)) return 0;
-    return CDialogNC::OnMessage(message, wParam, lParam);
 }
 
 void CDLG_NumPad::OnOK() {

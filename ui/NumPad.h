@@ -23,7 +23,6 @@ class CDLG_NumPad : public CDialogNC {
     void OnCommand(int id, int code, CWnd* control) override;
     bool OnKeyDown(int key) override;
     bool OnChar(const QString& text) override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     void OnOK() override;
 
  private:

@@ -32,7 +32,7 @@ class CDLGT_TwoChoices : public CDialogNC {
     void DoDataExchange() override;
     bool OnInitDialog() override;
     void OnCommand(int id, int code, CWnd* control) override;
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override;
+    void OnKey(int key) override;
 
  private:
     static constexpr int CancelId = 1076;

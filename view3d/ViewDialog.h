@@ -52,6 +52,7 @@ class CDLG_3DView : public CDialogNC {
     void OnPaint(QPainter& painter) override;
     void OnCommand(int id, int code, CWnd* control) override;
     void OnMouseWheel(int steps, QPoint point) override;
+    void OnKey(int key) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
 
  private:
@@ -60,7 +61,6 @@ class CDLG_3DView : public CDialogNC {
     void SaveViewOptions() const;
     void Step(ViewStep step);
     void UpdateButtons();
-    void OnKey(WParam key);
     void Print();
     void PrintScale(CPrinter& printer) const;
     void Save();

@@ -1,11 +1,11 @@
 #include "MapSamples.h"
 
+#include "base/Messages.h"
 #include "settings/FilterSet.h"
 #include "settings/GainChange.h"
 #include "settings/GainCorrDisp.h"
 #include "settings/GainCorrTable.h"
 #include "tests/panels/SampleWeld.h"
-#include "ui/DialogKeys.h"
 
 namespace {
 enum Button { Filter, Gain, Correction, ButtonCount };
@@ -48,10 +48,6 @@ class MapsDialog : public CDialogNC {
         if (button == Filter) m_filter = AskMapFilter(this, *m_setup, SomeScale(), m_filter).value_or(m_filter);
         if (button == Gain) AskScanGain(this, *m_setup, RecordedGain);
         if (button == Correction) ShowGainCorrection(this, *m_setup, {}, {});
-    }
-    LResult OnMessage(int message, WParam wParam, LParam lParam) override {
-        if (message == WMU_KEY) return HandleEndKeys(*this, wParam);
-        return CDialogNC::OnMessage(message, wParam, lParam);
     }
 
  private:

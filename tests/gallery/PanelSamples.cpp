@@ -11,7 +11,6 @@
 #include "panels/SmallDialogs.h"
 #include "report/Printer.h"
 #include "tests/panels/SampleWeld.h"
-#include "ui/DialogKeys.h"
 #include "ui/GrayDlg.h"
 
 namespace {
@@ -76,7 +75,6 @@ class PanelsDialog : public CDialogNC {
     }
     LResult OnMessage(int message, WParam wParam, LParam lParam) override {
         if (message == WMU_SCAN_REDRAW) m_panel.DestroyWindow();
-        if (message == WMU_KEY) return HandleEndKeys(*this, wParam);
         return CDialogNC::OnMessage(message, wParam, lParam);
     }
 
