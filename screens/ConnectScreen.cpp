@@ -36,10 +36,6 @@ enum ControlId {
 };
 
 constexpr int ConnectKey = KeyCodeEnter;
-constexpr int DiscoveryTimer = 1;
-constexpr int TimeOutTimer = 2;
-constexpr int MessagesTimer = 3;
-constexpr int TouchTimer = 4;
 constexpr int TouchCheckMs = 100;
 constexpr int TimeOutMs = 10'000;
 constexpr int PatientCycles = 3;  // of the search: an instrument answers the first one

@@ -59,6 +59,8 @@ class CDLG_CScan : public CLiveScreen {
     const CScanRecord& GetScan() const { return m_scan; }
 
  protected:
+    enum Timer { NextFrameTimer = 1, WatchTimer, MemoryMessageTimer, EncoderMessageTimer };
+
     void DoDataExchange() override;
     bool OnInitDialog() override;
     void OnLeaving() override;
@@ -77,7 +79,6 @@ class CDLG_CScan : public CLiveScreen {
     bool event(QEvent* event) override;
 
  private:
-    enum Timer { NextFrameTimer = 1, WatchTimer, MemoryMessageTimer, EncoderMessageTimer };
     struct MenuItems {
         MENUBAR_ITEM *save, *clear, *back, *mapping, *overlapColoring;
     };
