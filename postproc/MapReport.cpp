@@ -20,13 +20,6 @@
 
 namespace {
 
-void AddHeaded(CPrinter& printer, const QString& heading, const QString& text) {
-    printer.SetFontStyle(FontBold);
-    printer.AddText(heading);
-    printer.SetFontStyle(FontRegular);
-    printer.AddText(text);
-}
-
 QString AsParagraphs(const QStringList& lines) {
     return u'\n' + lines.join(u'\n');
 }

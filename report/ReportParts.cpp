@@ -66,6 +66,13 @@ void PrintPageHeader(CPrinter& printer, const QString& lines, float points) {
     printer.EndTitle();
 }
 
+void AddHeaded(CPrinter& printer, const QString& heading, const QString& text) {
+    printer.SetFontStyle(FontBold);
+    printer.AddText(heading);
+    printer.SetFontStyle(FontRegular);
+    printer.AddText(text);
+}
+
 void PrintCell(CPrinter& printer, int row, int column, const QString& heading, const QStringList& lines) {
     printer.SelectCell(row, column);
     printer.SetFontSize(10);
