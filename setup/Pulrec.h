@@ -185,6 +185,8 @@ class CPulrec : public CParamCollection, public PulserModes {
     // Around a step of the operator.
     bool StepDacMode(bool up);
     bool StepDisplay(bool up);
+    struct StepRule;
+    static std::span<const StepRule> GetStepRules();
     void OnDacModeChanged();
     void OnDacPointsChanged(int oldCount);
     void OnDbPerMmChanged(float oldValue);
