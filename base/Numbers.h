@@ -17,7 +17,7 @@ inline int RoundHalfAway(double x) {
     const double r = x >= 0 ? x + 0.5 : x - 0.5;
     if (r >= std::numeric_limits<int>::max()) return std::numeric_limits<int>::max();
     if (r <= std::numeric_limits<int>::min()) return std::numeric_limits<int>::min();
-    return static_cast<int>(r);
+    return int(r);
 }
 
 // One number through a printf format: FormatNumber("%3.1f", value).

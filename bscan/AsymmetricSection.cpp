@@ -34,7 +34,7 @@ float LargestProbePos(const ScanSetup& setup) {
         if (const CGeometryColl* weld = other.GetGeometry())
             largest = std::max<double>(largest, other.ToMillimetres(weld->GetProbePos()) / setup.GetUnitLength());
     }
-    return static_cast<float>(largest);
+    return float(largest);
 }
 
 void DrawWall(const Side& side, const SectionFrame& frame, Surface& outline) {

@@ -12,13 +12,13 @@ constexpr ColorRef Rgb(int red, int green, int blue) {
            static_cast<ColorRef>(blue & 255) << 16;
 }
 constexpr int RedOf(ColorRef c) {
-    return static_cast<int>(c & 255);
+    return int(c & 255);
 }
 constexpr int GreenOf(ColorRef c) {
-    return static_cast<int>(c >> 8 & 255);
+    return int(c >> 8 & 255);
 }
 constexpr int BlueOf(ColorRef c) {
-    return static_cast<int>(c >> 16 & 255);
+    return int(c >> 16 & 255);
 }
 constexpr QRgb ToQRgb(ColorRef c) {
     return qRgb(RedOf(c), GreenOf(c), BlueOf(c));

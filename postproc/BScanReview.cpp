@@ -313,14 +313,14 @@ LResult CDLG_BScanReview::OnMessage(int message, WParam first, LParam second) {
             SetCaptureArrowKeys(true);
             break;
         case WMU_PARAM_CHANGED:
-            OnParamChanged(static_cast<int>(first));
+            OnParamChanged(int(first));
             break;
         case WMU_BSCAN_NOTIFY:
             OnViewNotice(static_cast<BScanNotice>(first), second);
             break;
         case WMU_FILTER_LEVEL:
             if (second) ShowFilterBar(false);  // the finger was lifted
-            SetFilterLevel(static_cast<int>(first));
+            SetFilterLevel(int(first));
             break;
         case WMU_LIST_SELECTED:
             ShowControls();

@@ -303,7 +303,7 @@ LResult CDLGT_Pulrec2D::OnMessage(int message, WParam wParam, LParam lParam) {
             AppState::Get().keyTarget.Send(WMU_KEY, KeyCodeStart);
             break;
         case WMU_PARAM_CHANGED:
-            OnParamChanged(static_cast<int>(wParam));
+            OnParamChanged(int(wParam));
             break;
         case WMU_PARAM_SELECTED:
             m_pages.Select(wParam);

@@ -171,7 +171,7 @@ void CFSTree::ReadPlaces() {
         if (gone) Remove(m_tree->topLevelItem(i));
     }
     for (size_t i = 0; i < places.size(); ++i) {
-        const int row = static_cast<int>(i);
+        const int row = int(i);
         const QTreeWidgetItem* there = m_tree->topLevelItem(row);
         if (!there || PathOf(*there) != places[i].path)
             m_tree->insertTopLevelItem(row, MakeItem(places[i].name, places[i].path));
