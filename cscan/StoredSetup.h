@@ -4,5 +4,5 @@
 class ScanSetup;
 
 // ScanSetup::UpdateAll, but the delays stay those of the file, so that gates and readouts lie on the samples as they
-// did.
+// did. The points of the DAC curve, which these files lack, are found again.
 void UpdateStoredSetup(ScanSetup& setup);
