@@ -127,8 +127,9 @@ InstrumentEntry* InstrumentFinder::Find(const InstrumentEntry& reply) {
         return entry.address == reply.address && entry.name == reply.name && entry.model == reply.model;
     });
     if (same) return same;
+    // It may have taken the place of another one, but not of one that has answered the same call.
     return find([&](const InstrumentEntry& entry) {
         const bool hasItsName = !reply.name.isEmpty() && entry.name == reply.name;
-        return (entry.address == reply.address && entry.from == reply.from) || (m_options.onInstrument && hasItsName);
+        return (entry.address == reply.address && entry.missedCycles > 0) || (m_options.onInstrument && hasItsName);
     });
 }

@@ -101,6 +101,7 @@ TEST(InstrumentFinder, TellsInstrumentsWithTheSameAddressByTheNetworkCard) {
     EXPECT_EQ(changes, 3);
     EXPECT_EQ(finder.GetEntries()[0].from, first);
     EXPECT_EQ(finder.GetEntries()[1].from, second);
+    finder.OnMessage({"10.0.0.1", 11026, first}, 0x2000, Reply(u"A", 0));
     finder.OnMessage({"10.0.0.1", 11026, second}, 0x2000, Reply(u"C", 0));
     EXPECT_EQ(finder.GetEntries()[1].name, "C") << "it has taken the place of B";
 }
@@ -127,6 +128,22 @@ TEST(InstrumentFinder, ListsAnotherModelAtTheSameAddressAsThatModel) {
         EXPECT_EQ(List(finder), c.listed);
         EXPECT_EQ(finder.GetEntries().front().optionByte, c.optionByte);
         EXPECT_EQ(finder.GetEntries().front().id, 1);
+    }
+}
+
+TEST(InstrumentFinder, AnotherModelTakesOverTheAddressOfOneThatIsGone) {
+    const QHostAddress routed, other("10.0.0.9");  // the computer's
+    InstrumentFinder finder({}, [] {});
+    for (const InstrumentModel& model : InstrumentModels) {
+        for (const QHostAddress& to : {other, routed})
+            finder.OnMessage({"10.0.0.1", model.searchPort, to}, 0x2000, Reply(u"A", 0));
+        // Simulated ones share an address.
+        finder.OnMessage({"127.0.0.1", 11016}, 0x2000, Reply(u"SIM1", 0));
+        finder.OnMessage({"127.0.0.1", 11029}, 0x2000, Reply(u"SIM2", 0));
+        EXPECT_EQ(List(finder),
+                  QStringLiteral("A 10.0.0.1 %1%2 idle;SIM1 127.0.0.1 M900v idle;SIM2 127.0.0.1 M600T idle;")
+                      .arg(model.name, model.isVariant ? "v" : ""));
+        finder.Cycle();
     }
 }
 

@@ -261,6 +261,7 @@ TEST_F(ConnectScreen, AnotherInstrumentAtItsAddressIsNotTheChosenOne) {
             ASSERT_TRUE(WaitForRows(1));
         }
         EXPECT_TRUE(CanConnect());
+        m_screen->PassSearchCycle();
         Answerer b("127.0.0.2", name, InstrumentModels[model]);
         b.Answer();
         EXPECT_TRUE(QTest::qWaitFor([&] {
