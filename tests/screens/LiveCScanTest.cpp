@@ -796,6 +796,8 @@ TEST_F(LiveCScan, ThePlanIsOnTheDiskBeforeAnythingIsRecorded) {
 TEST_F(LiveCScan, AnInstrumentsArrowsStayWithTheStripsAndEncodersWithEncoderScans) {
     OpenPlain();
     ASSERT_GT(Item<CComboBox>(Plan::IdEncoders).GetCount(), 1);
+    AppState::Get().instrumentMode = true;
+    screen->Send(WMU_KEY, KeyCodeUp);
     EXPECT_FALSE(Item(Plan::IdEncoders).IsEnabledSelf());
     for (const bool instrument : {false, true}) {
         AppState::Get().instrumentMode = instrument;
