@@ -15,7 +15,6 @@ class CReviewWindow : public CDialogNC {
  protected:
     // Asks about unsaved work (MayLeaveUnsaved). Without Cancel the window closes whatever the answer.
     virtual bool MayLeave(bool /*withCancel*/) { return true; }
-    void OnKey(int) override {}
     void Exit();
 
     void ShowTitle(const QString& caption, const QString& path);  // "Sector Scan - Weld.msb"

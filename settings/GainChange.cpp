@@ -76,6 +76,5 @@ void CDLG_GainChange::OnCommand(int id, int code, CWnd* control) {
 }
 
 LResult CDLG_GainChange::OnMessage(int message, WParam wParam, LParam lParam) {
-    if (m_keys.OnMessage(message, wParam)) return 0;
-    return CDialogNC::OnMessage(message, wParam, lParam);
+    return m_keys.OnMessage(message, wParam) ? 0 : CDialogNC::OnMessage(message, wParam, lParam);
 }
