@@ -96,7 +96,7 @@ void CBScanImage::VisitWedge(const Leg& leg, const Wedge& wedge, const Visit& vi
 // All entries in the order in which pixels keep them. `visit` gets the number of the pixel and the entry.
 template <class Visit>
 void CBScanImage::VisitEntries(const WedgeRule& rule, const Visit& visit) const {
-    const auto width = static_cast<unsigned>(m_image.Width()), height = static_cast<unsigned>(m_image.Height());
+    const auto width = unsigned(m_image.Width()), height = unsigned(m_image.Height());
     const auto inside = [&visit, width, height](unsigned x, unsigned y, Entry entry) {
         if (x < width && y < height) visit(size_t{y} * width + x, entry);
     };

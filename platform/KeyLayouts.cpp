@@ -91,7 +91,7 @@ int KeyLayouts::Count() const {
 }
 
 QString KeyLayouts::NameOf(int layout) const {
-    const char* const name = m_map ? xkb_keymap_layout_get_name(m_map.get(), static_cast<quint32>(layout)) : nullptr;
+    const char* const name = m_map ? xkb_keymap_layout_get_name(m_map.get(), quint32(layout)) : nullptr;
     return name ? QString::fromUtf8(name) : QStringLiteral("EN");
 }
 
@@ -100,8 +100,7 @@ KeyLayouts::Symbol KeyLayouts::SymbolOn(int key, int layout, Level level) const 
     const xkb_keycode_t code = xkb_keymap_key_by_name(m_map.get(), PlaceNameOf(key).constData());
     if (code == XKB_KEYCODE_INVALID) return XKB_KEY_NoSymbol;
     const xkb_keysym_t* symbols = nullptr;
-    const int count = xkb_keymap_key_get_syms_by_level(m_map.get(), code, static_cast<quint32>(layout),
-                                                       static_cast<quint32>(level), &symbols);
+    const int count = xkb_keymap_key_get_syms_by_level(m_map.get(), code, quint32(layout), quint32(level), &symbols);
     return count == 1 ? symbols[0] : Symbol{XKB_KEY_NoSymbol};
 }
 

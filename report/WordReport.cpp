@@ -31,7 +31,7 @@ QString Relationships(const QString& all) {
 
 QString RandomBytes(int count) {
     QByteArray bytes(count, 0);
-    for (char& byte : bytes) byte = static_cast<char>(QRandomGenerator::system()->bounded(256));
+    for (char& byte : bytes) byte = char(QRandomGenerator::system()->bounded(256));
     return QString::fromLatin1(bytes.toBase64());
 }
 

@@ -34,7 +34,7 @@ class TableFiller {
     }
     void PutStep(ColorRef color) { Put(color, m_interval); }
     ColorTable Finish(ColorRef color) {
-        std::fill(m_table.begin() + static_cast<std::ptrdiff_t>(m_next), m_table.end(), color);
+        std::fill(m_table.begin() + std::ptrdiff_t(m_next), m_table.end(), color);
         return m_table;
     }
     bool IsFull() const { return m_next >= 255; }

@@ -110,7 +110,7 @@ void CVirtualKB::OnAttach() {
         key->setFocusPolicy(Qt::NoFocus);  // the edit would drop its selection
         key->SetTypingKey(true);
         const bool leftOut = place.id == KeyReturn && !m_withEnter;
-        key->Create({}, leftOut ? 0u : static_cast<quint32>(WndVisible), {}, this, place.id);
+        key->Create({}, leftOut ? 0u : quint32(WndVisible), {}, this, place.id);
         if (place.id == KeyBack) {
             key->SetIcon(DrawBackIcon(), 22, 14);
             key->SetRepeatInterval(BackInterval, BackDelay);
