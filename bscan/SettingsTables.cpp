@@ -3,6 +3,7 @@
 #include "base/LDBReader.h"
 #include "link/ConvPulrec.h"
 #include "panels/GainLines.h"
+#include "panels/OffsetSettings.h"
 #include "report/ReportParts.h"
 #include "setup/ParamIds.h"
 #include "setup/ScanSetup.h"
@@ -69,7 +70,7 @@ std::vector<Cell> CommonCellsOf(const CConvPulrec& channel, int receiverColumn, 
     const bool filter = channel.GetIntValue(C::Filter) == 1;
     return {
         {0, 0, Text::BasicsPage, gain + items({C::Reject, C::UsVelocity})},
-        {0, 1, {}, items({C::Range, C::DisplayDelay})},
+        {0, 1, {}, items({C::Range, C::DisplayDelay}) + ListOffset(channel)},
         {0, 2, Text::PulserPage, items({C::PulserMode, C::Prf})},
         {0, 3, {}, items({C::PulseWidth, C::FiringLevel})},
         {1, receiverColumn, Text::ReceiverPage, items({C::Filter}) + OnlyIf(filter, items({C::LowCut}))},

@@ -220,7 +220,7 @@ void Writer::WriteChannels() {
 // Readers take the length of a channel's A-scans from the one in its record.
 void Writer::WriteChannel(const CConvPulrec& channel) {
     channel.WriteWithAScan(m_file, m_lastAScans[&channel]);
-    m_file.Write<float>(channel.GetOffset());
+    m_file.Write<float>(channel.GetOffset().value_or(0));
 }
 
 void Writer::WriteSetup(int index) {

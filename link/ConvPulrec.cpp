@@ -20,7 +20,7 @@ void CConvPulrec::SetMetric(bool metric) {
 }
 
 int16_t CConvPulrec::GetOffsetMm() const {
-    return int16_t(RoundHalfAway(double(m_offset) * GetUnitLength()));
+    return int16_t(RoundHalfAway(double(m_offset.value_or(0)) * GetUnitLength()));
 }
 
 void CConvPulrec::Notify(int index) const {

@@ -59,9 +59,10 @@ class CConvPulrec : public CParamCollection, public PulserModes {
     int GetChannelIndex() const { return m_channel; }  // the number of the instrument's channel, 0..7
     void SetChannelNumber(int number) { m_channel = number; }
 
-    // Where the channel's probe is along the scan, from that of the strips; in the channel's unit.
+    // Where the channel's probe is along the scan, from that of the strips; in the channel's unit. None: not asked yet,
+    // or lost in a set.
     void SetOffset(float offset) { m_offset = offset; }
-    float GetOffset() const { return m_offset; }
+    std::optional<float> GetOffset() const { return m_offset; }
     int16_t GetOffsetMm() const;
 
     // --- Collection
@@ -213,7 +214,7 @@ class CConvPulrec : public CParamCollection, public PulserModes {
 
     int m_channel = 0;
     bool m_inch = false;
-    float m_offset = 0;
+    std::optional<float> m_offset;
     WindowHandle m_notify;
     WeakRef<CAScanView2> m_view;
     ConvWindow m_window;

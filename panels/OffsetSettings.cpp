@@ -32,6 +32,13 @@ ParamRow OffsetRow() {
 }
 }  // namespace
 
+QStringList ListOffset(const CConvPulrec& channel) {
+    if (!channel.GetOffset()) return {};
+    CPulrecParam offset;
+    offset.DefineRow(OffsetRow(), channel.IsInch());
+    return {offset.GetCaptionText(false, true, *channel.GetOffset())};
+}
+
 CDLG_OffsetSettings::CDLG_OffsetSettings(const AcquisitionHub& hub) : CDialogNC(Template) {
     const auto take = [this](int place, CConvPulrec* channel, const QString& kind, const QString& path) {
         m_places[size_t(place)].channel = channel;
@@ -64,7 +71,7 @@ bool CDLG_OffsetSettings::OnInitDialog() {
     for (Place& place : m_places) {
         if (!place.channel) continue;
         place.offset.DefineRow(OffsetRow(), place.channel->IsInch());
-        place.offset.SetValue(place.channel->GetOffset());
+        place.offset.SetValue(place.channel->GetOffset().value_or(0));
         place.label.SetText(place.name);
         place.label.setFont(DialogBoldFont());
         place.label.ShowWindow(true);

@@ -11,6 +11,8 @@
 class AcquisitionHub;
 class CConvPulrec;
 
+QStringList ListOffset(const CConvPulrec& channel);  // for reports: "Offset=-15 mm"; nothing when it isn't known
+
 class CDLG_OffsetSettings : public CDialogNC {
  public:
     enum ControlId { IdFirstOffset = 1138, IdDone = 1144, IdFirstName = 1145 };

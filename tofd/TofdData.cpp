@@ -31,7 +31,7 @@ TofdData DescribeStrip(const CTofdCScanMap& strip, bool inch) {
     data.range = values.range;
     data.probeDelay = values.probeDelay;
     data.velocity = values.velocity;
-    data.scanStart = data.conventional ? strip.GetChannel()->GetOffset() : 0;
+    data.scanStart = data.conventional ? strip.GetChannel()->GetOffset().value_or(0) : 0;
     data.columns = strip.GetGrid().positionCount;
     data.lines = strip.GetGrid().GetLines();
     data.samples = strip.GetSampleCount();

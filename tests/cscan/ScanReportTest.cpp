@@ -57,7 +57,7 @@ TEST(ScanReport, PiecesOfThePictureHoldEveryLineInTheColoursOfTheScreen) {
 }
 
 TEST(ScanReport, EveryChannelHasItsSectionsAlsoBehindAnEmptySlot) {
-    CScanRecord scan = MakeSampleRecord({.tofdChannels = {0, 0}, .pulseEchoChannels = {0}, .recorded = false});
+    CScanRecord scan = MakeSampleRecord({.tofdChannels = {0, 0}, .pulseEchoChannels = {-15}, .recorded = false});
     scan.strips.clear();
     scan.hub->ClearDiffractionChannel(0);
     scan.ownSetups[1]->GetPulrec()->SetItemValue(CPulrec::Gain, 41);
@@ -78,6 +78,8 @@ TEST(ScanReport, EveryChannelHasItsSectionsAlsoBehindAnEmptySlot) {
         for (const size_t column : {0u, 2u}) EXPECT_EQ(CellLines(tables[2], 3, column).size(), 3);
         for (const size_t column : {1u, 3u}) EXPECT_EQ(CellLines(tables[2], 3, column).filter("Angle").size(), 0);
         EXPECT_THAT(CellLines(tables[6], 1, 1).join(' ').toStdString(), testing::HasSubstr("=30 mm"));
+        for (const auto& [table, offset] : {std::pair(4, "Offset=0 mm"), {5, "Offset=0 mm"}, {6, "Offset=-15 mm"}})
+            EXPECT_EQ(CellLines(tables[size_t(table)], 0, 1).last(), offset);
         if (newPage) Keep(printer, "scan-settings.pdf");
     }
 }
