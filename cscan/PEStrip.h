@@ -56,8 +56,11 @@ class CCTL_PEStrip : public CWnd {
     void OnCaptureLost() override;
 
  private:
+    struct Range {
+        double from, to;  // in lines
+    };
+
     PositionAxis GetLines(int firstLine) const;
-    double GetEdge(int x) const;
     double GetUnitLength() const;
     double GetPositionOf(double line) const;
     double LinesTo(double position) const;
@@ -66,14 +69,15 @@ class CCTL_PEStrip : public CWnd {
     void Arrange();
     void FollowTools();
     void TrackPointer(QPoint point);
-    void AddMark(double from, double to);
+    Range GetPickedRange() const;
+    void AddMark(const Range& range);
 
     void DrawStrip(Surface& to, int firstLine, ColorRef background) const;
     void DrawScale(Surface& to, int firstLine) const;
     void DrawLines(Surface& to, int firstLine) const;
     void DrawMissedLines(Surface& to, int firstLine) const;
     void DrawOverlays(Surface& to, int firstLine) const;
-    PlacedMark PlaceRange(double from, double to, int firstLine) const;
+    PlacedMark PlaceRange(const Range& range, int firstLine) const;
 
     CScanRecord* m_scan = nullptr;
     const CPulseEchoStrip* m_strip = nullptr;

@@ -368,9 +368,23 @@ TEST(PulseEchoWindow, TwoTapsOrOneDragAddAMark) {
             for (const float end : {mark.startLength, mark.endLength})
                 ends.push_back(std::lround(end * (unit ? 25.4 : 1)));
         }
-        EXPECT_EQ(ends, (std::vector<long>{55, 105, 215, 275}));
+        EXPECT_EQ(ends, (std::vector<long>{55, 106, 215, 276}));
         EXPECT_EQ(window.strip.Render().pixel(window.At(201).x(), window.strip.GetStripRect().top() + 1), LabelFace);
     }
+}
+
+TEST(PulseEchoWindow, AMarkReachesBothEndsOfTheScan) {
+    LyingStrip window(100);
+    const QRect rect = window.strip.GetStripRect();
+    ASSERT_GT(window.strip.GetLines().pixels, 1);
+    window.strip.StartMarkRange();
+    DragOver(window.strip, rect.bottomRight(), rect.topLeft());
+    const Mark& mark = window.scan.marks.GetMarks().front();
+    EXPECT_EQ(std::pair(mark.startLength, mark.endLength), std::pair(15.f, 115.f));
+    const QImage picture = window.strip.Render();
+    int drawn = 0;
+    for (int y = rect.top(); y <= rect.bottom(); ++y) drawn += picture.pixel(rect.right(), y) == Magenta;
+    EXPECT_GT(drawn, 10) << "its far edge";
 }
 
 TEST(PulseEchoWindow, MissedLinesAreMarkedAboveItAlsoOnPaper) {
