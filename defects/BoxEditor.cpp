@@ -63,11 +63,9 @@ void CBoxEditor::Enable(bool enable) {
     for (CParamControl& control : m_controls) control.Lock(!enable);
 }
 
-void CBoxEditor::ShowValues(bool show) {
-    for (CParamControl& control : m_controls) {
-        control.PaintInfoBox({}, !show);
-        if (show) control.Redraw();
-    }
+void CBoxEditor::ShowInstead(size_t edge, const std::optional<QString>& text) {
+    m_controls[edge].PaintInfoBox(text.value_or(QString()), text.has_value());
+    if (!text) m_controls[edge].Redraw();
 }
 
 void CBoxEditor::ReleaseKeys() {
@@ -84,6 +82,7 @@ bool CBoxEditor::OnMessage(int message, WParam wParam) {
         return true;
     }
     if (!m_keys.OnMessage(message, wParam)) return false;
+    if (message == WMU_PARAM_SELECTED && wParam < EdgeCount) ShowInstead(wParam, {});
     m_dialog->SetCaptureArrowKeys(true);
     return true;
 }

@@ -18,7 +18,7 @@ class CBoxEditor {
     void SetBox(const BoxLengths& box);
     BoxLengths GetBox() const;
     void Enable(bool enable);
-    void ShowValues(bool show);  // without a box the controls are empty
+    void ShowInstead(size_t edge, const std::optional<QString>& text);  // until it is touched; none: the value
 
     void ReleaseKeys();                          // the arrows are for a list or a text, until a value is chosen again
     bool OnMessage(int message, WParam wParam);  // false: not meant for it

@@ -112,6 +112,7 @@ void CDLG_DefectsList::CreateEditor() {
     m_editor.Create(*this, m_setup.IsInch(), extent, m_centre, m_names, IsSmallScreenMode() ? small : large);
     m_editor.Changed = [this](std::optional<size_t>) {
         if (const auto row = m_list.FindRow(m_current)) ShowRow(*row, *m_current);
+        ShowMissingValues();
         ListChanged::To(m_collection, MarkChanged, m_current);
     };
 }
@@ -137,7 +138,13 @@ void CDLG_DefectsList::ShowRow(int row, const Mark& mark) {
 void CDLG_DefectsList::ShowMark(Mark* mark) {
     m_current = mark;
     m_editor.Edit(mark);
+    if (mark) ShowMissingValues();
     m_delete.EnableWindow(mark != nullptr);
+}
+
+void CDLG_DefectsList::ShowMissingValues() {
+    for (size_t edge = 0; edge < EdgeCount; ++edge)
+        m_editor.ShowMissing(edge, !ValueOf(*m_current, m_grid, m_centre, FirstEdge + int(edge)));
 }
 
 void CDLG_DefectsList::Delete(bool all) {

@@ -26,6 +26,7 @@ class CDLG_DefectsList : public CDialogNC {
     void FillList();
     void ShowRow(int row, const Mark& mark);
     void ShowMark(Mark* mark);
+    void ShowMissingValues();
     void Delete(bool all);
 
     WindowHandle m_collection;

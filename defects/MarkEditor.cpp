@@ -71,7 +71,8 @@ void CMarkEditor::Edit(Mark* mark) {
     m_mark = nullptr;  // the checks that follow are not the operator's
     const Mark shown = mark ? *mark : Mark{};
     m_box.SetBox(LengthsOf(shown, m_centre));
-    m_box.ShowValues(mark != nullptr);
+    for (size_t edge = 0; edge < EdgeCount; ++edge)
+        m_box.ShowInstead(edge, mark ? std::nullopt : std::optional(QString()));
     for (int row = 0; row < m_strips.GetCount(); ++row)
         m_strips.SetCheck(row, std::ranges::count(shown.strips, m_strips.GetItemData(row)) > 0);
     m_comment.SetText(shown.comment);

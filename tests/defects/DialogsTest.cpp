@@ -52,9 +52,12 @@ class DefectDialogs : public testing::TestWithParam<bool> {
 };
 INSTANTIATE_TEST_SUITE_P(Screens, DefectDialogs, testing::Bool());
 
+QImage PictureOfValue(const CWnd& dialog, int id) {
+    const QImage picture = dialog.GetChild(id)->Render();
+    return picture.copy(0, picture.height() / 2, 100, picture.height() / 2 - 1);
+}
 bool ShowsEndLength(const CWnd& dialog) {
-    const QImage picture = dialog.GetChild(1017)->Render();
-    return !picture.copy(0, picture.height() / 2, 100, picture.height() / 2 - 1).allGray();
+    return !PictureOfValue(dialog, 1017).allGray();
 }
 
 const Step Confirm = Do([](CDialog& dialog) { dialog.OnOK(); });
@@ -250,8 +253,17 @@ TEST_P(DefectDialogs, TheListChangesTheChosenMarkAloneAlsoWhenSorted) {
                              for (int column = 1; column < 10; ++column) row << list.GetItemText(0, column);
                              EXPECT_EQ(row.join(' '), "10.0 mm – – 10.0 mm 20.0 mm – – – –");
                              list.Select(0);
+                             const QImage dash = PictureOfValue(dialog, 1018);
+                             for (const int id : {1019, 1020, 1036}) EXPECT_EQ(PictureOfValue(dialog, id), dash);
+                             EXPECT_NE(PictureOfValue(dialog, 1017), dash);
+                             dialog.Send(WMU_KEY, 3);
+                             for (const int key : {int{KeyCodeUp}, int{KeyCodeDown}}) {
+                                 dialog.Send(WMU_KEY, WParam(key));
+                                 EXPECT_EQ(PictureOfValue(dialog, 1019) == dash, key == KeyCodeDown) << "set and reset";
+                             }
                              list.Select(1);
                              EXPECT_TRUE(ShowsEndLength(dialog));
+                             EXPECT_NE(PictureOfValue(dialog, 1018), dash);
                              list.ColumnClicked(1);
                              for (const int key : {2, int{KeyCodeUp}}) dialog.Send(WMU_KEY, WParam(key));
                              EXPECT_EQ(list.GetItemText(0, 1), "35.0 mm");
