@@ -51,7 +51,7 @@ void CCTLT_BScan::StartTool(BScanCursorMode tool) {
 
 void CCTLT_BScan::EndTool() {
     if (m_mode == CursorNone) return;
-    if (const auto unplaced = GetActiveMarker()) m_markers[*unplaced].set = false;
+    if (const auto unplaced = GetActiveMarker()) m_markers[*unplaced] = {};
     SetMode(CursorNone);
 }
 
@@ -75,7 +75,7 @@ std::optional<int> CCTLT_BScan::GetActiveMarker() const {
 
 void CCTLT_BScan::ClearMarkerPair(int pair) {
     if (pair != 0 && pair != 1) return;
-    m_markers[2 * pair].set = m_markers[2 * pair + 1].set = false;
+    m_markers[2 * pair] = m_markers[2 * pair + 1] = {};
     MarkStale(Stale::Display);
 }
 

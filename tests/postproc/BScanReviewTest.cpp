@@ -311,6 +311,8 @@ TEST(BScanReview, RefusedFilesAndFullDisksCostNothing) {
     EXPECT_EQ(review.View().CreateViewBitmap(), ScanReview("C:\\Other.msb").View().CreateViewBitmap());
     EXPECT_EQ(review.Texts(IdThickness).join(""), "");
     EXPECT_FALSE(review.Item(CmdRestoreMenu).visible || review.Get(IdSkipFilter).IsShownSelf());
+    ASSERT_TRUE(review.SaveFile("C:\\Next.msb") && ScanReview("C:\\Other.msb").SaveFile("C:\\Fresh.msb"));
+    EXPECT_EQ(BytesOf("C:\\Next.msb"), BytesOf("C:\\Fresh.msb")) << "nothing of the file before";
 }
 
 TEST(BScanReview, AsksBeforeSnapshotsAreLost) {
