@@ -209,8 +209,8 @@ QTreeWidgetItem* CFSTree::FindPlace(const QString& path) const {
 }
 
 bool CFSTree::SelectPath(const QString& path) {
-    const QString wanted = WithoutEndSlash(path);
-    if (wanted.isEmpty() || !Paths::FolderExists(wanted)) return false;
+    const QString wanted = WithoutEndSlash(path + u'\\');  // that of a file on top of a drive is given as "C:"
+    if (path.isEmpty() || !Paths::FolderExists(wanted)) return false;
     QTreeWidgetItem* item = FindPlace(wanted);
     while (item && !IsSamePath(PathOf(*item), wanted)) {
         // A link could lead round in circles.

@@ -416,7 +416,7 @@ TEST_F(ResultReview, UnsavedMarksAreAskedForAndAFullDiskCostsNothing) {
         bench.Press(Menu::Back);
         EXPECT_THAT(boxes.texts, testing::Each(LangText(Text::AskSaveMarks)));
     }
-    const QString path = Saved(ResultsFolder, "PP-00001.crs");
+    const QString path = "C:\\PP-00001.crs";  // beside the shown one
     {
         const BoxAnswers boxes({"Yes", "Yes", "OK"});
         const Operator saving({Do([&](CDialog& dialog) {
@@ -439,7 +439,7 @@ TEST_F(ResultReview, UnsavedMarksAreAskedForAndAFullDiskCostsNothing) {
     bench.Gain().ClickIncrease();
     bench.Press(Menu::Back);
     EXPECT_FALSE(bench.review->IsWindow());
-    EXPECT_EQ(ResultBench(Saved(ResultsFolder, "PP-00002.crs")).Scan().marks.GetCount(), 1);
+    EXPECT_EQ(ResultBench("C:\\PP-00002.crs").Scan().marks.GetCount(), 1);
 }
 
 TEST_F(ResultReview, TheBrowserOpensOneAtATimeAndClosesItWithItsQuestion) {
