@@ -45,6 +45,10 @@ int StripCaption::GetHeight() const {
     return longest + 2 * EndMargin;
 }
 
+bool StripCaption::Shows(const QString& text) const {
+    return !m_text.isCut || std::ranges::any_of(m_text.lines, [&](const QString& line) { return line.contains(text); });
+}
+
 void StripCaption::Draw(Surface& to, const QRect& field, bool selected) const {
     if (selected) to.FillRect(field, Rgb(255, 0, 0));
     const TextStyle style{.font = m_text.font,

@@ -18,6 +18,7 @@ class StripCaption {
     StripCaption(QSize most, const QStringList& parts);  // the room that it may take
 
     int GetHeight() const;
+    bool Shows(const QString& text) const;                            // whole
     void Draw(Surface& to, const QRect& field, bool selected) const;  // of its height
 
  private:
