@@ -250,11 +250,15 @@ void CCTL_CScanCollection::OnLButtonUp(QPoint point) {
     const bool hasMoved = std::exchange(m_pointer, std::nullopt) != point;
     if (!std::exchange(m_isPressed, false)) return;
     if (hasMoved || m_tool != NoTool) TrackPointer(point);
-    if (m_tool == MarkTool && !m_area) return;  // that strip takes no marks: another one may
+    if (m_tool == MarkTool && (!m_area || m_area->from == m_area->to)) {  // the frame is still to be drawn
+        m_area.reset();
+        Confine(GetToolRect());
+        return Invalidate();
+    }
     if (m_tool == MarkerTool) m_isMarkerFixed = true;
     const std::optional<DraggedArea> area = m_area;
     EndTool();
-    if (area && area->from != area->to) AddMark(*area);
+    if (area) AddMark(*area);
 }
 
 void CCTL_CScanCollection::OnLButtonDblClk(QPoint point) {

@@ -116,7 +116,6 @@ TEST_F(Tools, DefectsMeasuresFromTheStartOfTheScanAndStaysInItsStrip) {
 }
 
 TEST_F(Tools, DefectsWithoutAnAreaAddsNothing) {
-    MarkArea(At(West, 50), At(West, 50));
     strips.StartTool(Collection::MarkTool);
     DragOver(strips, At(Tofd, 50), At(Tofd, 90));
     EXPECT_EQ(strips.GetTool(), Collection::MarkTool) << "another strip may take the mark";
@@ -128,7 +127,13 @@ TEST_F(Tools, DefectsWithoutAnAreaAddsNothing) {
         SendMouse(strips, QEvent::MouseButtonRelease, At(West, 90, 30));
         EXPECT_FALSE(strips.IsConfined());
     }
+
+    strips.StartTool(Collection::MarkTool);
+    TapOn(strips, At(West, 50));
     EXPECT_EQ(scan.marks.GetCount(), 0);
+    MarkArea(At(East, 50), At(East, 90, 30));
+    ASSERT_EQ(scan.marks.GetCount(), 1) << "after a tap the frame can still be drawn";
+    EXPECT_EQ(scan.marks.GetMarks().front().strips, std::vector{8});
 }
 
 TEST_F(Tools, APressBesideTheStripsIsHeldToThem) {
