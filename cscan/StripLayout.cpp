@@ -77,7 +77,7 @@ StripCaption FitStripCaption(const StripList& list, const StripLayout& layout, i
         QStringList titles{plain.front() + " (" + note + u')'};
         if (plain.size() > 1) titles << note;
         for (const QString& title : titles) {
-            const StripCaption caption(room, QStringList(title) + plain.mid(1));
+            StripCaption caption(room, QStringList(title) + plain.mid(1));
             if (caption.Shows(note)) return caption;
         }
     }
