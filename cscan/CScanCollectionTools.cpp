@@ -252,7 +252,7 @@ void CCTL_CScanCollection::OnLButtonUp(QPoint point) {
     if (hasMoved || m_tool != NoTool) TrackPointer(point);
     if (m_tool == MarkTool && (!m_area || m_area->from == m_area->to)) {  // the frame is still to be drawn
         m_area.reset();
-        Confine(GetToolRect());
+        ReleaseConfine();  // a mouse can reach the button that takes the tool back
         return Invalidate();
     }
     if (m_tool == MarkerTool) m_isMarkerFixed = true;

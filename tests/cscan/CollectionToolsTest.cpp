@@ -131,6 +131,7 @@ TEST_F(Tools, DefectsWithoutAnAreaAddsNothing) {
     strips.StartTool(Collection::MarkTool);
     TapOn(strips, At(West, 50));
     EXPECT_EQ(scan.marks.GetCount(), 0);
+    EXPECT_FALSE(strips.IsConfined()) << "a mouse has to reach the button that ends it";
     MarkArea(At(East, 50), At(East, 90, 30));
     ASSERT_EQ(scan.marks.GetCount(), 1) << "after a tap the frame can still be drawn";
     EXPECT_EQ(scan.marks.GetMarks().front().strips, std::vector{8});
