@@ -107,8 +107,12 @@ void CDLG_DefectsList::CreateEditor() {
                                     {5, 260, 250, 260},
                                     {width - 245, 255, 240, 15},
                                     {width - 245, 280, 240, 100}};
-    const BoxLengths extent{
+    BoxLengths extent{
         0, m_grid.scanLength, 0, m_grid.indexExtent, m_grid.depthStart, m_grid.depthStart + m_grid.depthExtent};
+    for (const Mark& mark : m_marks.GetMarks()) {  // a channel's probe runs ahead of the others, or behind
+        extent[StartLength] = std::min(extent[StartLength], mark.startLength);
+        extent[EndLength] = std::max(extent[EndLength], mark.endLength);
+    }
     m_editor.Create(*this, m_setup.IsInch(), extent, m_centre, m_names, IsSmallScreenMode() ? small : large);
     m_editor.Changed = [this](std::optional<size_t>) {
         if (const auto row = m_list.FindRow(m_current)) ShowRow(*row, *m_current);

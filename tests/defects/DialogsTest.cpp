@@ -242,7 +242,7 @@ TEST_P(DefectDialogs, TheListChangesTheChosenMarkAloneAlsoWhenSorted) {
     marks.Append({30, 60, 5, 9, 2, 6, -1, {}, {1}});
     marks.Append({70, 75, 5, 9, 2, 6, -1, {}, {1}});
     const Mark first = marks.GetMarks().front();
-    const CScanGrid grid{150, 60, 30, 1, 1, 1, 150, 60, 30};
+    const CScanGrid grid{50, 60, 30, 1, 1, 1, 50, 60, 30};  // a channel's probe may have gone further
     const BoxAnswers answers({"Yes"});
     const Step deleted{"two marks", [&](CDialog&) { return marks.GetCount() == 2; }};
     const Operator hand({Tap("Delete"), deleted, Do([](CDialog& dialog) {
