@@ -186,8 +186,7 @@ FileResult Reading::ReadSetup(FileReader& file, ScanSetup& setup) {
     if (HasDacPoints(setup)) {
         const auto points = file.Read<CPulrec::DacTable>();
         const auto used = std::span(points).first(setup.GetPulrec()->GetIntValue(CPulrec::DacPoints));
-        for (const DAC_POINT& point : used)
-            if (!IsSoundNumber(point.time) || !IsSoundNumber(point.gain)) file.Fail();
+        if (!AreUsable(used)) file.Fail();
         if (file.Ok()) setup.GetPulrec()->SetDacPoints(points);
     }
     return file.Ok() ? FileResult::Done : FileResult::Unreadable;

@@ -17,6 +17,9 @@ struct DAC_POINT {
 };
 static_assert(sizeof(DAC_POINT) == 12);
 
+// For whoever reads them: a curve can be drawn through them.
+bool AreUsable(std::span<const DAC_POINT> points);
+
 // Which times the columns of the display stand for, counted as the points count theirs.
 struct DacWindow {
     static constexpr int Columns = 400;

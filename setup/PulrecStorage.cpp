@@ -16,11 +16,6 @@ const QString SavedCurveGain = QStringLiteral("OrgDAC");  // and 1 to 3
 const QString FftMarkers = QStringLiteral("FFTMarkers");
 const QString FftMeasure = QStringLiteral("FFTMeasure");
 
-bool AreUsable(std::span<const DAC_POINT> points) {
-    return std::all_of(points.begin(), points.end(),
-                       [](const DAC_POINT& p) { return std::isfinite(p.time) && std::isfinite(p.gain); });
-}
-
 int ClampedCurveGain(int32_t dB) {
     return std::clamp<int32_t>(dB, -CPulrec::MaxCurveGain, CPulrec::MaxCurveGain);
 }
