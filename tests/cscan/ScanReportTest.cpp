@@ -9,6 +9,7 @@
 #include "cscan/ScanReport.h"
 #include "report/PageLayout.h"
 #include "report/PdfReport.h"
+#include "setup/ColorRepresentation.h"
 #include "setup/CustomColorPalette.h"
 #include "tests/report/ReadReport.h"
 #include "tests/support/GreyPicture.h"

@@ -8,6 +8,7 @@
 #include "base/LDBReader.h"
 #include "base/WorkFolders.h"
 #include "cscan/CScanCollection.h"
+#include "platform/Paths.h"
 #include "screens/BScanSet.h"
 #include "screens/BScanViews.h"
 #include "screens/ScanSaver.h"
