@@ -29,7 +29,6 @@ class CCTL_PEStrip : public CWnd {
     // --- MARK: the cursor follows the pointer; in cursor mode the next tap places it and freezes it there.
     void SetCursorMode(bool on);
     void SetFrozen(bool frozen);  // false also ends the cursor mode
-    bool IsFrozen() const { return m_frozen; }
 
     // --- ADD DEFECT: two taps, or one drag, give the ends of a new mark.
     void StartMarkRange();

@@ -53,9 +53,6 @@ int CComboBox::GetCount() const {
 QString CComboBox::GetItemText(int index) const {
     return m_combo->itemText(index);
 }
-qintptr CComboBox::GetItemData(int index) const {
-    return m_combo->itemData(index).value<qintptr>();
-}
 
 std::optional<int> CComboBox::FindText(const QString& text) const {
     return IndexOrNone(m_combo->findText(text, Qt::MatchFixedString));

@@ -21,7 +21,6 @@ class CComboBox : public CQtControl {
     int GetCount() const;
 
     QString GetItemText(int index) const;
-    qintptr GetItemData(int index) const;                    // 0 outside the list
     std::optional<int> FindText(const QString& text) const;  // whole text without case
     std::optional<int> FindData(qintptr data) const;
 

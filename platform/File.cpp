@@ -43,8 +43,6 @@ FileReader::FileReader(const QByteArray& bytes) {
 }
 
 FileReader::~FileReader() = default;
-FileReader::FileReader(FileReader&& other) noexcept
-    : m_device(std::move(other.m_device)), m_ok(std::exchange(other.m_ok, false)) {}
 
 qint64 FileReader::Size() const {
     return m_device && m_device->isOpen() ? m_device->size() : 0;

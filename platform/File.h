@@ -18,7 +18,6 @@ class FileReader {
     explicit FileReader(const char* path) : FileReader(QString::fromUtf8(path)) {}
     explicit FileReader(const QByteArray& bytes);
     ~FileReader();
-    FileReader(FileReader&&) noexcept;
 
     bool Ok() const { return m_ok; }  // false: the file did not open, or a read came up short
     void Fail() { m_ok = false; }

@@ -18,7 +18,6 @@ class CScrollBar : public CQtControl {
     void SetPosition(int position);  // clamped, silent
     int GetPosition() const;
     int GetLastPosition() const;
-    int GetPage() const { return m_page; }
 
  protected:
     bool eventFilter(QObject* object, QEvent* event) override;
@@ -28,6 +27,5 @@ class CScrollBar : public CQtControl {
     void Tell(ScrollCode code, int position);
 
     QScrollBar* m_bar;
-    int m_page = 1;
     bool m_dragged = false;  // the thumb was moved since it was taken
 };

@@ -12,8 +12,6 @@ class ScanSetup;
 
 class ParamPageBinding {
  public:
-    static constexpr int16_t EmptySlot = -1;
-
     ScanSetup* setup = nullptr;  // set first; must live while a page is shown
 
     void SetControlCount(int count);
