@@ -61,9 +61,13 @@ void DressTables(const QTextDocument& document) {
 }
 
 // They stand alone in their paragraphs.
+bool IsPicture(const QTextBlock& block) {
+    return block.text() == QChar(QChar::ObjectReplacementCharacter);
+}
+
 void FitPictures(const QTextDocument& document) {
     for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
-        if (block.text() != QChar(QChar::ObjectReplacementCharacter)) continue;
+        if (!IsPicture(block)) continue;
         QTextCursor cursor(block);
         cursor.movePosition(QTextCursor::EndOfBlock, QTextCursor::KeepAnchor);
         QTextImageFormat picture = cursor.charFormat().toImageFormat();
@@ -72,11 +76,12 @@ void FitPictures(const QTextDocument& document) {
     }
 }
 
-// What has to stay on one page with the block: what follows a heading, and a table with its heading and first words.
+// What stays on one page with the block: what follows a heading; a table or picture with its heading and first words.
 QTextBlock FindEnd(QTextBlock block) {
     while (block.next().isValid()) {
         const QTextTable* table = QTextCursor(block.next()).currentTable();
         if (table) return table->lastCursorPosition().block();
+        if (IsPicture(block.next())) return block.next();
         if (!block.blockFormat().headingLevel()) return block;
         block = block.next();
     }
