@@ -67,8 +67,10 @@ void CAScanWindow::OnPaint(QPainter& painter) {
         m_surfaceStale = true;
     }
     if (std::exchange(m_surfaceStale, false)) Compose(m_surface);
-    m_surface.Paint(painter);
     const QRect client = ClientRect();
+    const int height = std::min(m_canvas.Height(), client.height());  // a lower window presses it together
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, height < m_canvas.Height());
+    m_surface.Paint(painter, {0, 0, m_canvas.Width(), height});
     painter.fillRect(m_canvas.Width(), 0, client.width() - m_canvas.Width(), client.height(), Qt::black);
     painter.fillRect(0, m_canvas.Height(), m_canvas.Width(), client.height() - m_canvas.Height(), Qt::black);
 }

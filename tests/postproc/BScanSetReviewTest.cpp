@@ -182,16 +182,25 @@ TEST(BScanSetReview, OneSetAtATimeBesideAnyScans) {
     EXPECT_TRUE(bench.GetOpenViewers().empty() && !IsBScanSetReviewOpen());
 }
 
-TEST(BScanSetReview, TheFirstTileShowsWithItsButtonsOnTheSmallScreen) {
-    const QScopedValueRollback small(AppState::Get().smallScreen, true);
+// On a screen of 1280 x 720 both sides' do: finer ones are enlarged as long as that remains.
+TEST(BScanSetReview, TilesShowWithTheirButtonsWhateverStandsBelow) {
     const QString scan = WriteScanFile("Weld", KindSector, {}, {.step = 5});
-    for (const bool withTofd : {false, true}) {
-        BScanSetData data;
-        if (withTofd) data.tofd[0] = std::move(MakeData(false).tofd[0]);
-        ASSERT_TRUE(WriteSetFile(SetPath, scan, {"1WEST-a.msb"}, data));
-        const auto review = Open(SetPath);
-        review->Render().save(TestHome::KeptFolder() + QString("/set_review-640-%1.png").arg(withTofd));
-        const CWnd& list = *review->GetChild(IdList);
-        EXPECT_TRUE(list.ClientRect().contains(list.GetChild(CCTL_BScanSCrollableList::FirstTileId)->RectInParent()));
+    for (const bool small : {true, false}) {
+        const QScopedValueRollback screen(AppState::Get().smallScreen, small);
+        for (const int channels : {0, 1, 2}) {
+            BScanSetData data = MakeData(false);
+            for (const int slot : {0, 2})
+                if (slot / 2 >= channels) data.tofd[slot].reset();
+            ASSERT_TRUE(WriteSetFile(SetPath, scan, {"1WEST-a.msb", "2EAST-b.msb"}, data));
+            const auto review = Open(SetPath);
+            if (!small) {
+                dynamic_cast<CDialogNC&>(*review).SetMovable(true);
+                review->MoveWindow(0, 0, 1280, 720);
+            }
+            review->Render().save(TestHome::KeptFolder() + QString("/set_review-%1-%2.png").arg(small).arg(channels));
+            const CWnd& list = *review->GetChild(IdList);
+            const CWnd& last = *list.GetChild(CCTL_BScanSCrollableList::FirstTileId + (small ? 0 : 1));
+            EXPECT_TRUE(list.ClientRect().contains(last.RectInParent())) << small << channels;
+        }
     }
 }
