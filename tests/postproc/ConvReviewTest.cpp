@@ -132,7 +132,8 @@ TEST(ConvReview, TheReportHasSettingsReadoutsSourceAndTheWholeStrip) {
     EXPECT_EQ(lines.first(), "Conventional - Echo 2.par");
     EXPECT_THAT(lines,
                 testing::IsSupersetOf({QString("M = 40 mm"), review.Text(IdHeight), review.Text(IdLevel), Path,
-                                       QString("Not scanned: 0 - 15, 55 - 1015 mm"), LangText(Text::NoCouplingCheck)}));
+                                       QString("Not scanned: 0 - 15, 55 - 1015 mm"), LangText(Text::NoCouplingCheck),
+                                       "Scale: mm. " + LangText(Text::EchoStripSigns)}));
     EXPECT_EQ(CellLines(TablesOf(printer).at(0), 1, 0).first(), "GATE A:");
     EXPECT_EQ(PageBreaksOf(printer).size(), 1u);
     EXPECT_EQ(PicturesOf(printer).size(), 3u) << "the A-scan, and two pieces of the strip";
