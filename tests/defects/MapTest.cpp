@@ -95,6 +95,18 @@ TEST(DefectMap, ALineThatWasNotScannedIsMarkedAboveTheViewAndInPrint) {
     }
 }
 
+TEST(DefectMap, OfAStripItNamesNoGate) {
+    SampleDefects sample;
+    sample.setup->GetMeasure()->SetItemValue(CBaseMeasure::aThreshold, 95);
+    for (const bool isStrip : {false, true}) {
+        if (isStrip) sample.scan.stripCentre.emplace();
+        MapHost host(sample.scan, Large);
+        const QImage picture = host.map.Render();
+        EXPECT_EQ(FindColor(picture, qRgb(200, 0, 0), picture.rect()).isEmpty(), isStrip)
+            << "an overlap has the echoes of several set-ups";
+    }
+}
+
 TEST(DefectMap, MarkingGivesTheSameBoxWhicheverWayItIsDragged) {
     constexpr CellBox Wanted{400, 450, 20, 32, 6, 15};
     for (int way = 0; way < 16; ++way) {
