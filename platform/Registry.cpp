@@ -106,19 +106,6 @@ class RegistryStore {
         Touch();
     }
 
-    void DeleteKey(const QString& path) {
-        DeleteSubKeys(path);
-        if (m_keys.erase(Fold(path)) > 0) Touch();
-    }
-
-    QStringList SubKeys(const QString& path) const {
-        const QString prefix = path.isEmpty() ? QString() : Fold(path) + u'\\';
-        QStringList names;
-        for (auto it = m_keys.lower_bound(prefix); it != m_keys.end() && it->first.startsWith(prefix); ++it)
-            if (it->first.indexOf(u'\\', prefix.size()) < 0) names.append(it->second.path.mid(prefix.size()));
-        return names;
-    }
-
     bool Flush() {
         if (!m_changed) return true;
         QJsonObject keys;
@@ -246,17 +233,6 @@ void RegistryKey::DeleteValue(const QString& name) {
     m_store->DeleteValue(m_path, name);
 }
 
-QStringList RegistryKey::SubKeys() const {
-    return m_store->SubKeys(m_path);
-}
-
-QStringList RegistryKey::ValueNames() const {
-    QStringList names;
-    if (const Key* key = m_store->Find(m_path))
-        for (const auto& [folded, value] : key->values) names.append(value.name);
-    return names;
-}
-
 std::optional<RegistryKey> Registry::Open(const QString& path) {
     const QString clean = Clean(path);
     auto store = Store();
@@ -269,11 +245,6 @@ RegistryKey Registry::Create(const QString& path) {
     auto store = Store();
     store->Make(clean);
     return RegistryKey(std::move(store), clean);
-}
-
-void Registry::Delete(const QString& path) {
-    const QString clean = Clean(path);
-    if (!clean.isEmpty()) Store()->DeleteKey(clean);
 }
 
 void Registry::DeleteSubKeys(const QString& path) {

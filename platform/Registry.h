@@ -27,9 +27,6 @@ class RegistryKey {
     void WriteBinary(const QString& name, const QByteArray& value);
     void DeleteValue(const QString& name);
 
-    QStringList SubKeys() const;
-    QStringList ValueNames() const;
-
  private:
     friend class Registry;
     RegistryKey(std::shared_ptr<RegistryStore> store, QString path)
@@ -42,7 +39,6 @@ class Registry {
  public:
     static std::optional<RegistryKey> Open(const QString& path);  // none: the key does not exist
     static RegistryKey Create(const QString& path);               // made when missing
-    static void Delete(const QString& path);                      // with everything below it
     static void DeleteSubKeys(const QString& path);               // the key's own values stay
 
     // Writes what changed; also done by itself shortly after a change and at the program's end. False: not written.
