@@ -1,7 +1,5 @@
 #include "beam/FocalLawInc.h"
 
-#include <cmath>
-
 #include "beam/GeoMavron.h"
 #include "beam/PlaneGeometry.h"
 #include "platform/File.h"

@@ -14,7 +14,6 @@
 #include "link/ConvPulrec.h"
 #include "panels/GainLines.h"
 #include "report/ReportParts.h"
-#include "setup/ParamIds.h"
 
 namespace {
 

@@ -10,7 +10,6 @@
 
 class AcquisitionHub;
 class CCTL_CScanCollection;
-class CConvPulrec;
 
 class BScanViews : public StripViews {
  public:

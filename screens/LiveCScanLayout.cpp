@@ -1,5 +1,4 @@
 // Texts, menu and places, and how the controls follow the recording.
-#include <list>
 
 #include "base/LDBReader.h"
 #include "link/DeviceCommands.h"

@@ -8,7 +8,6 @@
 #include "ui/MultiOptnSelector.h"
 
 class AcquisitionHub;
-class CConvPulrec;
 class CPrinter;
 
 class CTofdPane : public CWnd {

@@ -5,7 +5,6 @@
 #pragma once
 
 #include "ascan/AScanPainter.h"
-#include "base/FileResult.h"
 #include "link/DataTarget.h"
 #include "settings/CurveBars.h"
 #include "settings/GateReadout.h"
