@@ -35,6 +35,7 @@ await() {
 not() { ! "$@"; }
 runs() { kill -0 "$1" 2>/dev/null; }
 is_small() { [[ $screen = 640x480* ]]; }
+awk() { LC_ALL=C command awk "$@"; } # figures have a point, whatever the user's language
 
 # --- The program
 
