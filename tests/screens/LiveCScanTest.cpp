@@ -302,8 +302,8 @@ TEST_P(RecordingInBothModes, AnEncoderScanKeepsThePeaksOfBothPassesAndNoWildOne)
     EXPECT_TRUE(Await([&] { return !MayStart(); })) << "there is no encoder";
 }
 
-// The program was busy while the probe was brought up to the start. Where it asks for each frame, that which it asked for
-// before may also come long after.
+// The program was busy while the probe was brought up to the start. Where it asks for each frame, that which it asked
+// for before may also come long after.
 TEST_P(RecordingInBothModes, NothingThatWasHeardBeforeTheStartIsRecorded) {
     constexpr int Start = 4;  // mm, near the 0 of the scan before
     inRealTime = true;
