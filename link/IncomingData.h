@@ -12,7 +12,7 @@ struct INCOMING_DATA {
     float encoderPosition = 0;     // mm
     int32_t encoderCount = 0;      // ticks
     int64_t receivedAt = 0;        // microseconds; in queued mode only
-    uint32_t run = 0;              // counts the stops of the acquisition before it; see AcquisitionHub::IsCompleteFrame
+    uint32_t run = 0;              // see AcquisitionHub::IsCompleteFrame
 };
 
 using IncomingRecord = std::shared_ptr<INCOMING_DATA>;

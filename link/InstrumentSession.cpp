@@ -234,6 +234,14 @@ void InstrumentSession::SetDataFlow(bool on) {
         SendConvCommand(ConvParamWireCode(ConvNextFrame));
 }
 
+// The instrument takes one command after the other, so all that it sent before comes ahead of its answer. This request
+// changes nothing. Should none come, frames count again after a while.
+void InstrumentSession::DropOldFrames() {
+    Send(CmdRequestEncoderNames, {});
+    m_hub.EndRun();
+    m_live.takesSamples = false;
+}
+
 void InstrumentSession::DropData(std::chrono::milliseconds time) {
     if (m_up) m_data->DiscardFrames(IsSamples, time);
 }
@@ -269,8 +277,13 @@ void InstrumentSession::DataSocketCallback(uint32_t code, std::span<const uint8_
     if (IsSamples(code)) {
         m_frameRequested = false;
         m_sinceFrame = 0ms;
-        if (m_hub.IsCompleteFrame(code, payload)) m_sinceUsableFrame = 0ms;
+        if (m_live.takesSamples && m_hub.IsCompleteFrame(code, payload)) m_sinceUsableFrame = 0ms;
         if (m_live.paused) return;
+    }
+    if (code == FrameEncoderNames && IsAcquisitionRunning() && !m_live.takesSamples) {  // see DropOldFrames
+        m_live.takesSamples = true;
+        if (!m_live.paused) Send(CmdNextFrame, {});  // a dropped one asks for none
+        return;
     }
     if (code == FrameAcknowledge && !payload.empty()) {
         // Two requests in a row get two answers; the second one would look to the next screen like an answer to it.
@@ -299,6 +312,7 @@ void InstrumentSession::Supervise() {
     const bool isShown = m_live.target.load().IsWindow();
     for (auto* since : {&m_sinceFrame, &m_sinceUsableFrame, &m_sinceBlock}) *since += SupervisePeriod;
     if (!isShown || m_live.paused) ForgetSilence();
+    if (IsAcquisitionRunning() && m_sinceUsableFrame >= StalledTime) m_live.takesSamples = true;  // see DropOldFrames
     if (m_hub.GetConvFormatFlags() == 0) m_sinceBlock = 0ms;  // there are no channels
     TellSilence(isShown && (IsSilent() || m_sinceBlock >= GetPatience()));
     if (m_up) KeepFramesComing();

@@ -58,13 +58,15 @@ void CDLG_CScan::Start() {
     const ScanPlan plan = m_plan.GetPlan();
     KeepUnsavedOnExit();
     m_strips.PrepareScan(plan.encoder);
-    if (plan.encoder) InstrumentSession::Get()->Send(CmdResetEncoder, {});
     m_recorder.Start(plan, m_machine.microseconds());
     m_hearingTime.OnStart(plan);
     m_blockPlace.reset();
     m_scan.head.startDate = FormatLongDate(QDateTime::currentSecsSinceEpoch());
     m_scan.head.seconds = plan.encoder ? 0 : RoundHalfAway(plan.seconds);
     m_scan.head.encoder = plan.encoder ? m_plan.GetEncoderName() : QString();
+    InstrumentSession& session = *InstrumentSession::Get();
+    if (plan.encoder) session.Send(CmdResetEncoder, {});
+    if (m_plan.HasEncoders()) session.DropOldFrames();
     FollowRecorder();
     plan.encoder ? ShowPosition('L', 0) : ShowCountdown(plan.waitSeconds);
 }

@@ -86,6 +86,26 @@ TEST_F(LiveDataTest, SlowFramesAreNoSilence) {
     EXPECT_EQ(CountReceived(CmdNextFrame), 2);
 }
 
+TEST_F(LiveDataTest, ADroppedFrameStopsNoPicture) {
+    Connect({}, {std::vector<int>(249, 10)});
+    SendPulserCommand(PulserCommand::Prf, Payload().Add<int16_t>(16));  // so nobody asks again for half a minute
+    GoLive();
+    ASSERT_TRUE(m_screen->WaitForFrames(3));
+    QThread::msleep(200);  // the next one waits
+    m_session.DropOldFrames();
+    EXPECT_TRUE(m_screen->WaitForFrames(3));
+    EXPECT_FALSE(m_screen->encoders) << "nobody has asked for them";
+}
+
+TEST_F(LiveDataTest, FramesCountAgainAlsoWhenTheInstrumentNamesNoEncoders) {
+    Connect({});
+    GoLive();
+    ASSERT_TRUE(m_screen->WaitForFrames(3));
+    m_instrument->Ask("fault bad-names:none");
+    m_session.DropOldFrames();
+    EXPECT_TRUE(m_screen->WaitForFrames(10));
+}
+
 TEST_F(LiveDataTest, AfterALostLinkTheSignStaysAsLongAsThePicture) {
     Connect({});
     GoLive();

@@ -302,8 +302,7 @@ TEST_P(RecordingInBothModes, AnEncoderScanKeepsThePeaksOfBothPassesAndNoWildOne)
     EXPECT_TRUE(Await([&] { return !MayStart(); })) << "there is no encoder";
 }
 
-// The program was busy while the probe was brought up to the start. Where it asks for each frame, that which it asked
-// for before may also come long after.
+// The program was busy while the probe was brought up to the start, and the instrument takes the start late.
 TEST_P(RecordingInBothModes, NothingThatWasHeardBeforeTheStartIsRecorded) {
     constexpr int Start = 4;  // mm, near the 0 of the scan before
     inRealTime = true;
@@ -315,7 +314,7 @@ TEST_P(RecordingInBothModes, NothingThatWasHeardBeforeTheStartIsRecorded) {
         simulator->Ask("position 1");
         ASSERT_TRUE(Grows(Live().frames) && Grows(Live().frames));
         PassUnheard(2, Start);
-        if (!IsQueuedDelivery()) simulator->Ask("fault slow-reader:300");
+        simulator->Ask("fault slow-reader:300");
         Press(Screen::IdStart);
         ASSERT_TRUE(Await([&] { return State() == Strips::Recording; }) && Grows(Live().frames));
         ASSERT_TRUE(!IsQueuedDelivery() || Grows(Live().convBlocks));

@@ -163,6 +163,7 @@ void Instrument::SendLayout() {
 void Instrument::SendNames(uint32_t code, const QByteArray& payload) {
     QByteArray bytes = payload;
     if (const auto fault = m_settings.faults.Take("bad-names")) {
+        if (*fault == QLatin1String("none")) return;
         if (*fault == QLatin1String("open")) {
             bytes.chop(2);
         } else {
