@@ -250,7 +250,7 @@ FileResult Reader::ReadSetup(ScanSetup& setup, CScanHead::Setup& head) {
     head.gateStart = setup.GetMeasure()->GetValue(CBaseMeasure::aStart);
     head.gateThreshold = setup.GetMeasure()->GetIntValue(CBaseMeasure::aThreshold);
     head.name = ReadCountedString(m_file);
-    setup.SetName(head.name);
+    setup.SetPath(head.name);
     if (m_version >= crs::SelectionSince) head.line = m_file.Read<int16_t>();
     ReadGainChange(*setup.GetPulrec());
     return m_file.Ok() ? FileResult::Done : FileResult::Unreadable;

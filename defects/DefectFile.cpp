@@ -290,7 +290,7 @@ FileResult ReadDefectFile(const QString& path, StoredDefects& to) {
     to = {};
     FileReader file(path);
     if (const FileResult result = ReadSetup(file, to.setup); result != FileResult::Done) return result;
-    to.setup->SetName(path);
+    to.setup->SetPath(path);
     to.scan = {.setup = to.setup.get(), .volume = &to.volume, .folder = Paths::FolderOf(path)};
     const StoredPictures pictures = ReadView(file, to.scan);
     const std::vector<DEFECT_RECORD> defects = ReadDefects(file);

@@ -74,7 +74,7 @@ void CDLG_BScanPP::ShowSet() {
         const ScanSetupOptions options{
             .kind = scan.kind, .side = scan.side, .mode = ScanMode::BScan, .reviewCopy = true};
         ScanSetup& setup = *m_setups.emplace_back(std::make_unique<ScanSetup>(options));
-        setup.SetName(scan.path);
+        setup.SetPath(scan.path);
         m_hub.AppendSetup(&setup);
     }
     Rename(m_path);

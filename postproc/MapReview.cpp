@@ -166,7 +166,7 @@ void CDLG_MapReview::ShowLoadedScan() {
 }
 
 void CDLG_MapReview::Rename(const QString& name) {
-    m_setup->SetName(name);
+    m_setup->SetPath(name);
     ShowTitle(LangText(Text::CScanPostprocessing), name);
 }
 

@@ -16,6 +16,6 @@ OwnedWindow<CBaseDialog> MakePulrecReview(const QString& path) {
         .kind = GetScanKindOfFile(path), .side = SideWest, .mode = ScanMode::Settings, .reviewCopy = true};
     options.tofdPair = extension == u"ptc" || extension == u"ptf" || extension == u"pta";
     auto setup = std::make_unique<ScanSetup>(options);
-    setup->SetName(path);
+    setup->SetPath(path);
     return MakeWindow<CDLGT_Pulrec2D>(std::move(setup));
 }

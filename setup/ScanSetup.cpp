@@ -193,10 +193,6 @@ void ScanSetup::SetEastProbePos(float value) {
 
 // --- State
 
-QString ScanSetup::GetName(bool whole) const {
-    return whole ? m_name : m_name.section(QLatin1Char('\\'), -1);
-}
-
 void ScanSetup::SetShotCount(int count) {
     m_rays->Resize(count);
     m_shots.Resize(count);

@@ -49,7 +49,7 @@ class TileScreen : public CWnd {
         ScanSetup& setup = *setups.emplace_back(std::make_unique<ScanSetup>(ScanSetupOptions{
             .kind = kind, .side = side, .mode = ScanMode::BScan, .reviewCopy = !live, .registerInHub = live}));
         if (!live) hub.AppendSetup(&setup);
-        setup.SetName(path);
+        setup.SetPath(path);
         CCTLT_BScan* view = list.ShowScan(&setup);
         if (live) {
             ComputeShots(setup);

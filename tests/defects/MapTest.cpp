@@ -209,7 +209,7 @@ TEST(DefectReport, MapPagesThenTenDefectsOnEachPage) {
     SampleDefects sample(1200);
     CDefectTable table(sample.volume, {});
     for (int i = 0; i < 11; ++i) table.Add(SampleDefects::Near);
-    sample.setup->SetName(
+    sample.setup->SetPath(
         "C:\\KORVEL Vorl Qorn\\KORVEL Vorl Qorn Results Files\\Weld 7 of the northern line.crs\\West - Joint 20-30 mm "
         "West.asb");
     MapHost host(sample.scan, Large);
