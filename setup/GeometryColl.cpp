@@ -59,8 +59,8 @@ void CGeometryColl::Limit(int index, std::optional<float> least, std::optional<f
     const float upper = most.value_or(item.GetDefinedMax());
     const float lower = std::min(least.value_or(item.GetDefinedMin()), upper);
     const float value = std::clamp(item.GetValue(), lower, upper);
-    item.SetMin(lower, false);
-    item.SetMax(upper, false);
+    item.SetMin(lower);
+    item.SetMax(upper);
     item.SetLoadedValue(value);
 }
 
