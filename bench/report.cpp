@@ -32,7 +32,7 @@ QImage StripPicture(quint32 seed) {
 
 // The arguments: strip pictures, pages of 1000 words.
 void Fill(CPrinter& printer, const benchmark::State& state) {
-    printer.SetPageCount(1, 1);
+    printer.NumberPages();
     printer.SetFontSize(9);
     for (quint32 strip = 0; strip < state.range(0); ++strip) printer.AddPicture(StripPicture(strip), 170, 458, 0);
     for (int page = 0; page < state.range(1); ++page) {

@@ -419,7 +419,7 @@ TEST(TileList, EachShownTilePrintsOnePage) {
         screen.View(2).SetSelectedLine(3);
 
         CPrinter printer({});
-        printer.SetPageCount(1, 3);
+        printer.NumberPages();
         printer.BeginTitle();
         printer.AddText("A report\nwith a head of two lines");
         printer.EndTitle();
