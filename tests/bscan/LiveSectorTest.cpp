@@ -11,7 +11,7 @@ class LiveBench : public ViewBench {
     explicit LiveBench(InstrumentSession& session, int kind = KindSector, SampleSector sector = {}, QRect place = Place)
         : ViewBench(
               MakeSampleScan({.kind = kind, .side = SideWest, .mode = ScanMode::BScan, .registerInHub = true}, sector),
-              false, place) {
+              BScanTap::FullView, place) {
         session.SetDataTargetWindow(Handle());
         session.GetHub().SendBeamCount();
         session.GetHub().SendBeamRecords();
