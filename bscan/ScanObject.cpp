@@ -52,7 +52,7 @@ void CCTL_ScanObject::OnAttach() {
     m_view->SetAScanPainter(&m_aScan);
     m_gain.SetParam(setup.GetPulrec()->GetItem(CPulrec::Gain));
     m_gain.SetOwnerCollection(setup.GetPulrec());
-    m_gain.SetKeyIcon(-1, -1, true);
+    m_gain.SetStepIcon();
     BindNotifyWindow();
 }
 
