@@ -91,7 +91,7 @@ void CFocalLawCU::OnOwnItemStep(int index, float oldValue, bool up) {
     Unfreeze();
 }
 
-void CFocalLawCU::Update(bool) {
+void CFocalLawCU::Update() {
     SetUseThickness(true);
     if (IsNarrowerThanWedge()) SetDiameter(3 * ProbeOf(Emitting).GetW2());
     OnParameterChanged(ParamId::PulserMode);

@@ -38,7 +38,7 @@ class CFocalLawCU : public CWedgeFocalLaw {
 
     uint16_t GetClassTag() const override { return 1; }
     void SetDefaults() override;
-    void Update(bool full) override;
+    void Update() override;
 
  protected:
     SideLaw Solve(const WedgeProbe& probe, const BeamSide& side) const override;

@@ -39,7 +39,7 @@ class CFocalLawInc : public CWedgeFocalLaw {
     void Write(bool withSteps, FileWriter& file) const override;
     void Read(FileReader& file, int version) override;
     void SetDefaults() override;
-    void Update(bool full) override;
+    void Update() override;
 
  protected:
     SideLaw Solve(const WedgeProbe& probe, const BeamSide& side) const override;

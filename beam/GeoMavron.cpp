@@ -104,7 +104,7 @@ void CGeoMavron::OnAfterStep(int, float, bool) {
     RebuildShapes();
 }
 
-void CGeoMavron::Update(bool) {
+void CGeoMavron::Update() {
     ApplyLimits();
     RebuildShapes();
     if (IsBevelOn() && !IsBevelValid()) SetBevelOn(false);

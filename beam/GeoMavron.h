@@ -47,7 +47,7 @@ class CGeoMavron : public CGeometryColl {
     uint16_t GetClassTag() const override { return 2; }
     void Read(FileReader& file, int version) override { ReadBlock(file, version >= 2); }
     void SetDefaults() override;
-    void Update(bool full) override;
+    void Update() override;
     void OnAfterStep(int index, float oldValue, bool up) override;
 
  private:

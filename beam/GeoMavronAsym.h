@@ -66,7 +66,7 @@ class CGeoMavronAsym : public CGeometryColl {
     uint16_t GetClassTag() const override { return 3; }
     void Read(FileReader& file, int version) override { ReadBlock(file, version >= 3); }
     void SetDefaults() override;
-    void Update(bool full) override;
+    void Update() override;
     void OnAfterStep(int index, float oldValue, bool up) override;
 
  private:

@@ -386,7 +386,7 @@ void CWedgeFocalLaw::StepThickness(float oldValue, bool up) {
 void CWedgeFocalLaw::UpdateWeld() {
     CGeometryColl* weld = GetOwner()->GetGeometry();
     if (!weld) return;
-    weld->Update(true);
+    weld->Update();
     Recalculate();  // a pipe's beam ends at the weld, which may have given way
 }
 

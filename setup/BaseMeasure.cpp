@@ -50,7 +50,7 @@ void CBaseMeasure::SetDefaults() {
     for (const Item level : {aThreshold, bThreshold}) LimitGateLevel(*GetItem(level), false, LeastLevel);
 }
 
-void CBaseMeasure::Update(bool) {
+void CBaseMeasure::Update() {
     UpdateGates(BothGates);
 }
 

@@ -70,7 +70,7 @@ class CBaseMeasure : public CParamCollection {
 
     uint16_t GetClassTag() const override { return 2; }
     void SetDefaults() override;
-    void Update(bool full) override;
+    void Update() override;
     void CopyFrom(const CParamCollection& other) override;
     bool OnBeforeStep(int index, bool up) override;
     void OnAfterStep(int index, float oldValue, bool up) override;

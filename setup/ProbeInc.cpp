@@ -86,10 +86,10 @@ void CProbeInc::DisableW1() {
 void CProbeInc::ResetToDefaults() {
     CParamCollection::ResetToDefaults();
     DisableW1();
-    Update(true);
+    Update();
 }
 
-void CProbeInc::Update(bool) {
+void CProbeInc::Update() {
     ComputeElementPositions();
 }
 

@@ -75,7 +75,7 @@ class CProbeInc : public CBaseProbe {
     void LoadFromRegistry(const RegistryKey&) override { LoadStored(); }
     void LoadStored();
     void ResetToDefaults() override;
-    void Update(bool full) override;
+    void Update() override;
     void CopyFrom(const CParamCollection& other) override;
     bool OnBeforeStep(int index, bool up) override;
     void OnAfterStep(int index, float oldValue, bool up) override;

@@ -158,7 +158,7 @@ void CPulrec::ResetToDefaults() {
     ShowDacCurve();
 }
 
-void CPulrec::Update(bool) {
+void CPulrec::Update() {
     LimitRange();
     FollowDacMode();
     GetItem(Reject)->Enable(!IsSigned());

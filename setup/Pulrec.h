@@ -68,7 +68,7 @@ class CPulrec : public CParamCollection, public PulserModes {
     void SaveToRegistry(RegistryKey& key) override;
     void LoadFromRegistry(const RegistryKey& key) override;
     void ResetToDefaults() override;
-    void Update(bool full) override;
+    void Update() override;
     void CopyFrom(const CParamCollection&) override {}  // a pulser-receiver never takes over another one
     bool OnBeforeStep(int index, bool up) override;
     void OnAfterStep(int index, float oldValue, bool up) override;

@@ -108,7 +108,7 @@ void SetPart(const ScanSetup& setup, const Scene& scene) {
     g.Set(WeldValue::RootOffset, scene.offsets, Plate::East);
     g.Set(WeldValue::HighLow, scene.highLow);
     g.SetProbePlate(static_cast<Plate>(scene.probePlace));
-    g.Update(true);
+    g.Update();
     law.SetStart(Emitting, 45);
     law.SetAperture(Emitting, 16);
     law.SetSkip(Emitting, scene.skip);

@@ -45,7 +45,7 @@ TEST(ScanGrid, HoldsTheTopOfTheHigherPlateForTheProbesOfBothSides) {
                 CGeometryColl& weld = *setup->GetGeometry();
                 weld.Set(WeldValue::HighLow, highLow);
                 for (const Plate plate : BothPlates) weld.Set(WeldValue::CapOffset, cap, plate);
-                weld.Update(true);
+                weld.Update();
             }
             const CScanGrid grid = MakeScanGrid(*scan.hub, 50);
             for (const auto& setup : scan.ownSetups) {

@@ -137,7 +137,7 @@ class WeldWithFlaw : public ScreenRoad {
         if (c.technique) {
             setup.GetFocalLaw()->SetSkip(Emitting, c.technique->skip);
             weld.Set(WeldValue::ProbePos, float(c.technique->probePos[side - 1] / mm));
-            weld.Update(true);
+            weld.Update();
             setup.GetScanParams()->SetMaxAngle(c.technique->lastAngle);
             setup.GetMeasure()->SetItemValue(CBaseMeasure::aWidth, float(250 / mm));
             ComputeShots(setup);

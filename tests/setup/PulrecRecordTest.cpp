@@ -223,7 +223,7 @@ TEST(PulrecCommands, AreNotSentForStoredData) {
     pulrec.SetDisplay(CPulrec::DisplayRf);
     pulrec.SendDeviceParams();
     pulrec.ResetToDefaults();
-    pulrec.Update(true);
+    pulrec.Update();
     EXPECT_EQ(link.Take(), "");
 }
 

@@ -129,7 +129,7 @@ TEST(RaysManager, KeepsPathsAndRefusesDamagedBlocks) {
 TEST(ScanParamsSector, KeepsTheNumberOfBeamsInBounds) {
     CScanParamsSector sector;
     sector.SetDefaults();
-    sector.Update(true);
+    sector.Update();
     EXPECT_EQ(sector.GetAngleCount(), 141);
     EXPECT_FLOAT_EQ(sector.GetItem(0)->GetMax(), 79.9f);
     EXPECT_FLOAT_EQ(sector.GetItem(1)->GetMin(), 10.1f);
@@ -150,7 +150,7 @@ TEST(ScanParamsSector, KeepsTheNumberOfBeamsInBounds) {
         sector.GetItem(0)->SetLoadedValue(c.first);
         sector.GetItem(1)->SetLoadedValue(c.last);
         sector.SetAngleIncIndex(c.increment);
-        sector.Update(true);
+        sector.Update();
         EXPECT_FLOAT_EQ(sector.GetAngleIncValue(), c.step);
         EXPECT_LE(sector.GetAngleCount(), 250);
         EXPECT_GE(sector.GetMinAngle(), 10);
