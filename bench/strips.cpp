@@ -79,7 +79,7 @@ void AllLevelsOfOneSetup(benchmark::State& state) {
     const CScanRecord scan = MakeFullScan();
     scan.ownSetups[0]->GetPulrec()->SetGainChange(true, float(state.range(0)));
     for (auto _ : state) {
-        scan.strips[0]->Rebuild(true);
+        scan.strips[0]->Rebuild();
         benchmark::DoNotOptimize(scan.strips[0]->GetPicture(76, true).Row(0));
     }
 }

@@ -47,7 +47,7 @@ void CReviewedScan::FollowGain(CBaseCScan& strip) {
     } else if (const auto* tofd = dynamic_cast<const CTofdCScanMap*>(&strip)) {
         m_record->head.tofd[size_t(tofd->GetTofdIndex())].gainChange = tofd->GetGainChange();
     }
-    strip.Rebuild(true);
+    strip.Rebuild();
 }
 
 CReviewedScan::Marks CReviewedScan::ListMarks() const {

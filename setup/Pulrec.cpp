@@ -181,7 +181,7 @@ void CPulrec::LimitRange() {
 
 void CPulrec::FollowRange() {
     LimitReadoutText();
-    UpdateFftLimits(true);
+    UpdateFftLimits();
     if (GetIntValue(Display) == DisplayFft && !IsFftAllowed()) SetDisplay(DisplayRf);
 }
 

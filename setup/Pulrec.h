@@ -132,7 +132,7 @@ class CPulrec : public CParamCollection, public PulserModes {
     static void ApplyGain(int16_t* to, const int16_t* from, float dB, int display, int count, int first,
                           int threshold = 0, int lower = 0, int upper = 0);
 
-    void UpdateFftLimits(bool apply);
+    void UpdateFftLimits();
     bool IsFftAllowed() const;
     std::array<FFT_MARKER, 3>& GetFftMarkers() { return m_fftMarkers; }
 

@@ -169,18 +169,18 @@ TEST(Strips, GainAndGateOfAReviewReachLevelsAndSamples) {
     EXPECT_EQ(StrongestOf(strip, 10), NoData);
 
     setup.GetPulrec()->SetGainChange(true, 6.02f);
-    strip.Rebuild(true);
+    strip.Rebuild();
     EXPECT_NEAR(NoData - StrongestOf(strip, 25), 2 * (NoData - level), 2);
     EXPECT_EQ(std::ranges::max(strip.CopyLineWithGain(25)), 2 * height);
     setup.GetPulrec()->SetGainChange(true, 0);
-    strip.Rebuild(true);
+    strip.Rebuild();
     EXPECT_EQ(PictureOf(strip), recorded);
 
     // The echo begins a little off its top.
     EXPECT_NEAR(std::ranges::min(PictureOf(strip, 80, false)), GetDistanceLevel(SampleFlaw::Depth, -2, 23), 40);
     for (const int width : {1, 7, 300}) EXPECT_EQ(std::ranges::min(RowOf(strip, 25, width)), level) << width;
     setup.GetMeasure()->SetItemValue(CBaseMeasure::aThreshold, 70);
-    strip.Rebuild(true);
+    strip.Rebuild();
     EXPECT_EQ(StrongestOf(strip, 25), NoData);
 }
 
@@ -289,7 +289,7 @@ TEST(PulseEchoStrip, ShowsPlaceAndHeightOfTheEchoInGateA) {
 
         channel.SetFreezeMode(true);
         channel.SetItemValue(CConvPulrec::Gain, channel.GetGain() - 6);
-        strip.Rebuild(true);
+        strip.Rebuild();
         EXPECT_EQ(Sketch(strip, 2), "=====..#............");
     }
 }
