@@ -216,8 +216,8 @@ TEST(AScanWindow, ScreenChangesOnlyWithATraceOrWhileFrozen) {
     window.SetRawState(1);
     window.SetCurvesVisible(true);
     EXPECT_GT(CountColor(window.Render(), MarkerColor), 150);
-    window.SetCurveGain(2, 0, true);
-    window.ShowCurve(2, true, true);
+    window.SetCurveGain(2, 0);
+    window.ShowCurve(2, true);
     EXPECT_LT(CountColor(window.Render(), qRgb(255, 255, 255)), 150) << "a copy without gain stays hidden";
 
     window.ShowRawAScan(nullptr, 5);
@@ -302,7 +302,7 @@ TEST(AScanWindow, SurvivesItsSourceAndItsOwnClosing) {
     window->EnableGateDrag(true);
     WeakRef<CAScanView> view(window.get());
     source.reset();
-    window->SetCurveGain(1, 6, true);
+    window->SetCurveGain(1, 6);
     window->SetGate(0, true, 0.2F, 0.4F, 40);
     window->ShowRawAScan(FlatTrace.data(), 100);
     QTest::mouseClick(window.get(), Qt::LeftButton, {}, {80, 89});

@@ -199,7 +199,7 @@ TEST(SetupWindow, AnyoneMayGoFirst) {
             if (window) {
                 QTest::mouseRelease(window.get(), Qt::LeftButton, {}, {90, 60});
                 window->ShowRawAScan(trace.data(), CPulrec::TraceSize);
-                window->SetCurveGain(1, 6, true);
+                window->SetCurveGain(1, 6);
             }
             if (window2) window2->ShowRawAScan(trace.data(), CPulrec::TraceSize);
             tile.Render();
