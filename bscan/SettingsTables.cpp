@@ -115,7 +115,7 @@ void PrintTofdSettings(CPrinter& printer, const CTofd& record, const ScanSetup& 
     constexpr int Columns = 4;
     printer.BeginTable({40, 40, 40, 40}, {25, 20});
     int cell = 0;
-    for (const ReportSection& section : ListTofdSettings(record, first, false)) {
+    for (const ReportSection& section : ListTofdSettings(record, first)) {
         PrintCell(printer, cell / Columns, cell % Columns, section.title,
                   cell == 0 ? section.lines + ListGainChange(gainChange) : section.lines);
         ++cell;
