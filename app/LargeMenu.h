@@ -28,7 +28,7 @@ class CDLG_LargeMenu : public CChildDialog {
     void OnKey(int key) override;
 
  private:
-    void TakeTargets();
+    void ReceiveDataAndKeys();
     bool RequireLink();  // false: the operator was told, and the menu has ended
     void RunDialog(void (*run)(CWnd* parent));
     void HandOver(ScreenNumber next);  // on the way to the live screens
