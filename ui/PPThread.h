@@ -14,7 +14,6 @@ class CPPThread {
 
     CBaseDialog* GetDialog() const { return m_dialog.get(); }
     int GetResult() const { return m_result; }
-    void DeleteDialog() { m_dialog.reset(); }
 
  private:
     explicit CPPThread(OwnedWindow<CBaseDialog> dialog) : m_dialog(std::move(dialog)) {}
