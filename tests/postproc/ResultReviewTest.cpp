@@ -560,7 +560,7 @@ TEST_F(ResultReview, FromAStickThatIsGoneItIsSavedBesideTheOtherResults) {
     ResultBench bench(Write(MakeSampleRecord()));
     ASSERT_TRUE(Paths::CreateFolder(stick) && bench.review->WriteResultFile(path));
     bench.review->OpenFile(path);
-    Paths::DeleteFolderContents(stick, true);
+    Paths::DeleteFolder(stick);
     const Operator saving({Tap("C-Scan"), Do([](CDialog& dialog) { dialog.SendCommand(DialogOk); })});
     bench.Press(Menu::Save);
     EXPECT_TRUE(Paths::FileExists(Saved(ResultsFolder, "PP-00001.crs")));
