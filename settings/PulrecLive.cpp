@@ -24,9 +24,9 @@ void CDLGT_Pulrec2D::GoLive() {
     }
     if (!IsWindow()) return;  // closed with its owner, under a message
     InstrumentSession& session = *InstrumentSession::Get();
+    session.SetDataRate(FramesPerSecond);
     session.StartAcquisition(Acquisition::OneBeam);
     session.SetDataFlow(true);  // the screen before may have left a pause
-    session.SetDataRate(FramesPerSecond);
     SetTimer(LinkTimer, LinkTimerMs);
 }
 
