@@ -204,6 +204,7 @@ void CDLG_AddScan::ShowChoice() {
             chosen.list.SetItemText(row, SecondColumn, Paths::FolderOf(path));
             chosen.list.SetItemText(row, DateColumn, DescribeDate(Paths::ToNative(path)));
         }
+        FitColumns(chosen);
     }
     UpdateButtons();
 }
