@@ -12,7 +12,7 @@
 class Simulator {
  public:
     explicit Simulator(const QStringList& options = {}) {
-        m_log.open();
+        EXPECT_TRUE(m_log.open());
         m_process.setProcessChannelMode(QProcess::MergedChannels);
         m_process.setStandardOutputFile(m_log.fileName());  // a pipe that nobody reads would stop it
         m_process.start(QStringLiteral(KVORL_SIMULATOR),
