@@ -14,7 +14,9 @@ endif()
 target_compile_definitions(kvorl_options INTERFACE $<$<CONFIG:Debug>:_GLIBCXX_ASSERTIONS>)
 # Debug information is kept small: it is read by people, but written by every build.
 target_compile_options(kvorl_options INTERFACE $<$<CONFIG:Debug>:-g1>)
-target_compile_definitions(kvorl_options INTERFACE QT_NO_KEYWORDS QT_NO_FOREACH QT_DISABLE_DEPRECATED_BEFORE=0x060000)
+# What newer versions of Qt recommend instead isn't in 6.4, the oldest that will do.
+target_compile_definitions(kvorl_options INTERFACE QT_NO_KEYWORDS QT_NO_FOREACH QT_DISABLE_DEPRECATED_BEFORE=0x060000
+  QT_WARN_DEPRECATED_UP_TO=0x060400)
 # Messages name the line that wrote them, in release builds too: the log of failures comes from there.
 target_compile_definitions(kvorl_options INTERFACE QT_MESSAGELOGCONTEXT)
 if(KVORL_SANITIZE)
