@@ -108,9 +108,8 @@ void CAScanPainter2::ShowRawAScan(const int16_t* samples, int count) {
     Reshow();
 }
 
-void CAScanPainter2::SetGate(int gate, bool on, float start, float width, int16_t level, bool redraw) {
+void CAScanPainter2::SetGate(int gate, bool on, float start, float width, int16_t level) {
     m_canvas.SetGate(gate, {on, start, width, level});
-    if (redraw) Reshow();
 }
 
 void CAScanPainter2::SetMarker(int marker, float position, float height) {

@@ -17,7 +17,7 @@ class CAScanPainter2 : public CAScanWindow, public CAScanView2 {
     void SetCurvesVisible(bool visible) override;
     void SetRawState(int state) override { m_rawState = state; }
     void ShowRawAScan(const int16_t* samples, int count) override;
-    void SetGate(int gate, bool on, float start, float width, int16_t level, bool redraw) override;
+    void SetGate(int gate, bool on, float start, float width, int16_t level) override;
     void SetMarker(int marker, float position, float height) override;
 
     void SetCursorLines(float first, float second);  // fractions of the trace, RF display only; negative: none

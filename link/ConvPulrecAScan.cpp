@@ -63,7 +63,7 @@ void CConvPulrec::UpdateGateMarkers(int gates) {
     for (int i = 0; i < 2; ++i) {
         if (!(gates & (i == 0 ? GateA : GateB))) continue;
         const GateRecord& gate = m_gates[size_t(i)] = MakeGate(i);
-        if (m_view) m_view->SetGate(i, gate.on, gate.start, gate.width, gate.level, false);
+        if (m_view) m_view->SetGate(i, gate.on, gate.start, gate.width, gate.level);
     }
     ShowStored();
 }

@@ -233,7 +233,7 @@ TEST(AScanWindow, ConventionalWindowHasSchemesCaptionAndBlackFFT) {
     EXPECT_EQ(window.Render().pixel(5, 5), qRgb(255, 255, 255));
     window.SetColorScheme(0);
     window.SetCaption("TOFD 1");
-    window.SetGate(1, true, 0.2F, 0.4F, 40, true);
+    window.SetGate(1, true, 0.2F, 0.4F, 40);
     QImage picture = window.Render();
     const QImage caption = picture.copy(340, 0, 60, 20);
     EXPECT_GT(CountColor(caption, qRgb(176, 176, 176)), 20);
@@ -281,7 +281,7 @@ TEST(AScanWindow, ReportPicturesNeedNoShownWindow) {
     Make(conventional, hidden, false);
     phased.SetGate(0, true, 0.2F, 0.4F, 40);
     phased.ShowRawAScan(FlatTrace.data(), 100);
-    conventional.SetGate(0, true, 0.2F, 0.4F, 40, false);
+    conventional.SetGate(0, true, 0.2F, 0.4F, 40);
     conventional.ShowRawAScan(FlatTrace.data(), 100);
     const QImage first = phased.CreatePrintBitmap(), second = conventional.CreatePrintBitmap();
     EXPECT_EQ(first.size(), QSize(200, 161));
