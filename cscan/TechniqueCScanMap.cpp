@@ -43,8 +43,7 @@ void CTechniqueCScanMap::MergeSamples(std::span<int16_t> kept, std::span<const i
 
 void CTechniqueCScanMap::ApplyGainChange(std::span<int16_t> samples) const {
     const CPulrec& pulrec = *GetScanSetup()->GetPulrec();
-    if (pulrec.IsGainChangeOn() && pulrec.GetGainChangeDb() != 0)
-        pulrec.ProcessAScan(samples.data(), samples.data(), int(samples.size()), 0);
+    if (pulrec.IsGainChangeOn() && pulrec.GetGainChangeDb() != 0) pulrec.ApplyGainChange(samples);
 }
 
 // --- Levels
