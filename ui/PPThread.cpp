@@ -15,10 +15,6 @@ CPPThread* CPPThread::Start(OwnedWindow<CBaseDialog> dialog, CWnd& owner) {
     return thread;
 }
 
-CPPThread::~CPPThread() {
-    if (m_dialog) m_dialog->SetFinished({});
-}
-
 void CPPThread::Ended(int result) {
     m_result = result;
     m_dialog.reset();  // later, when its own code is still running

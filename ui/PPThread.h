@@ -10,7 +10,6 @@ class CPPThread {
     // (the owner's top-level window) gets WMU_THREAD_DONE with the object and removes it from the DialogTree. That
     // message comes also when the dialog ended while it opened.
     static CPPThread* Start(OwnedWindow<CBaseDialog> dialog, CWnd& owner);
-    ~CPPThread();
 
     CBaseDialog* GetDialog() const { return m_dialog.get(); }
     int GetResult() const { return m_result; }
