@@ -38,10 +38,10 @@ void FeedFrame(CAScanCanvas& canvas, const std::array<int16_t, 400>& curve, cons
                int frame) {
     const float start = 0.2F + static_cast<float>(frame % 10) / 100;
     for (int i = 0; i < 2; ++i) {
-        canvas.SetCurve(0, curve);
+        canvas.SetDacCurve(curve);
         canvas.SetGate(0, {true, start, 0.2F, 40});
         canvas.SetGate(1, {true, start + 0.3F, 0.2F, 30});
-        canvas.SetCurve(0, curve);
+        canvas.SetDacCurve(curve);
         canvas.SetSamples(samples.data(), static_cast<int>(samples.size()));
     }
 }
@@ -70,7 +70,7 @@ void LargePictureOfLongTrace(benchmark::State& state) {
     const auto samples = Noise(4096, -256, 256);
     CAScanCanvas canvas;
     canvas.SetMode(PulserModes::DisplayRf);
-    canvas.SetCurve(0, Curve(0));
+    canvas.SetDacCurve(Curve(0));
     canvas.SetCurvesVisible(true);
     for (auto _ : state) {
         canvas.SetSamples(samples.data(), 4096);
@@ -148,7 +148,7 @@ void RunLive(int seconds) {
         for (CountingWindow& window : windows) {
             late += window.painted < frame - 1;
             for (int i = 0; i < 2; ++i) {
-                window.SetAScan(0, curve);
+                window.SetDacCurve(curve);
                 window.SetGate(0, true, start, 0.2F, 40);
                 window.SetGate(1, true, start + 0.3F, 0.2F, 30);
                 window.ShowRawAScan(traces[static_cast<size_t>(frame) % 8].data(), 400);

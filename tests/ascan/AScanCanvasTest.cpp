@@ -238,7 +238,7 @@ const PictureCase Pictures[] = {
      true,
      0,
      [](auto& c) {
-         c.SetCurve(0, Flat(100));
+         c.SetDacCurve(Flat(100));
          c.SetCurveGain(2, 6);
          c.ShowCurve(2, true);
          c.SetCurvesVisible(true);
@@ -248,7 +248,7 @@ const PictureCase Pictures[] = {
      true,
      0,
      [](auto& c) {
-         c.SetCurve(0, Flat(32000));
+         c.SetDacCurve(Flat(32000));
          c.SetCurveGain(1, 40);
          c.ShowCurve(1, true);
          c.SetCurvesVisible(true);
@@ -258,11 +258,11 @@ const PictureCase Pictures[] = {
      true,
      PulserModes::DisplayRf,
      [](auto& c) {
-         c.SetCurve(0, Flat(255));
+         c.SetDacCurve(Flat(255));
          c.SetCurvesVisible(true);
      },
      {{55, 149 - 74, 5}, {55, 74 - 37, 6}, {55, 74 + 37, 7}}},
-    {"hidden curves", true, 0, [](auto& c) { c.SetCurve(0, Flat(255)); }, {{55, 75, 5, false}}},
+    {"hidden curves", true, 0, [](auto& c) { c.SetDacCurve(Flat(255)); }, {{55, 75, 5, false}}},
     {"FFT keeps the last trace",
      true,
      0,

@@ -210,7 +210,7 @@ TEST(AScanWindow, ScreenChangesOnlyWithATraceOrWhileFrozen) {
 
     std::array<int16_t, 400> curve;
     curve.fill(300);
-    window.SetAScan(0, curve);
+    window.SetDacCurve(curve);
     window.SetCurvesVisible(true);
     EXPECT_EQ(window.Render(), trace);
     window.SetRawState(1);
