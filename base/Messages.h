@@ -43,7 +43,7 @@ enum WindowMessage : int {
     WMU_PARAM_CHANGED = 0x8102,        // parameter id or index; what sent it, or 0: the value changed
     WMU_PARAM_STEP_CHANGED = 0x8103,   // parameter id; -
     WMU_PARAM_STATE_CHANGED = 0x8104,  // parameter id; -: enabled state or limits changed
-    WMU_PARAM_SELECTED = 0x8105,       // report index of the control; its owner collection or 0
+    WMU_PARAM_SELECTED = 0x8105,       // the control's key, from 0; its owner collection or 0
     WMU_PARAM_STEP = 0x8137,           // -; -. A parameter control tells itself to open the numeric pad
 
     // Instrument, to the data target window

@@ -71,7 +71,7 @@ void PulrecPages::BindFixedControls() {
         if (IsSmallScreenMode()) continue;
         CParamControl& control = m_controls[i];
         control.SetLayout(CParamControl::TwoRows);
-        control.SetStepIcon(int(i));
+        control.SetStepIcon();
         control.SetOwnerCollection(m_setup.GetFocalLaw());
         control.SetParam(item);
         control.Lock(locked);
