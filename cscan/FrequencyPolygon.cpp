@@ -80,5 +80,5 @@ void CDLG_Polygon::Print(CPrinter& printer) const {
     PrintSignatureBlock(printer);
     printer.SetFontSize(6);
     printer.SetFontStyle(FontItalic);
-    printer.AddText(m_values.setupName);
+    printer.AddText(m_values.path);
 }

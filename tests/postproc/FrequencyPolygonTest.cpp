@@ -13,7 +13,7 @@ PolygonStatistics MakeValues(std::vector<int> counts, QSize picture = {300, 100}
     values.mean = 31.2, values.variance = 16;
     values.x1 = 12, values.x2 = 140, values.y1 = 20, values.y2 = -15;
     values.area = "S = 12.50 cm²";
-    values.setupName = "C:\\Plate.msb";
+    values.path = "C:\\Plate.msb";
     values.polygon = QImage(picture, QImage::Format_RGB32);
     values.polygon.fill(Qt::blue);
     QPainter(&values.polygon).fillRect(0, 0, picture.width() / 2, picture.height(), Qt::red);
@@ -73,7 +73,7 @@ TEST(FrequencyPolygon, TheReportHasMapChartAndSetup) {
     CDLG_Polygon(nullptr, values).Print(printer);
     EXPECT_TRUE(HeaderLines(printer).contains("Inspection Report - Postprocessing Page"));
     EXPECT_EQ(PicturesOf(printer).size(), 2u);
-    EXPECT_EQ(BodyLines(printer).last(), values.setupName);
+    EXPECT_EQ(BodyLines(printer).last(), values.path);
 }
 
 }  // namespace
