@@ -170,6 +170,7 @@ void CDLG_KPatternPP::OnPrint() {
 }
 
 void CDLG_KPatternPP::Print(CPrinter& printer) {
+    printer.SetPageSetup({.left = 10, .top = 10, .right = 10, .bottom = 10});
     printer.SetAlignment(PrintCentred);
     printer.SetFontSize(16);
     printer.SetFontStyle(FontBold);

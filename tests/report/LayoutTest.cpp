@@ -9,10 +9,12 @@ using testing::ElementsAre;
 
 namespace {
 
-// A4 with the first margins: 190 x 277 mm to print on, in lines of 12 pt.
+// 190 x 277 mm to print on, in lines of 12 pt.
 class Layout : public testing::Test {
  protected:
     static constexpr double LineHeight = 4.7, Near = 0.1;
+
+    Layout() { printer.SetPageSetup({.left = 10, .top = 10, .right = 10, .bottom = 10}); }
 
     std::vector<Page> Pages(Medium medium = Medium::Paper) const { return LayOutPages(printer.GetContent(), medium); }
     void AddPicture(float width, float height, int alignment = PrintLeft) {

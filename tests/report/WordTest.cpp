@@ -89,6 +89,7 @@ TEST(Word, PicturesKeepEveryPixel) {
 
 TEST(Word, PicturesFitThePagesOfTheDocumentAndNoPageIsEmpty) {
     CPrinter printer({ReportTarget::Word, Path});
+    printer.SetPageSetup({.left = 10, .top = 10, .right = 10, .bottom = 10});
     printer.AddPageBreak();
     printer.AddPicture(SmallPicture(), 100, 544, PrintLeft);
     printer.AddText("\n\n");
