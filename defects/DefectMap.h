@@ -44,7 +44,8 @@ class CDefectMap : public CWnd {
     bool StopMarking();  // false: it didn't run
     std::pair<float, float> GetDrawnDepths() const { return std::minmax(m_drawnFrom, m_drawnTo); }  // not yet in cells
 
-    // For reports: both bands, on white.
+    // For reports: both bands, on white. They may show fewer columns than the window.
+    int CountPageColumns() const { return StartReportPicture().second.imageWidth; }
     QImage CreatePageBitmap(int& column, Inks inks = Inks::Colored) const;  // moves `column` on to the next page
     QImage CreateDefectBitmap(const DEFECT_RECORD& defect, Inks inks = Inks::Colored) const;
 

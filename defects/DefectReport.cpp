@@ -71,7 +71,7 @@ QStringList DescribeShownEchoes(const DefectScan& scan) {
 void PrintMapPages(CPrinter& printer, const DefectScan& scan, const CDefectMap& map) {
     constexpr float WidestPicture = 100;
     const float rowHeight = map.GetAxes().page == MapPage::Both ? 65 : 75;
-    const int scanWidth = map.GetAxes().imageWidth;
+    const int scanWidth = map.CountPageColumns();
     for (int column = 0; column < scanWidth;) {
         SetType(printer, PrintCentred, 8);
         printer.BeginTable({75, 120}, {rowHeight, rowHeight});
