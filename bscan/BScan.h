@@ -125,6 +125,9 @@ class CCTLT_BScan : public CWnd {
 
     // --- Pictures
     QImage CreateViewBitmap(Inks inks = Inks::Colored);  // what is seen, without the scroll bars
+    // For reports, whose figures can be read from every window: what is seen, or all beams.
+    QImage CreatePageBitmap(Inks inks = Inks::Colored);
+    QImage CreateBeamsBitmap(Inks inks = Inks::Colored);
     OverlapSource GetOverlapSource();
     std::optional<QPoint> WorldToClient(QPointF millimetres);  // none while no section is drawn
 
@@ -199,6 +202,7 @@ class CCTLT_BScan : public CWnd {
     void DrawCouplingPoint(const SectionFrame& frame);
     void DrawMarkers(const SectionFrame& frame);
     void DrawTools(const SectionFrame& frame);
+    QImage RenderIn(const BScanViewport& viewport, Inks inks);
 
     // BScanZoom.cpp
     void SetViewport(float zoom, QPoint scroll);

@@ -153,6 +153,42 @@ QImage CCTLT_BScan::CreateViewBitmap(Inks inks) {
     return m_display.Image().copy();
 }
 
+// --- Pictures of reports
+
+QImage CCTLT_BScan::RenderIn(const BScanViewport& viewport, Inks inks) {
+    const QScopedValueRollback shown(m_viewport, viewport);
+    MarkStale(Stale::Image);
+    QImage picture = CreateViewBitmap(inks);
+    MarkStale(Stale::Image);
+    return picture;
+}
+
+QImage CCTLT_BScan::CreatePageBitmap(Inks inks) {
+    constexpr float Widest = 790;  // on a screen of 800 x 600
+    const auto width = float(m_viewport.Client().width());
+    return width > Widest ? RenderIn(m_viewport.Scaled(Widest / width), inks) : CreateViewBitmap(inks);
+}
+
+// Lower than usual where beams would run out of it sideways. On a pipe, the far ones pass below it.
+QImage CCTLT_BScan::CreateBeamsBitmap(Inks inks) {
+    if (!UpdateImage()) return CreateViewBitmap(inks);
+    QSize size(580, 165);  // about that on a screen of 800 x 600
+    const auto runsOut = [&](const SectionFrame& frame) {
+        const auto isBeside = [&](const PathPixel& pixel) {
+            return pixel.y < frame.Grid().height() && (pixel.x < 0 || pixel.x >= size.width());
+        };
+        for (int line = 0; line < m_image.GetLineCount(); ++line)
+            if (std::ranges::any_of(frame.TracePath(*m_setup->GetRaysManager()->GetRay(line)), isBeside)) return true;
+        return false;
+    };
+    while (size.height() > SmallestSection && runsOut(LayOut(size))) size.rheight() -= 5;
+
+    const QScopedValueRollback pointer(m_pointer, LayOut(size).At(m_frame->WorldAt(m_pointer)));
+    BScanViewport viewport;
+    viewport.Set(size, 1);
+    return RenderIn(viewport, inks);
+}
+
 // --- The window
 
 void CCTLT_BScan::OnPaint(QPainter& painter) {

@@ -26,6 +26,14 @@ class BScanViewport {
         m_scroll = {std::clamp(scroll.x(), 0, room.width()), std::clamp(scroll.y(), 0, room.height())};
     }
 
+    // Shows the same part.
+    BScanViewport Scaled(float scale) const {
+        BScanViewport other;
+        other.Set(m_client * scale, m_zoom);
+        other.ScrollTo(m_scroll * scale);
+        return other;
+    }
+
     QSize Client() const { return m_client; }
     float Zoom() const { return m_zoom; }
     bool IsZoomed() const { return m_zoom > 1.00001f; }  // and has scroll bars

@@ -93,7 +93,7 @@ void PrintPictures(CPrinter& printer, const MapReportSource& source) {
     PrintPicture(printer, map, MapWidth);
     printer.EndTable();
     if (!source.map.GetCursorColumn()) return;
-    PrintPicture(printer, source.bScan.CreateViewBitmap(inks), BScanWidth);
+    PrintPicture(printer, source.bScan.CreateBeamsBitmap(inks), BScanWidth);
     printer.NewParagraph();
 }
 
