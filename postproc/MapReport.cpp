@@ -78,19 +78,21 @@ QStringList DescribeFromCentre(const MapReportSource& source) {
 }
 
 void PrintPictures(CPrinter& printer, const MapReportSource& source) {
-    constexpr float EndWidth = 41, MapWidth = 118, BScanWidth = 150;
+    constexpr float EndWidth = 41, WidestMap = 118, TallestMap = 90, BScanWidth = 150;
     const Inks inks = printer.GetInks();
     const QImage end = source.endView.RenderPicture(inks), map = source.map.RenderPicture(false, inks);
     const auto heightOf = [](const QImage& picture, float width) {
         return width * float(picture.height()) / float(std::max(picture.width(), 1));
     };
+    // The map's shape is that of its window: on a small screen it is high, and the measurements belong on its page.
+    const float mapWidth = WidestMap * std::min(TallestMap / heightOf(map, WidestMap), 1.0F);
     printer.SetFontSize(2);
-    // A cell cuts its picture, and the map's shape is that of its window.
-    printer.BeginTable({EndWidth, 122}, {std::max(heightOf(end, 2 * EndWidth), heightOf(map, MapWidth) + 1)},
+    // A cell cuts its picture.
+    printer.BeginTable({EndWidth, 122}, {std::max(heightOf(end, 2 * EndWidth), heightOf(map, mapWidth) + 1)},
                        PrintCentred);
     PrintPicture(printer, end, EndWidth);
     printer.SelectCell(0, 1);
-    PrintPicture(printer, map, MapWidth);
+    PrintPicture(printer, map, mapWidth);
     printer.EndTable();
     if (!source.map.GetCursorColumn()) return;
     PrintPicture(printer, source.bScan.CreateBeamsBitmap(inks), BScanWidth);
