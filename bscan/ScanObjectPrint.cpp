@@ -60,7 +60,7 @@ void PrintSource(CPrinter& printer, const QString& name, const QString& path) {
 
 void CCTL_ScanObject::Print(CPrinter& printer) {
     m_view->RefreshSelectedLine();  // a live A-scan is one frame behind the readouts
-    PrintHead(printer, GetTitle(), m_view->CreateViewBitmap(printer.GetInks()), DescribeCoupling(*m_view));
+    PrintHead(printer, GetTitle(), m_view->CreatePageBitmap(printer.GetInks()), DescribeCoupling(*m_view));
     if (m_view->GetSelectedLine()) {
         const QImage aScan = m_aScan.CreatePrintBitmap();
         printer.BeginTable({60, 60}, {AScanWidth * HeightPerWidth(aScan)});
