@@ -8,6 +8,7 @@
 #include "link/InstrumentSession.h"
 #include "platform/UiHost.h"
 #include "tests/link/TestTarget.h"
+#include "tests/support/SearchPort.h"
 
 namespace {
 
@@ -22,6 +23,7 @@ bool IsSignShown() {
 }
 
 TEST(NoDataSign, LiesAboveDialogsThatOpenLaterAndLeavesThemTheKeys) {
+    const SearchPort port;  // the connect screen searches
     InstrumentSession session;
     const auto main = MakeWindow<CKORVELVorlDlg>();
     ASSERT_TRUE(main->Open());

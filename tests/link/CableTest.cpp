@@ -54,7 +54,7 @@ class Cable : public testing::TestWithParam<Case> {
         m_far.emplace();
         Ip({"link set lo up", "link add far type veth peer name cable netns " + m_near->GetPath(),
             QStringLiteral("address add %1 dev far").arg(GetParam().instrument), "link set far up"});
-        m_instrument.emplace(QStringList{"--model", GetParam().model});
+        m_instrument.emplace(QStringList{"--address", "0.0.0.0", "--model", GetParam().model});
         m_near->Enter();
         Ip({"link set lo up"});
         if (GetParam().wireless) {
@@ -99,7 +99,8 @@ class Cable : public testing::TestWithParam<Case> {
 
 TEST_P(Cable, TheInstrumentIsFoundAndAPulledCableIsTold) {
     {
-        const Simulator onThisComputer;  // hears the question in every network
+        const Simulator onThisComputer({"--address", "0.0.0.0"});  // hears the question in every network
+        Registry::Create(AppRegistryKey).WriteText("DiscoveryTargets", {});
         ASSERT_EQ(Search(2), (QStringList{"127.0.0.1", QString(GetParam().instrument).section('/', 0, 0)}));
     }
 
@@ -109,7 +110,7 @@ TEST_P(Cable, TheInstrumentIsFoundAndAPulledCableIsTold) {
     session.SetLossHandler([&] { ++losses; });
     session.SetSilenceHandler([&](bool now) { silent = now; });
     LiveScreen screen(session);
-    ASSERT_TRUE(screen.Connect(InstrumentFinder::ReadTargets()));
+    ASSERT_TRUE(screen.Connect());
     screen.MakeBeams({{200, 100}});
     screen.Upload();
     session.StartAcquisition(Acquisition::BScans);

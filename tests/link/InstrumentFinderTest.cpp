@@ -7,6 +7,7 @@
 #include "base/InstrumentInfo.h"
 #include "link/EncoderNames.h"
 #include "link/InstrumentFinder.h"
+#include "tests/support/SearchPort.h"
 #include "tests/support/Simulator.h"
 
 namespace {
@@ -60,6 +61,7 @@ TEST(InstrumentFinder, ListsWhatAnswersAndForgetsWhatStops) {
 }
 
 TEST(UdpSocket, AFloodLeavesRoomForEverythingElse) {
+    const SearchPort searchPort;
     constexpr uint16_t Port = 11027;
     constexpr int Flood = 2000;
     int answers = 0, whenTimeCame = Flood;
@@ -113,19 +115,20 @@ TEST(InstrumentFinder, ListsAnotherModelAtTheSameAddressAsThatModel) {
         const char* listed;
         int optionByte;
     };
-    const Case cases[] = {{{"--model", "m900"}, "SIM1 127.0.0.1 M900 idle;", 0},
-                          {{"--model", "m900", "--old-port"}, "SIM1 127.0.0.1 M900v idle;", 0},
-                          {{"--model", "m600t"}, "SIM1 127.0.0.1 M600T idle;", 0},
-                          {{"--model", "m600t", "--option-byte", "5"}, "SIM1 127.0.0.1 M600T idle;", 5}};
+    const Case cases[] = {{{"--model", "m900"}, "SIM1 M900 idle;", 0},
+                          {{"--model", "m900", "--old-port"}, "SIM1 M900v idle;", 0},
+                          {{"--model", "m600t"}, "SIM1 M600T idle;", 0},
+                          {{"--model", "m600t", "--option-byte", "5"}, "SIM1 M600T idle;", 5}};
+    const SearchPort searchPort;
     int changes = 0;
-    InstrumentFinder finder({.targets = {"127.0.0.1"}}, [&] { ++changes; });
+    InstrumentFinder finder({.targets = {Simulator::GetAddress()}}, [&] { ++changes; });
     ASSERT_TRUE(finder.Open());
     for (const Case& c : cases) {
         const Simulator instrument(c.options);
         changes = 0;
         finder.Cycle();
         ASSERT_TRUE(QTest::qWaitFor([&] { return changes > 0; })) << c.listed;
-        EXPECT_EQ(List(finder), c.listed);
+        EXPECT_EQ(List(finder).remove(Simulator::GetAddress() + ' '), c.listed);
         EXPECT_EQ(finder.GetEntries().front().optionByte, c.optionByte);
         EXPECT_EQ(finder.GetEntries().front().id, 1);
     }

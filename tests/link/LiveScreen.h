@@ -11,11 +11,11 @@
 #include "link/AppendShots.h"
 #include "link/DeviceCommands.h"
 #include "link/EncoderNames.h"
-#include "link/InstrumentFinder.h"
 #include "link/InstrumentSession.h"
 #include "setup/ScanSetup.h"
 #include "tests/link/TestTarget.h"
 #include "tests/setup/PlainFocalLaw.h"
+#include "tests/support/ConnectInstrument.h"
 
 class LiveScreen : public CLinkScreen {
  public:
@@ -29,15 +29,13 @@ class LiveScreen : public CLinkScreen {
     }
 
     // Up to the point where the connect screen would give way to the menu. False: the link came to nothing.
-    bool Connect(const QStringList& targets = {"127.0.0.1"}) {
-        InstrumentFinder finder({.targets = targets}, [] {});
-        EXPECT_TRUE(finder.Open());
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !finder.GetEntries().empty(); }));
-        m_session.ChooseInstrument(finder.GetEntries().front());
+    bool Connect() {
+        const InstrumentEntry instrument = FindFirstInstrument().value();
+        m_session.ChooseInstrument(instrument);
         m_session.SetLinkScreen(this);
         linkFailures = 0;
         const int answers = m_window->Count(WMU_DEVICE_STOPPED);
-        m_session.ConnectInstrument(finder.GetEntries().front().address);
+        m_session.ConnectInstrument(instrument.address);
         EXPECT_TRUE(
             QTest::qWaitFor([&] { return linkFailures > 0 || m_window->Count(WMU_DEVICE_STOPPED) > answers; }, 9000));
         m_session.SetLinkScreen(nullptr);

@@ -14,6 +14,7 @@
 #include "screens/ConnectScreen.h"
 #include "tests/link/TestTarget.h"
 #include "tests/support/FakeCups.h"
+#include "tests/support/SearchPort.h"
 #include "tests/support/Simulator.h"
 
 namespace {
@@ -115,6 +116,7 @@ class ConnectScreen : public testing::Test {
         m_screen->SendCommand(ConnectButton);
     }
 
+    SearchPort m_port;
     InstrumentSession m_session;
     OwnedWindow<TestTarget> m_parent = MakeWindow<TestTarget>();
     OwnedWindow<Screen> m_screen;

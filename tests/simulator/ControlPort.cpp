@@ -27,7 +27,7 @@ ControlPort::ControlPort(Settings& settings, Log& log, Session& session)
 }
 
 bool ControlPort::Open() {
-    return m_settings.controlPort == 0 || m_server.listen(QHostAddress::LocalHost, uint16_t(m_settings.controlPort));
+    return m_settings.controlPort == 0 || m_server.listen(m_settings.address, uint16_t(m_settings.controlPort));
 }
 
 void ControlPort::OnConnection() {
@@ -66,7 +66,7 @@ QString ControlPort::Execute(const QString& verb, const QString& rest) {
     } else if (verb == QLatin1String("received")) {
         return DescribeReceived(rest);
     } else if (verb == QLatin1String("model") || verb == QLatin1String("old-port") ||
-               verb == QLatin1String("control")) {
+               verb == QLatin1String("address") || verb == QLatin1String("control")) {
         error = QStringLiteral("can only be chosen at the start");
     } else if (verb != QLatin1String("quit")) {
         error = m_settings.Set(verb, rest);

@@ -1,5 +1,5 @@
-// Text commands on 127.0.0.1, one a line, each answered by one line: "ok ..." or "error ...". Tests and people steer
-// the simulated instrument through it while it runs.
+// Text commands, one a line, each answered by one line: "ok ..." or "error ...". Tests and people steer the
+// simulated instrument through it while it runs.
 #pragma once
 
 #include <QTcpServer>

@@ -28,7 +28,7 @@ Discovery::Discovery(Settings& settings, Log& log, std::function<bool()> isConne
 }
 
 bool Discovery::Open() {
-    return m_socket.bind(QHostAddress::AnyIPv4, m_settings.GetUdpPort());
+    return m_socket.bind(m_settings.address, m_settings.GetUdpPort());
 }
 
 void Discovery::OnDatagrams() {

@@ -69,7 +69,7 @@ bool Session::Listen() {
         m_server.close();
         return true;
     }
-    return m_server.isListening() || m_server.listen(QHostAddress::AnyIPv4, m_settings.GetTcpPort());
+    return m_server.isListening() || m_server.listen(m_settings.address, m_settings.GetTcpPort());
 }
 
 void Session::OnConnection() {

@@ -96,6 +96,7 @@ const std::map<QString, Option>& Options() {
         {"speed", Motion(&Travel::SetSpeed)},
         {"position", Motion(&Travel::HoldAt)},
         {"hv", Number(&Settings::highVoltage, 0, 0x7FFFFFFF)},
+        {"address", {false, [](Settings& settings, const QString& text) { return settings.address.setAddress(text); }}},
         {"control", Number(&Settings::controlPort, 0, 65535)},
         {"quiet", Switch(&Settings::quiet)},
         {"fault", {false, [](Settings& settings, const QString& text) { return settings.faults.Add(text); }}},

@@ -2,6 +2,7 @@
 // port while it runs. Owned by main, read by all other parts at the moment they need a value.
 #pragma once
 
+#include <QHostAddress>
 #include <QString>
 #include <QStringList>
 #include <cstdint>
@@ -37,6 +38,7 @@ struct Settings {
     bool encoder = true;
     Travel travel;
     int highVoltage = -1;
+    QHostAddress address{QHostAddress::AnyIPv4};  // where it listens
     int controlPort = 0;
     bool quiet = false;
     FaultList faults;

@@ -2,6 +2,8 @@
 """Plays a client against the simulated instrument with hand-written bytes: check_simulator.py PROGRAM"""
 
 import atexit
+import fcntl
+import ipaddress
 import math
 import os
 import socket
@@ -12,6 +14,7 @@ import tempfile
 import time
 
 CONTROL = 19386
+ADDRESS = str(ipaddress.IPv4Address("127.0.0.0") + os.getpid())  # as tests/support/Simulator.h
 
 
 def expect(condition, what):
@@ -22,7 +25,7 @@ def expect(condition, what):
 def connect(port, tries=100):
     for _ in range(tries):
         try:
-            return socket.create_connection(("127.0.0.1", port), timeout=5)
+            return socket.create_connection((ADDRESS, port), timeout=5)
         except ConnectionRefusedError:
             time.sleep(0.05)
     sys.exit(f"FAILED: nothing listens on {port}")
@@ -49,7 +52,7 @@ def receive_frame(link):
 class Simulator:
     def __init__(self, program, *options):
         self.log = tempfile.TemporaryFile()
-        self.process = subprocess.Popen([program, "--control", str(CONTROL), *options], stdout=self.log)
+        self.process = subprocess.Popen([program, "--address", ADDRESS, "--control", str(CONTROL), *options], stdout=self.log)
         atexit.register(self.process.kill)
         self.control = connect(CONTROL).makefile("rw")
         self.command = self.data = None
@@ -133,11 +136,13 @@ def ramp(cells, number):
 
 def check_direct(program):
     simulator = Simulator(program)
+    network = open("/proc/self/ns/net")
+    fcntl.flock(network, fcntl.LOCK_EX)  # as tests/support/SearchPort.h
     search = socket.socket(socket.AF_INET, socket.SOCK_DGRAM)
     search.bind(("127.0.0.1", 11027))
     search.settimeout(5)
     request = bytes.fromhex("0010000000000000")
-    search.sendto(request, ("127.0.0.1", 11026))
+    search.sendto(request, (ADDRESS, 11026))
     idle = bytes.fromhex("00200000 0c000000 0800 530049004d003100 00 00")
     expect(search.recv(100) == idle, "answer to the search")
 
@@ -145,7 +150,7 @@ def check_direct(program):
     simulator.send(0x1009, struct.pack("<h", 2))
     simulator.send(0x1006, struct.pack("<i", 1))
     expect(receive_frame(simulator.data) == (0x2002, b"\x02"), "acknowledged mode")
-    search.sendto(request, ("127.0.0.1", 11026))
+    search.sendto(request, (ADDRESS, 11026))
     expect(search.recv(100)[-2] == 1, "busy while a client is connected")
 
     cells = [200, 84, 1]
@@ -372,7 +377,7 @@ def check_breaches(program):
     simulator.leave()
     expect_breach("the conventional link wasn't switched off")
 
-    socket.socket(socket.AF_INET, socket.SOCK_DGRAM).sendto(frame(0x1000), ("127.0.0.1", 11029))
+    socket.socket(socket.AF_INET, socket.SOCK_DGRAM).sendto(frame(0x1000), (ADDRESS, 11029))
     while len(simulator.breaches()) == known:
         time.sleep(0.01)
     expect_breach("a search from port")

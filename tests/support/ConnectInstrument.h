@@ -8,6 +8,15 @@
 #include "link/InstrumentFinder.h"
 #include "link/InstrumentSession.h"
 #include "platform/Window.h"
+#include "tests/support/SearchPort.h"
+
+// The first that answers the search.
+inline std::optional<InstrumentEntry> FindFirstInstrument() {
+    const SearchPort port;
+    InstrumentFinder finder({.targets = InstrumentFinder::ReadTargets()}, [] {});
+    if (!finder.Open() || !QTest::qWaitFor([&] { return !finder.GetEntries().empty(); }, 20000)) return std::nullopt;
+    return finder.GetEntries().front();
+}
 
 // Connects to the first instrument that answers the search. Afterwards there is no data target; beams can be uploaded.
 // False: none was found, or it didn't agree.
@@ -36,15 +45,14 @@ inline bool ConnectFirstInstrument(InstrumentSession& session) {
     };
     constexpr int PatienceMs = 20000;
 
-    InstrumentFinder finder({.targets = InstrumentFinder::ReadTargets()}, [] {});
-    if (!finder.Open() || !QTest::qWaitFor([&] { return !finder.GetEntries().empty(); }, PatienceMs)) return false;
-    const InstrumentEntry instrument = finder.GetEntries().front();
+    const std::optional<InstrumentEntry> instrument = FindFirstInstrument();
+    if (!instrument) return false;
 
     const auto waiting = MakeWindow<Waiting>(session);
     session.SetDataTargetWindow(waiting->Handle());
     session.SetLinkScreen(waiting.get());
-    session.ChooseInstrument(instrument);
-    session.ConnectInstrument(instrument.address);
+    session.ChooseInstrument(*instrument);
+    session.ConnectInstrument(instrument->address);
     const bool connected = QTest::qWaitFor([&] { return waiting->agreed.has_value(); }, PatienceMs) && *waiting->agreed;
     session.SetLinkScreen(nullptr);
     session.SetDataTargetWindow({});

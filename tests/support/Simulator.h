@@ -1,25 +1,32 @@
 // Starts the simulated instrument and steers it while a test runs. A breach of the protocol fails the test. For the
 // tests of every room from link upwards; options and control lines are listed in tests/simulator/README.md.
+// Each process has an address of its own for it, and the program searches only there: others may run beside it.
 #pragma once
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <QHostAddress>
 #include <QProcess>
 #include <QTcpSocket>
 #include <QTemporaryFile>
 #include <QThread>
 
+#include "base/AppState.h"
+#include "platform/Registry.h"
+
 class Simulator {
  public:
     explicit Simulator(const QStringList& options = {}) {
+        Registry::Create(AppRegistryKey).WriteText("DiscoveryTargets", GetAddress());
         EXPECT_TRUE(m_log.open());
         m_process.setProcessChannelMode(QProcess::MergedChannels);
         m_process.setStandardOutputFile(m_log.fileName());  // a pipe that nobody reads would stop it
         m_process.start(QStringLiteral(KVORL_SIMULATOR),
-                        QStringList{"--control", QString::number(ControlPort)} + options);
+                        QStringList{"--address", GetAddress(), "--control", QString::number(ControlPort)} + options);
         for (int i = 0; i < 1500 && m_control.state() != QAbstractSocket::ConnectedState; ++i) {
             QThread::msleep(20);
-            m_control.connectToHost(QStringLiteral("127.0.0.1"), ControlPort);
+            m_control.connectToHost(GetAddress(), ControlPort);
             m_control.waitForConnected(1000);
         }
         EXPECT_EQ(m_control.state(), QAbstractSocket::ConnectedState) << ReadLog().toStdString();
@@ -31,6 +38,8 @@ class Simulator {
             EXPECT_EQ(ReadBreaches(), "");
         }
     }
+
+    static QString GetAddress() { return QHostAddress(0x7F000000 + quint32(getpid())).toString(); }
 
     // The answer without its "ok".
     QString Ask(const QString& line) {
