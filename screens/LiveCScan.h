@@ -107,7 +107,7 @@ class CDLG_CScan : public CLiveScreen {
     void Start();
     void Stop();
     void Clear();
-    bool MayDropScan();
+    bool AskToDropScan();
     void FollowRecorder();
     void ShowFrame(INCOMING_DATA& frame);
     void Record(const INCOMING_DATA& frame, const CScanRecorder::Step& step);

@@ -99,7 +99,7 @@ class CTOFDPPCtrl : public CWnd {
     void Tell(const TOFD_READOUT& readout);
     void ShowAScan();
     std::optional<int> GetShownColumn() const;
-    bool MayDropMeasures();
+    bool AskToDropMeasures();
 
     void DrawPicture(Surface& to, const TofdFrame& frame, std::optional<int> onlyMeasure = {});
     QImage RenderView(std::optional<int> onlyMeasure);

@@ -156,7 +156,7 @@ class UnsavedViewer : public Viewer {
  protected:
     LResult OnMessage(int message, WParam wParam, LParam lParam) override {
         if (message == WMU_CLOSE_DIALOG)
-            left = MayLeaveUnsaved(
+            left = OfferToSave(
                 this, Text::Save, [] { return false; }, false);
         return Viewer::OnMessage(message, wParam, lParam);
     }
