@@ -66,7 +66,7 @@ void CCTLT_CScan::ShowScan() {
     m_axes.volume = m_volume;
     LayOutImages();
     ProjectNewGrid();
-    AnnouncePoints();
+    NotifyPoints();
 }
 
 void CCTLT_CScan::OnDestroy() {

@@ -65,7 +65,7 @@ void CCTLT_CScan::SetSmallScreenPage(bool top) {
     if (GetToolPage(m_tool) == m_axes.page) CancelTool();
     m_axes.page = page;
     Redraw(Panes);
-    Tell(MapPageChanged, top);
+    Notify(MapPageChanged, top);
 }
 
 // --- Scrolling

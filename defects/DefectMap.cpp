@@ -86,7 +86,7 @@ void CDefectMap::ShowTop(bool top) {
     if (m_axes.page == MapPage::Both) return;
     m_axes.page = top ? MapPage::Top : MapPage::Side;
     Redraw(Bands);
-    Tell(WMU_DEFECT_BAND, top);
+    Notify(WMU_DEFECT_BAND, top);
 }
 
 void CDefectMap::ShowOutline(const std::optional<CellBox>& box) {

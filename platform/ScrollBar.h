@@ -24,7 +24,7 @@ class CScrollBar : public CQtControl {
 
  private:
     void Triggered(int action);
-    void Tell(ScrollCode code, int position);
+    void Notify(ScrollCode code, int position);
 
     QScrollBar* m_bar;
     bool m_dragged = false;  // the thumb was moved since it was taken

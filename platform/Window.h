@@ -223,7 +223,7 @@ class CWnd : public QWidget {
     friend class WindowTable;
     LResult Dispatch(int message, WParam wParam, LParam lParam);
     bool MayDelete() const;
-    void TellSize();
+    void NotifySize();
     void Detach();
     void LeaveParent();
     bool MouseEvent(QEvent::Type type, QMouseEvent& event);

@@ -174,7 +174,7 @@ class CPulrec : public CParamCollection, public PulserModes {
 
     void Send(PulserCommand command, const Payload& payload = {}) const;
     void StoreRecord();
-    void AnnounceAll();
+    void NotifyAll();
 
     void DefineTraceItems();
     void DefineDacItems();

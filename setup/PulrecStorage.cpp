@@ -113,7 +113,7 @@ void CPulrec::Read(FileReader& file, int version) {
         file.Fail();
     }
     m_savedReject = GetIntValue(Reject);  // not that of the set-up before
-    AnnounceAll();
+    NotifyAll();
 
     if (version >= 2) ReadPalette(file);
     m_fftMarkers = {};
