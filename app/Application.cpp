@@ -47,9 +47,9 @@ bool CKORVELVorlApp::Start() {
 
     SetNewerVersionNotice([] { ShowUpdateMessage(nullptr, Text::FileVersionTooNew, BoxIcon::Error); });
     InstallKeyHook();
-    EnterBeamMakers();
-    EnterLinkMakers();
-    AddMarkDialogs();
+    RegisterBeamMakers();
+    RegisterLinkMakers();
+    RegisterMarkDialogs();
     m_session = std::make_unique<InstrumentSession>();
     return true;
 }

@@ -7,7 +7,7 @@
 #include "setup/ScanSetup.h"
 #include "setup/SetupMakers.h"
 
-void EnterBeamMakers() {
+void RegisterBeamMakers() {
     SetupMakers& makers = SetupMakers::Get();
     for (const int kind : {KindGeneral, KindSector, KindInclined, KindAsymmetric})
         makers.laws[kind] = [](ScanSetup* owner) { return std::make_unique<CFocalLawInc>(owner); };

@@ -2,4 +2,4 @@
 // once, before the first scan set-up.
 #pragma once
 
-void EnterBeamMakers();
+void RegisterBeamMakers();

@@ -47,7 +47,7 @@ void PipeLaws(benchmark::State& state) {
 BENCHMARK(PipeLaws)->Unit(benchmark::kMillisecond);
 
 std::unique_ptr<ScanSetup> MakeSetup(int kind) {
-    EnterBeamMakers();
+    RegisterBeamMakers();
     ScanSetupOptions options;
     options.kind = kind;
     auto setup = std::make_unique<ScanSetup>(options);

@@ -29,8 +29,8 @@ namespace {
 
 struct Inspection {
     Inspection() {
-        EnterBeamMakers();
-        EnterLinkMakers();
+        RegisterBeamMakers();
+        RegisterLinkMakers();
         CWorkFolders::CreateAll();
         frame.Create({}, WndTopLevel | WndFrameless | WndVisible, {0, 0, 800, 600}, nullptr);
         WriteSixScans(

@@ -32,8 +32,8 @@ class Screen : public CDLG_CScan {
 
 struct Recording {
     Recording() {
-        EnterBeamMakers();
-        EnterLinkMakers();
+        RegisterBeamMakers();
+        RegisterLinkMakers();
         CWorkFolders::CreateAll();
         frame.Create({}, WndTopLevel | WndFrameless | WndVisible, {0, 0, 800, 600}, nullptr);
         WriteSixScans(

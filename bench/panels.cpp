@@ -56,6 +56,6 @@ BENCHMARK(GainCurve)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char** argv) {
     const BenchProgram program(argc, argv, BenchProgram::OnDisplay);
-    EnterBeamMakers();
+    RegisterBeamMakers();
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -72,8 +72,8 @@ BENCHMARK(List500ScansAnd100Channels)->Unit(benchmark::kMillisecond)->UseRealTim
 
 int main(int argc, char** argv) {
     const BenchProgram program(argc, argv);
-    EnterBeamMakers();
-    EnterLinkMakers();
+    RegisterBeamMakers();
+    RegisterLinkMakers();
     const InstrumentSession session;
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -109,6 +109,6 @@ int main(int argc, char** argv) {
     const BenchProgram program(argc, argv, BenchProgram::OnDisplay);
     InstallFingerStyle();
     QLoggingCategory::setFilterRules("kvorl.link=false");  // there is no instrument
-    EnterBeamMakers();
+    RegisterBeamMakers();
     benchmark::RunSpecifiedBenchmarks();
 }

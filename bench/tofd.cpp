@@ -117,8 +117,8 @@ BENCHMARK(Opening)->Args({150, 4096})->Args({2500, 4096});
 
 int main(int argc, char** argv) {
     const BenchProgram program(argc, argv);
-    EnterBeamMakers();
-    EnterLinkMakers();
+    RegisterBeamMakers();
+    RegisterLinkMakers();
     benchmark::SetDefaultTimeUnit(benchmark::kMillisecond);
     benchmark::RunSpecifiedBenchmarks();
 }

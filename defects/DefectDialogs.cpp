@@ -20,7 +20,7 @@ OwnedWindow<CBaseDialog> MakeDefectReview(const QString& path) {
     return nullptr;
 }
 
-void AddMarkDialogs() {
+void RegisterMarkDialogs() {
     MarkDialogs::Get().complete = [](CWnd* parent, Mark& mark, const MarkedStrip& strip) {
         CDLG_DefectSideView dialog(mark, strip);
         if (DoModalOverGrayScreen(parent->GetTopWindow(), dialog) != DialogOk) return false;

@@ -9,4 +9,4 @@ void RunDefectTable(CWnd* parent, const DefectScan& scan);
 // Not yet a window. None: the file can't be shown, and the operator was told why.
 OwnedWindow<CBaseDialog> MakeDefectReview(const QString& path);
 // Fills cscan/MarkDialogs.h, at start-up.
-void AddMarkDialogs();
+void RegisterMarkDialogs();

@@ -62,10 +62,10 @@ struct ConvItems {
         SecondUs = 49,
         Averaging,
         TofdMode,
-        IeStart,  // IE: interface echo
-        IeEnd,
-        IeActive,
-        IeThreshold,
+        InterfaceEchoStart,
+        InterfaceEchoEnd,
+        InterfaceEchoActive,
+        InterfaceEchoThreshold,
         ItemCount
     };
 };

@@ -3,6 +3,6 @@
 #include "link/Coupling.h"
 #include "setup/SetupMakers.h"
 
-void EnterLinkMakers() {
+void RegisterLinkMakers() {
     SetupMakers::Get().coupling = [](ScanSetup* setup) { return std::make_shared<CCoupling>(setup); };
 }

@@ -143,7 +143,7 @@ class CDLG_BScanReview : public CReviewWindow {
     void OnViewNotice(BScanNotice notice, LParam value);
 
     const std::unique_ptr<ScanSetup> m_setup;
-    const bool m_small;
+    const bool m_smallScreen;
     ReviewFiles m_files;
     bool m_listening = false;  // to the set-up's changes: not while a file is read
     bool m_snapshotsChanged = false;

@@ -174,7 +174,7 @@ class CDLG_MapReview : public CReviewWindow {
     void ShowProfile();
 
     const MapReviewTask m_task;
-    const bool m_small;
+    const bool m_smallScreen;
     std::unique_ptr<ScanSetup> m_setup;
     CScanVolume m_volume;
     ProfileSettings m_profile;

@@ -86,7 +86,7 @@ class CDLGT_Pulrec2D : public CDialogNC {
 
     std::optional<DataTarget> m_target;  // from going live to the end
     std::optional<int> m_leaving;        // the result, while the instrument's answer is awaited
-    CPulrec::Trace m_frame{};
+    CPulrec::Trace m_samples{};
 
     CAScanPainter m_aScan;
     PulrecPages m_pages{m_setup};

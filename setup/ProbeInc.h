@@ -102,5 +102,5 @@ class CProbeInc : public CBaseProbe {
     std::array<float, MaxElements> m_x{};
     std::array<float, MaxElements> m_z{};
     bool m_flip = false;
-    Geometry m_kept;  // from before a step
+    Geometry m_beforeStep;
 };

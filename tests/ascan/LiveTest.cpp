@@ -85,7 +85,7 @@ Echo FindHighest(const CAScanPainter& window) {
 }  // namespace
 
 TEST(AScanLive, GainRangeAndGateChangeThePicture) {
-    EnterBeamMakers();
+    RegisterBeamMakers();
     Simulator instrument({"--model", "m900", "--plate"});
     InstrumentSession session;
     SmallScreen screen(session);

@@ -6,7 +6,7 @@
 #include "setup/ScanSetup.h"
 
 TEST(DualReadouts, AreNamedForWhatTheyShow) {
-    EnterBeamMakers();
+    RegisterBeamMakers();
     constexpr int Distance = 4;
     const auto name = [](const ScanSetup& setup) {
         return setup.GetMeasure()->GetItem(CBaseMeasure::MeasValue)->GetValueText().toStdString();

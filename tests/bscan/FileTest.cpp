@@ -30,8 +30,8 @@ QByteArray StateOf(const ScanSetup& setup) {
 }
 
 std::unique_ptr<ScanSetup> Fresh(int kind, bool review = true, MeasureUnit unit = UnitMillimetre) {
-    EnterBeamMakers();
-    EnterLinkMakers();
+    RegisterBeamMakers();
+    RegisterLinkMakers();
     const QScopedValueRollback units(AppState::Get().measureUnit, unit);
     return std::make_unique<ScanSetup>(ScanSetupOptions{.kind = kind, .mode = ScanMode::BScan, .reviewCopy = review});
 }

@@ -19,7 +19,7 @@ struct SampleSector {
 
 // The weld of MakeSampleWeld, 20 mm thick; the West plate of an asymmetric one has 23.
 inline std::unique_ptr<ScanSetup> MakeSampleScan(const ScanSetupOptions& options, const SampleSector& sector = {}) {
-    EnterLinkMakers();
+    RegisterLinkMakers();
     auto setup = MakeSampleWeld(options, true, sector.unit);
     setup->GetGeometry()->Set(WeldValue::ProbePos, static_cast<float>(sector.probePos / setup->GetUnitLength()));
     setup->GetGeometry()->SetProbePlate(options.side == 2 ? Plate::East : Plate::West);

@@ -33,8 +33,8 @@ class TileScreen : public CWnd {
     // Live with a session, whose hub then gets scans and channels; else a review.
     explicit TileScreen(InstrumentSession* session, QSize size = {800, 600}, quint32 style = WndVisible)
         : hub(session ? session->GetHub() : m_ownHub), m_session(session) {
-        EnterBeamMakers();
-        EnterLinkMakers();
+        RegisterBeamMakers();
+        RegisterLinkMakers();
         Create({}, style, {{0, 0}, size}, nullptr);
         list.Create({}, WndVisible, {}, this);
         bar.Create({}, WndVisible, {}, this);

@@ -25,7 +25,7 @@ CScanVolume MakeVolume(int indexCells, int depthCells, float cellSize, float ind
 }  // namespace
 
 TEST(CellLinkMap, StrongerLevelsAreCarriedOver) {
-    EnterBeamMakers();
+    RegisterBeamMakers();
     ScanSetup setup(ScanSetupOptions{});
     CScanVolume volume = MakeVolume(4, 3, 1);
     CellLinkMap map;
@@ -73,7 +73,7 @@ INSTANTIATE_TEST_SUITE_P(Welds, CellLinkField,
 // Beams far apart leave gaps in the picture; the links fill them.
 TEST_P(CellLinkField, NoGapsStayBetweenTheBeams) {
     const Weld& weld = GetParam();
-    EnterBeamMakers();
+    RegisterBeamMakers();
     AppState::Get().measureUnit = weld.unit;
     ScanSetup setup({.kind = weld.kind, .side = SideWest, .mode = ScanMode::BScan});
     setup.GetGeometry()->SetProbePlate(static_cast<Plate>(weld.probePlace));

@@ -58,8 +58,8 @@ class MapScreen : public CWnd {
     };
 
     explicit MapScreen(const Options& options) {
-        EnterBeamMakers();
-        EnterLinkMakers();
+        RegisterBeamMakers();
+        RegisterLinkMakers();
         AppState& state = AppState::Get();
         const QScopedValueRollback unit(state.measureUnit, options.unit);
         const QScopedValueRollback small(state.smallScreen, options.small);

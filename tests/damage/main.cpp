@@ -109,8 +109,8 @@ int main(int argc, char** argv) {
     QApplication application(argc, argv);
     UiHost::Start(application);
     QLoggingCategory::setFilterRules(QStringLiteral("kvorl.*=false\nqt.gui.imageio=false"));
-    EnterBeamMakers();
-    EnterLinkMakers();
+    RegisterBeamMakers();
+    RegisterLinkMakers();
     CWorkFolders::CreateAll();
     StartWatching();
 

@@ -26,7 +26,7 @@ class DefectDialogs : public testing::TestWithParam<bool> {
  protected:
     DefectDialogs() {
         AppState::Get().smallScreen = GetParam();
-        AddMarkDialogs();
+        RegisterMarkDialogs();
         screen.Create({}, WndVisible | WndTopLevel, {0, 0, 800, 600}, nullptr);
     }
     ~DefectDialogs() override {

@@ -13,7 +13,7 @@ class Coupling : public testing::Test {
  protected:
     Coupling() {
         EnterPlainLaws();
-        EnterLinkMakers();
+        RegisterLinkMakers();
         m_setup = std::make_unique<ScanSetup>(ScanSetupOptions{.side = SideWest, .mode = ScanMode::BScan});
         m_setup->GetPulrec()->SetDisplayDelay(0);
         CBaseMeasure& measure = *m_setup->GetMeasure();

@@ -121,7 +121,7 @@ TEST_P(StartersInUnit, CanBeFiredAndCoverTheirWelds) {
 }
 
 TEST(StarterFiles, ReplaceNothingAndStayAwayUntilTheirFolderIsGone) {
-    EnterBeamMakers();
+    RegisterBeamMakers();
     const QString own = StarterPath("Plate 8 mm.msb"), deleted = StarterPath("Plate 20 mm.msb");
     Paths::CreateFolder(Paths::FolderOf(own));
     ASSERT_TRUE(FileWriter(own).Commit());

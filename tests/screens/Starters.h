@@ -12,8 +12,8 @@
 #include "setup/ScanSetup.h"
 
 inline void PrepareStarters() {
-    EnterBeamMakers();
-    EnterLinkMakers();
+    RegisterBeamMakers();
+    RegisterLinkMakers();
     ASSERT_TRUE(WriteStarterFiles());
 }
 

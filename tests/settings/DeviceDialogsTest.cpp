@@ -84,7 +84,7 @@ class EncoderDialogs : public testing::Test {
     void TearDown() override { AppState::Get().measureUnit = UnitMillimetre; }
 
     void Connect(const QStringList& options = {}) {
-        EnterBeamMakers();
+        RegisterBeamMakers();
         instrument.emplace(options + QStringList{"--position", "0"});
         ASSERT_TRUE(ConnectFirstInstrument(session));
         session.SetDataTargetWindow(menu.Handle());

@@ -175,7 +175,7 @@ TEST_F(MapDialogs, CorrectionsByAngleInListAndReport) {
 }
 
 TEST_F(MapDialogs, ElementsOfOneChannelShareItsCorrection) {
-    EnterBeamMakers();
+    RegisterBeamMakers();
     ScanSetup shots({.kind = KindInclined});
     shots.GetGainCorrTable().SetType(CGainCorrTable::PerShot);
     shots.GetGainCorrTable().SetAt(2, 3);

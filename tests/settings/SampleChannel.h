@@ -6,7 +6,7 @@
 #include "setup/ScanSetup.h"
 
 inline std::unique_ptr<ScanSetup> MakeSampleCoupling(bool live = true, int kind = KindSector) {
-    EnterBeamMakers();
+    RegisterBeamMakers();
     auto setup = std::make_unique<ScanSetup>(ScanSetupOptions{
         .kind = kind, .side = SideWest, .mode = ScanMode::Settings, .registerInHub = live, .coupling = true});
     SetWallThickness(*setup, static_cast<float>(20 / setup->GetUnitLength()));

@@ -173,8 +173,8 @@ int main(int argc, char** argv) {
     UiHost::Start(application);
     InstallFingerStyle();
     InstallKeyHook();
-    EnterBeamMakers();
-    EnterLinkMakers();
+    RegisterBeamMakers();
+    RegisterLinkMakers();
     Paths::CreateFolder(AppState::Get().dataFolder);
 
     InstrumentSession session;

@@ -22,8 +22,8 @@ int main(int argc, char** argv) {
     UiHost::Start(application);
     InstallFingerStyle();
     InstallKeyHook();
-    EnterBeamMakers();
-    EnterLinkMakers();
+    RegisterBeamMakers();
+    RegisterLinkMakers();
     AppState::Get().smallScreen = UiHost::ScreenSize().width() < 800;
 
     const QString result = QApplication::arguments().value(1);
