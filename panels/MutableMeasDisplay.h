@@ -27,7 +27,7 @@ class CDLG_MutableMeasDisplay : public CReadoutDialog {
 
     void BindGateValues();
     void ShowTrace();
-    void TakeValue(int item);
+    void ApplyValue(int item);
 
     std::vector<int16_t> m_samples;
     std::array<CPulrecParam, 3> m_values;  // start, width and threshold

@@ -68,7 +68,7 @@ class BScanTiles {
     };
 
     // BScanTiles.cpp
-    void TakeSetups();
+    void CollectSetups();
     void CreateViews(const BScanSetData* stored);
     void DateScans(const BScanSetData& stored);
     void ShowScans();

@@ -306,7 +306,7 @@ bool CDLG_CustomColor::OpenFile(const QString& path) {
     TellFileResult(this, path, result);
     if (result != FileResult::Done) return false;
     if (m_options.setup && read.limits.dac != m_palette.limits.dac)
-        m_palette.TakeColors(read);
+        m_palette.CopyColors(read);
     else
         m_palette = read;
     m_options.file = path;

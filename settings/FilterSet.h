@@ -56,7 +56,7 @@ class CDLG_FilterSet : public CDialogNC {
     void DrawMarker(QPainter& painter, Marker marker) const;
     void ShowMarkers();
 
-    void TakeUp(Marker marker);
+    void PickUp(Marker marker);
     void BeginDrag(Marker marker, const QRect& band);
     void EndDrag();
     void CancelDrag();

@@ -31,7 +31,7 @@ class CBaseDialog : public CDialog {
     void OnCloseOwned() override;
     void OnDestroy() override;
     // Makes the dialog the one that hears the instrument's keys, or no longer.
-    void TakeKeys(bool take);
+    void CaptureKeys(bool on);
 
  private:
     friend class DialogTree;

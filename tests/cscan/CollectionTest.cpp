@@ -181,7 +181,7 @@ TEST(Collection, WhatWasPassedBetweenTwoFramesWasCoupledOnlyIfBothWere) {
         const ScanSetup& tuned = *bench.scan.hub->GetSetup(0);
         for (auto& check : ExtraBeams::Get().coupling) {
             check = std::make_unique<CCoupling>(nullptr);
-            check->TakeFrom(tuned);
+            check->CopyFrom(tuned);
             bench.scan.hub->AppendBeam(check.get());
         }
         bench.Start();

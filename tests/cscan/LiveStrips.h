@@ -84,7 +84,7 @@ class LiveStrips : public CWnd {
     void AddCouplingChecks() {
         for (auto& check : ExtraBeams::Get().coupling) {
             check = std::make_unique<CCoupling>(setups[0].get());
-            check->TakeFrom(*setups[0]);
+            check->CopyFrom(*setups[0]);
             m_session->GetHub().AppendBeam(check.get());
         }
     }

@@ -25,7 +25,7 @@ class Coupling : public testing::Test {
     void Tune(int display = CPulrec::DisplayFull) {
         m_setup->GetPulrec()->StoreDisplay(display);
         m_check = std::make_unique<CCoupling>(m_setup.get());
-        m_check->TakeFrom(*m_setup);
+        m_check->CopyFrom(*m_setup);
         m_check->ApplySettings();
     }
 
