@@ -1,5 +1,5 @@
 // Text entry, one line or several. GetText is always what the user sees; SetText is silent, typing sends
-// CmdTextChanged.
+// ControlTextChanged.
 #pragma once
 
 #include "platform/QtControl.h"
