@@ -97,11 +97,6 @@ void CScanPlanPanel::Follow(CScanRecorder::State state) {
 
 // --- Encoders
 
-void CScanPlanPanel::AwaitEncoders() {
-    m_encoders.DeleteAllItems();
-    m_encoders.EnableWindow(false);
-}
-
 // The whole name comes first: "Wheel" must not turn into "Wheel 2", which has another ratio.
 std::optional<int> CScanPlanPanel::FindEncoder(const QString& name) const {
     if (const auto same = m_encoders.FindText(name)) return same;
