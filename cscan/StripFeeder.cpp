@@ -69,14 +69,6 @@ int StripFeeder::CountPassedLines() const {
     return int(std::min(lines.LinesTo(double(m_furthest)), 2.0 * lines.count));
 }
 
-// -1: the instrument doesn't fire that beam.
-int StripFeeder::FindSampleOffset(const CAppendShots* beam) const {
-    const auto& appended = m_scan.hub->GetAppendedBeams();
-    const auto found = std::ranges::find(appended, beam);
-    if (found == appended.end()) return -1;
-    return m_scan.hub->GetEntrySampleOffset(m_scan.hub->GetSetupCount() + int(found - appended.begin()));
-}
-
 bool StripFeeder::AddFrame(float position, std::span<const int16_t> frame) {
     const std::optional<Run> run = MoveFrameTo(position);
     if (!run) return false;
@@ -85,7 +77,7 @@ bool StripFeeder::AddFrame(float position, std::span<const int16_t> frame) {
         if (const ScanSetup* setup = strip->GetScanSetup())
             offset = m_scan.hub->GetSetupSampleOffset(setup);
         else if (strip->GetKind() == StripKind::Tofd && !strip->GetChannel())
-            offset = FindSampleOffset(m_scan.GetTofdRecord(*strip->GetSlot()));
+            offset = m_scan.hub->GetBeamSampleOffset(m_scan.GetTofdRecord(*strip->GetSlot()));
         if (offset >= 0) strip->AddLines(run->first, run->last, m_fillEach, From(frame, offset));
     }
     CheckCoupling(frame, *run, LineAt(position));
@@ -98,7 +90,7 @@ void StripFeeder::CheckCoupling(std::span<const int16_t> frame, Run run, int hea
         CCoupling* check = GetCouplingChecks()[side];
         std::vector<int16_t>& track = m_scan.coupling[side];
         if (!check || run.last >= std::ssize(track)) continue;
-        const auto samples = From(frame, FindSampleOffset(check));
+        const auto samples = From(frame, m_scan.hub->GetBeamSampleOffset(check));
         if (samples.empty() || std::ssize(samples) < check->GetSampleCount()) continue;
         const CouplingState state =
             check->Check(samples.first(size_t(check->GetSampleCount()))) ? Coupled : CouplingLost;

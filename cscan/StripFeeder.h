@@ -11,7 +11,6 @@
 
 #include "cscan/ScanGrid.h"
 
-class CAppendShots;
 class CConvPulrec;
 struct CScanRecord;
 
@@ -37,7 +36,6 @@ class StripFeeder {
     int LineAt(float position) const;
     std::optional<Run> MoveTo(float position, float& last) const;
     std::optional<Run> MoveFrameTo(float position);
-    int FindSampleOffset(const CAppendShots* beam) const;
     void CheckCoupling(std::span<const int16_t> frame, Run run, int heardLine);
 
     CScanRecord& m_scan;

@@ -246,6 +246,12 @@ int AcquisitionHub::GetSetupSampleOffset(const ScanSetup* setup) const {
     return found == m_setups.end() ? -1 : GetEntrySampleOffset(int(found - m_setups.begin()));
 }
 
+int AcquisitionHub::GetBeamSampleOffset(const CAppendShots* beam) const {
+    const auto found = std::ranges::find(m_appendedBeams, beam);
+    if (found == m_appendedBeams.end()) return -1;
+    return GetEntrySampleOffset(GetSetupCount() + int(found - m_appendedBeams.begin()));
+}
+
 int AcquisitionHub::GetEntrySampleOffset(int entry) const {
     return IsSlot(m_entryOffsets, entry) ? m_entryOffsets[size_t(entry)] : -1;
 }

@@ -78,9 +78,10 @@ class AcquisitionHub : public CSetupHub {
     void SendBeamSampleCounts() override;  // of several set-ups also their display modes, which go by these places
     void SendBeamRecords() override;
     void ForgetSentBeams() { m_sentBeams = 0; }  // a new connection: the instrument knows nothing
-    // First sample in a received frame: of a set-up (-1: not listed), of an entry (set-ups first,
-    // then the appended beams; -1: no such entry). Both as of the sample counts sent last.
+    // First sample in a received frame: of a set-up, of an appended beam, of an entry (set-ups first, then the appended
+    // beams). -1: it isn't among those whose sample counts were sent last.
     int GetSetupSampleOffset(const ScanSetup* setup) const override;
+    int GetBeamSampleOffset(const CAppendShots* beam) const;
     int GetEntrySampleOffset(int entry) const;
     // Whether a frame has the length that the sample counts sent last give, and is of the present run; others must
     // not be cut into beams.
