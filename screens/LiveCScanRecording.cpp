@@ -219,7 +219,10 @@ void CDLG_CScan::WatchMachine() {
     const bool linkUp = InstrumentSession::Get()->IsUp();
     m_processorBusy = SystemInfo::CpuLoadPercent() > BusyLoad;
     if (!linkUp) m_framesFit = false;
-    if (m_recorder.OnClock(m_machine.microseconds(), linkUp).stop) Stop();
+    if (m_recorder.OnClock(m_machine.microseconds(), linkUp).stop) {
+        Stop();
+        if (linkUp && !IsInReview()) return ShowMessage(this, Text::NothingRecorded, BoxIcon::Warning);
+    }
     if (m_recorder.GetState() == CScanRecorder::Recording && !CheckMemory(false)) {
         Stop();
         SetTimer(MemoryMessageTimer, 0);
