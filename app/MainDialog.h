@@ -39,7 +39,7 @@ class CKORVELVorlDlg : public CBaseDialog {
     void OnScreenEnded(int number, int next);
     void RefuseLiveScreen(int from);
     void SaveSettings();
-    bool MayEnd();
+    bool AskToEnd();
     void End();
 
     ScreenMaker m_maker;
