@@ -45,7 +45,7 @@ enum VirtualKey {
 
 int VirtualKeyOf(const QKeyEvent& event);  // 0: a key without a number here
 
-// What a key types on an English keyboard; nothing for keys without a sign.
+// What a key types on an English keyboard; nothing for keys without a character.
 QString EnglishTextOf(int key, bool shift);
 
 // Types a key into the window that has the focus inside `target`, as if pressed and released; passes the key filter.
