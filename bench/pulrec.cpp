@@ -12,7 +12,7 @@ constexpr int Beams = 250;
 constexpr int Samples = CPulrec::TraceSize;
 
 std::unique_ptr<ScanSetup> SetupWithBeams() {
-    EnterPlainLaws();
+    RegisterPlainLaws();
     auto setup = std::make_unique<ScanSetup>(ScanSetupOptions{.side = SideWest});
     setup->SetShotCount(Beams);
     for (int beam = 0; beam < Beams; ++beam) setup->GetShotTable().SetShotSamples(beam, Samples, false);

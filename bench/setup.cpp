@@ -15,7 +15,7 @@ namespace {
 constexpr int Beams = 250, Samples = 400;
 
 std::unique_ptr<ScanSetup> MakeSetup() {
-    EnterPlainLaws();
+    RegisterPlainLaws();
     auto setup =
         std::make_unique<ScanSetup>(ScanSetupOptions{.kind = KindSector, .side = SideWest, .mode = ScanMode::BScan});
     setup->SetShotCount(Beams);

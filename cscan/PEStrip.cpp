@@ -25,8 +25,8 @@ CCTL_PEStrip::~CCTL_PEStrip() {
 }
 
 void CCTL_PEStrip::OnAttach() {
-    constexpr int BarId = 9525;
-    m_bar.Create({}, 0, {0, 0, 100, CStripScrollBar::Thickness}, this, BarId);
+    constexpr int IdBar = 9525;
+    m_bar.Create({}, 0, {0, 0, 100, CStripScrollBar::Thickness}, this, IdBar);
     m_bar.setCursor(Qt::ArrowCursor);
 }
 

@@ -27,7 +27,7 @@ class StreamTargets {
     int64_t GetBytes() const { return m_bytes; }
     bool AreFull() const { return m_current == m_targets.size(); }
 
-    bool Take(const char* data, size_t count) {  // false: more than there is room for
+    bool Fill(const char* data, size_t count) {  // false: more than there is room for
         while (count > 0 && !AreFull()) {
             const Target& target = m_targets[m_current];
             if (m_used == 0) m_memory = reinterpret_cast<char*>(target.allocate());
@@ -305,7 +305,7 @@ void Reader::ReadStream() {
     crs::ProgressShare progress(StreamSteps, m_targets.GetBytes());
     const auto take = [&](const char* data, qint64 count) {
         progress.Add(count);
-        return m_targets.Take(data, size_t(count));
+        return m_targets.Fill(data, size_t(count));
     };
     Require(ZipStore::ReadStream(m_file, crs::Entry, take, m_targets.GetBytes()) && m_targets.AreFull());
 }

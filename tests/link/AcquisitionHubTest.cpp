@@ -34,7 +34,7 @@ class AcquisitionHubTest : public testing::Test {
     ~AcquisitionHubTest() override { SetQueuedDelivery(false); }
 
     std::unique_ptr<ScanSetup> MakeSetup(int shots) {
-        EnterPlainLaws();
+        RegisterPlainLaws();
         auto setup = std::make_unique<ScanSetup>(ScanSetupOptions{});
         setup->GetShotTable().Resize(shots);
         for (int shot = 0; shot < shots; ++shot) setup->GetShotTable().SetShotSamples(shot, 10 * (shot + 1), false);

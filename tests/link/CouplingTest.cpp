@@ -12,7 +12,7 @@ namespace {
 class Coupling : public testing::Test {
  protected:
     Coupling() {
-        EnterPlainLaws();
+        RegisterPlainLaws();
         RegisterLinkMakers();
         m_setup = std::make_unique<ScanSetup>(ScanSetupOptions{.side = SideWest, .mode = ScanMode::BScan});
         m_setup->GetPulrec()->SetDisplayDelay(0);

@@ -51,7 +51,7 @@ class LiveScreen : public CLinkScreen {
 
     // One set-up for each list of cells, one beam for each cell count, then one more beam at the end.
     void MakeBeams(const std::vector<std::vector<int>>& cells, const ScanSetupOptions& options = {}) {
-        EnterPlainLaws();
+        RegisterPlainLaws();
         for (const auto& beams : cells) {
             m_setups.push_back(std::make_unique<ScanSetup>(options));
             m_hub.AppendSetup(m_setups.back().get());

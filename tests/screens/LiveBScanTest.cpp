@@ -375,7 +375,7 @@ TEST_P(InBothModes, ColoursFollowListDacAndEditor) {
 }
 
 TEST(OverviewReport, NamesAProbeWithoutANameByItsValues) {
-    EnterPlainLaws();
+    RegisterPlainLaws();
     for (const bool review : {false, true}) {
         const ScanSetup setup({.kind = KindSector, .side = SideWest, .reviewCopy = review});
         setup.GetProbe()->SetNumOfElem(16);

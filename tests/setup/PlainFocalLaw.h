@@ -56,7 +56,7 @@ class CPlainFocalLaw : public CBaseFocalLaw2D {
 };
 
 // Every later set-up gets one, of whatever kind.
-inline void EnterPlainLaws() {
+inline void RegisterPlainLaws() {
     for (const int kind : {KindGeneral, KindSector, KindCurved, KindInclined, KindAsymmetric})
         SetupMakers::Get().laws[kind] = [](ScanSetup* owner) { return std::make_unique<CPlainFocalLaw>(owner); };
 }

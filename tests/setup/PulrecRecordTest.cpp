@@ -214,7 +214,7 @@ TEST(PulrecCommands, StayWithinWhatTheInstrumentCanDo) {
 }
 
 TEST(PulrecCommands, AreNotSentForStoredData) {
-    EnterPlainLaws();
+    RegisterPlainLaws();
     PulrecLink link;
     ScanSetup setup({.side = SideWest, .reviewCopy = true, .registerInHub = true});
     CPulrec& pulrec = *setup.GetPulrec();
