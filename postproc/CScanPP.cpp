@@ -64,7 +64,7 @@ void CDLG_CScanPP::DoDataExchange() {
 
 bool CDLG_CScanPP::OnInitDialog() {
     openReview = Handle();
-    OpenAsReview({GetLayoutWidth(), GetLayoutHeight()});
+    OpenAsReview(QSize(GetLayoutWidth(), GetLayoutHeight()).grownBy(GetClientMargins()));
     m_menu.Attach(*this);
     SetCaptureArrowKeys(IsInstrumentMode());
     LoadTexts();
