@@ -7,8 +7,6 @@
 #include <cstdint>
 #include <span>
 
-#include "Encoders.h"
-
 namespace sim {
 
 class Log;
@@ -26,7 +24,7 @@ class ConvUnit {
     bool IsSwitchedOn() const { return m_format != 0; }
     bool IsFlowing() const { return m_started && IsSwitchedOn(); }
     QByteArray GetLayout() const;
-    QByteArray MakeFrame(int frame, const Encoders::Reading& reading) const;
+    QByteArray MakeFrame(int frame, double place) const;
 
  private:
     struct Channel {

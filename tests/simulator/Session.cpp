@@ -334,7 +334,7 @@ bool Session::SendDamagedFrame(uint32_t code, QByteArray& payload) {
 
 void Session::SendConvFrame() {
     if (m_settings.faults.Find("conv-silence")) return;
-    QByteArray payload = m_instrument->GetConvUnit().MakeFrame(m_frame, m_encoders.Read());
+    QByteArray payload = m_instrument->GetConvUnit().MakeFrame(m_frame, m_encoders.Read().place);
     if (IsCongested(payload.size() + 400000)) return;
     if (const auto fault = m_settings.faults.Take("bad-conv")) {
         const bool channel = *fault == QLatin1String("channel");
