@@ -205,8 +205,8 @@ bool CDLG_MapReview::SaveBScan(const QString& path) {
     m_setup->GetPulrec()->SetGainChange(false, 0);
     ShowPosition();
     m_bScan->SetRecordingDate(m_map.GetScanName());
-    const WriteResult result = m_bScan->SaveToFile(path, m_map.GetRecordedGain(), &view);
     FollowGain();
+    const WriteResult result = m_bScan->SaveToFile(path, m_map.GetRecordedGain(), &view);
     ShowPosition();
     return CheckSaved(this, result);
 }

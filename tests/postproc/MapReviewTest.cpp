@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "bscan/BScanFile.h"
 #include "bscan/BScanMakers.h"
 #include "bscan/ScanFileKind.h"
 #include "panels/MeasDisp.h"
@@ -114,6 +115,11 @@ TEST_P(MapReviewOf, SavedMapAndBScanOpenAsTheyWereShown) {
     ASSERT_EQ(view->LoadFromFile(bScanPath), FileResult::Done);
     EXPECT_EQ(PeakOf(*view), recordedPeak);
     EXPECT_FLOAT_EQ(view->GetSavedViewRecord()->gain, view->GetReferenceGain() - 6);
+
+    ScanSetup next({.kind = kind, .side = SideWest});
+    BScanContent content;
+    ASSERT_EQ(ReadBScanFile(bScanPath, next, content), FileResult::Done);
+    EXPECT_FLOAT_EQ(next.GetPulrec()->GetValue(CPulrec::Gain), view->GetReferenceGain()) << "as this weld was scanned";
 }
 
 TEST(MapReview, RefusedFilesLeaveTheOpenScanAlone) {
