@@ -155,6 +155,7 @@ void CDLG_BScanReview::BindParams() {
 bool CDLG_BScanReview::SaveFile(const QString& path) {
     EndTool();
     const ScanSnapshotRecord shown = CaptureView();
+    m_setup->GetPulrec()->SetGainChange(false, 0);  // the gain set here is that of the next inspection
     if (!CheckSaved(this, m_view->SaveToFile(path, m_view->GetReferenceGain(), &shown))) return false;
     m_snapshotsChanged = false;
     m_setup->SetPath(path);
