@@ -7,6 +7,7 @@
 #include "link/AcquisitionHub.h"
 #include "report/ReportParts.h"
 #include "screens/OverviewReport.h"
+#include "setup/ScanSetup.h"
 #include "tofd/TofdTexts.h"
 #include "ui/DialogFonts.h"
 
