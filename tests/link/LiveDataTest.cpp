@@ -207,7 +207,7 @@ TEST_F(LiveDataTest, EachSetupGetsTheSamplesOfItsOwnDisplay) {
     SetDisplay(1, CPulrec::DisplayRf);
     SetDisplay(2, CPulrec::DisplayFull);
     shots.SetBeamRecord(0, first);
-    shots.SetShotSamples(0, 400, false);
+    shots.SetShotSamples(0, 400);
     shots.UpdateOffsets();
     EXPECT_EQ(formats(), "FRF");
 

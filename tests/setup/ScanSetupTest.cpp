@@ -218,7 +218,7 @@ TEST_F(ScanSetupTest, TcgAmplifiesInPlace) {
     ScanSetup setup({.kind = 13, .mode = ScanMode::BScan, .reviewCopy = true});
     setup.SetShotCount(2);
     ShotTable& shots = setup.GetShotTable();
-    shots.SetShotSamples(0, 3, false);
+    shots.SetShotSamples(0, 3);
     shots.SetShotSamples(1, 400, true);
     std::array<float, 400> gains;
     for (size_t i = 0; i < 400; ++i) gains[i] = 1 + float(i) / 399;
