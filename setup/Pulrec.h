@@ -181,7 +181,7 @@ class CPulrec : public CParamCollection, public PulserModes {
     void DefineDeviceItems();
 
     // Around a step of the operator.
-    bool StepDacMode(bool up);
+    bool StepDacMode();
     bool StepDisplay(bool up);
     struct StepRule;
     static std::span<const StepRule> GetStepRules();
