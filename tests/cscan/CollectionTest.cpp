@@ -293,7 +293,7 @@ TEST(Collection, TofdNeedsContactOfBothProbes) {
             Surface picture(630, 151, White);
             const StripLook look;
             const StripPainter painter(list, layout, look, 0, std::nullopt);
-            painter.DrawFrames(picture, std::nullopt, false);
+            painter.DrawFrames(picture);
             painter.DrawLinesAnew(picture, 0, 50);
             std::vector<QRgb> colors;
             for (const int line : lines) colors.push_back(picture.Image().pixel(track.left() + 1, 100 + line));
