@@ -20,7 +20,10 @@ void Detect(benchmark::State& state) {
         if (int(random() % 1000) < state.range(3)) cell = uint8_t(random() % NoData);
     const MemoryPeak peak;
     CDefectTable table(volume, {});
-    for (auto _ : state) table.Detect(false);
+    for (auto _ : state) {
+        table.Clear();
+        table.Detect();
+    }
     state.counters["memory/grid"] = peak.GetMegabytes() * 1e6 / double(volume.cells.size());
     state.counters["defects"] = double(table.GetDefects().size());
 }

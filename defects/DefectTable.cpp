@@ -200,8 +200,7 @@ void MeasureDefect(DEFECT_RECORD& defect, const CScanVolume& volume, const Level
     tally.MoveInto(defect);
 }
 
-void CDefectTable::Detect(bool keepExisting) {
-    if (!keepExisting) Clear();
+void CDefectTable::Detect() {
     if (m_volume.cells.empty()) return;
     std::set<CellBox> listed;
     for (const DEFECT_RECORD& defect : m_defects) listed.insert(defect.box);

@@ -43,7 +43,7 @@ struct SampleDefects {
 
     DefectList Detect() const {
         CDefectTable table(volume, scan.levels);
-        table.Detect(false);
+        table.Detect();
         return table.GetDefects();
     }
 
