@@ -73,7 +73,7 @@ void Build(benchmark::State& state) {
     Scan scan(zoom > 1 ? Review : Tile, static_cast<int>(state.range(1)));
     const double before = TakenMegabytes();
     for (auto _ : state) {
-        scan.view->SetZoom(zoom, true);
+        scan.view->SetZoom(zoom);
         benchmark::DoNotOptimize(scan.view->CreateViewBitmap());
     }
     state.counters["MB"] = TakenMegabytes() - before;

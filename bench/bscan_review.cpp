@@ -74,7 +74,7 @@ void OpenScan(benchmark::State& state) {
     ScanReview review(path);
     Paint();
     state.counters["MB_open"] = TakenMegabytes() - before;
-    review.View().SetZoom(4, true);
+    review.View().SetZoom(4);
     Paint();
     state.counters["MB_zoomed"] = TakenMegabytes() - before;
 }

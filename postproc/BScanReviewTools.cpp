@@ -132,7 +132,7 @@ void CDLG_BScanReview::Zoom(int button) {
     LatchZoom(button, factor);
     const WaitCursor wait;
     if (button != IdZoom1) m_view->StoreViewCentre();
-    m_view->SetZoom(factor, true);
+    m_view->SetZoom(factor);
 }
 
 void CDLG_BScanReview::LatchZoom(int button, float factor) {

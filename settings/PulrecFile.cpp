@@ -179,7 +179,7 @@ FileResult ReadPulrecFile(ScanSetup& setup, const QString& path) {
     }
     pulrec.SendDeviceParams();
     pulrec.SetDisplay(pulrec.GetIntValue(CPulrec::Display));
-    pulrec.SetFreezeMode(CPulrec::FreezeFrozen, true);
+    pulrec.RestoreFrozen();
     setup.EvaluateAScan(pulrec.GetAScanBuffer(), pulrec.GetSampleCount());
     if (pulrec.GetSampleCount() == 0 && !setup.IsReviewCopy()) pulrec.Unfreeze();
     return FileResult::Done;

@@ -15,7 +15,7 @@ void CPulrec::SetDefaults() {
 
     m_savedCurveGains = {};
     LimitReadoutText();
-    SetFreezeMode(FreezeLive, false);
+    SetFreezeMode(FreezeLive);
     m_nextFreezeMode = FreezeFrozen;
     m_fftTopLimit = 0;
 }

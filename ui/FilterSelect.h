@@ -21,7 +21,7 @@ class CCTL_FilterSelect : public CCtlT_Base {
  private:
     int ScaleLeft() const;
     int LevelAt(int x) const;
-    void SetLevel(int level, bool released);
+    void SetLevel(int level);
 
     Palette m_palette{};
     CColorRepresentation m_colors;

@@ -133,7 +133,7 @@ TEST(BScanFile, EachTechniqueComesBackWithPictureAndSnapshots) {
             ASSERT_TRUE(first.view->AddSnapshot({"a"}, {"b"}));
             first.setup->GetPulrec()->SetGain(recorded + 4);
             first.view->ApplySoftwareGain(recorded);
-            first.view->SetZoom(2, true);
+            first.view->SetZoom(2);
             first.view->SetSkipFilter(1);
             const ScanSnapshotRecord saved = first.view->CaptureSnapshot();
             ASSERT_TRUE(first.view->SaveToFile(Path, recorded, &saved));

@@ -205,9 +205,9 @@ TEST(BScanView, MarkersByTapsAloneAlsoAfterASnapshotOfAnotherZoom) {
         const auto millimetres = [&](int marker) {
             return bench.setup->ToMillimetres(bench.view->GetMarkers()[marker].position);
         };
-        bench.view->SetZoom(2, true);
+        bench.view->SetZoom(2);
         const ScanSnapshotRecord zoomed = bench.view->CaptureSnapshot();
-        bench.view->SetZoom(1, false);
+        bench.view->SetZoom(1);
 
         bench.view->StartTool(CursorThickness);
         bench.view->StartTool(CursorZoomBox);
@@ -290,7 +290,7 @@ TEST(BScanView, TheZoomBoxFillsTheViewAndTheBarsMoveIt) {
     const QRgb strong = bench.ColorAt(reflector);
     const std::pair<QPoint, float> boxes[] = {{{200, 74}, 2}, {{0, 0}, 4}, {{-40, -22}, 4}, {{100, 54}, 4}};
     for (const auto& [box, zoom] : boxes) {
-        bench.view->SetZoom(1, false);
+        bench.view->SetZoom(1);
         bench.view->StartTool(CursorZoomBox);
         bench.Drag(bench.At(reflector) - box / 2, bench.At(reflector) + box / 2);
         EXPECT_EQ(bench.notices.back(), (ViewBench::Notice{BScanZoomChosen, zoom}));
@@ -332,7 +332,7 @@ TEST(BScanView, OnPaperAWideOneShowsTheSamePartWithLargerFigures) {
         return place;
     };
     for (const float zoom : {1.0f, 2.0f}) {
-        bench.view->SetZoom(zoom, true);
+        bench.view->SetZoom(zoom);
         const QImage shown = bench.view->CreateViewBitmap(), page = bench.view->CreatePageBitmap();
         EXPECT_NEAR(page.width(), 790, 40) << "without a scroll bar";
         const QRect seen = placeBeam(shown), printed = placeBeam(page);
