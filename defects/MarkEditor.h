@@ -47,7 +47,7 @@ class CMarkEditor {
     bool m_typing = false;
     CBoxEditor m_box;
     CStatic m_boxTitle, m_commentTitle;
-    CTouchList m_strips{true};
+    CTouchList m_strips;
     CVKBTarget m_comment;
     CVirtualKB m_keyboard;
 };

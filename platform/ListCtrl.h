@@ -15,7 +15,7 @@ enum class ListChange { Lost, Gained, Checked, Unchecked };
 
 class CListCtrl : public CQtControl {
  public:
-    explicit CListCtrl(bool checkBoxes = false);
+    CListCtrl();
 
     std::function<void(int row, ListChange change)> ItemChanged;
     std::function<void(int row)> RowTouched;  // also the selected one
@@ -74,6 +74,6 @@ class CListCtrl : public CQtControl {
 
     Tree* m_tree;
     QTreeWidgetItem* m_selected = nullptr;
-    bool m_checkBoxes;
+    bool m_checkBoxes = false;
     bool m_changing = false;  // rows are put in or changed by this class
 };

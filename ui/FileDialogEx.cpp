@@ -103,6 +103,7 @@ bool CFileDialogEx::OnInitDialog() {
     m_name.SetKeyboard(m_keyboard);
     m_name.SetProposal({m_question.extension});
     m_keyboard.SetTarget(m_name);
+    m_keyboard.HideEnter();
     m_files.AddColumn(LangText(Text::FileName), 200);
     m_files.AddColumn(LangText(Text::Date), DateWidth);
     m_files.KeepRowsInPlace();

@@ -76,7 +76,7 @@ class CFileDialogEx : public CDialogNC {
     CFSTree m_folders;
     CTouchList m_files;
     CVKBTarget m_name;
-    CVirtualKB m_keyboard{false};
+    CVirtualKB m_keyboard;
     CSmallButton m_ok, m_newFolder, m_cancel;
 };
 
