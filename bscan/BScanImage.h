@@ -77,7 +77,7 @@ class CBScanImage {
     using Entry = uint32_t;  // a cell, and `Filled` when its ray only passes by
     static constexpr Entry Filled = 0x80000000;
 
-    int Reach() const;
+    int MaxStroke() const;
     template <class Visit>
     void VisitEntries(const WedgeRule& rule, const Visit& visit) const;
     template <class Visit>

@@ -52,7 +52,7 @@ class CCTL_EndView : public CWnd {
     bool m_withMargin = false, m_smooth = false;
     std::optional<SectionPosition> m_bScanPoint;
 
-    Stage m_stale = Frame;
+    Stage m_staleFrom = Frame;
     bool m_labelled = false;
     ByteImage m_levels{ImageRect.width(), ImageRect.height()}, m_smoothed;
     ScreenSurface m_frame, m_section{ImageRect.width(), ImageRect.height()}, m_picture;

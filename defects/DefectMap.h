@@ -94,7 +94,7 @@ class CDefectMap : public CWnd {
     int m_selected = -1;
     std::optional<CellBox> m_outline;
 
-    Stage m_stale = Bands;
+    Stage m_staleFrom = Bands;
     ScreenSurface m_bands, m_picture;
     std::array<CScrollButton, 4> m_arrows;  // left and right of the top band, then of the side band
     HeldPress m_besideArrow;

@@ -201,7 +201,7 @@ void CDLG_BScanReview::RestoreView(const ScanSnapshotRecord* record) {
         if (std::isfinite(record->gain)) m_setup->GetPulrec()->StoreGain(record->gain);
         m_view->ApplySoftwareGain(m_view->GetReferenceGain());
         m_view->SetFilterLevel(record->filterLevel);
-        SetFlank(record->measModeZero);
+        SetFlank(record->flankMode);
         for (const MarkerPair pair : {ThicknessPair, WidthPair}) ShowMarkerTexts(pair, MarkerTexts::Of(*record, pair));
     }
     ShowFilterBar(false);

@@ -35,7 +35,7 @@ struct ScanSnapshotRecord {
     int32_t scrollY = 0;
     QSize window;  // in whose pixels these two count; empty: unknown. Not stored: it is the size of `view`
     int32_t dacMode = 0;
-    bool measModeZero = false;
+    bool flankMode = false;
     bool paint = false;
     bool flipped = false;
     bool verticallyFlipped = false;
