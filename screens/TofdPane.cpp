@@ -89,7 +89,7 @@ ControlColors CTofdPane::OnCtlColor(const CWnd& control) {
 }
 
 LResult CTofdPane::OnMessage(int message, WParam, LParam) {
-    if (message == WMU_OPTION_SELECTED && m_selector.GetSelected() >= 0) {
+    if (message == WMU_OPTION_SELECTED) {
         m_slot = m_selector.GetSelected();
         ShowTrace();
     }

@@ -6,10 +6,6 @@
 
 #include "setup/ParamCollection.h"
 
-class FileReader;
-class FileWriter;
-class ScanSetup;
-
 class CSerialList {
  public:
     static CSerialList Of(const ScanSetup& setup);  // its seven parts, as B-scan and C-scan files keep them

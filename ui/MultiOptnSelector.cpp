@@ -22,7 +22,7 @@ bool CCTL_MultiOptnSelector::Setup(int count, const QRect& rect, int selected) {
 }
 
 void CCTL_MultiOptnSelector::SetSelected(int index) {
-    if (index != -1 && !IsOption(index)) return;
+    if (!IsOption(index)) return;
     m_selected = index;
     Redraw();
 }

@@ -219,7 +219,7 @@ void CMyMenuBar::OpenPopup(MENUBAR_ITEM& item) {
     Opening();
     m_open = &item;
     Redraw();
-    m_popups.Open(*GetTopWindow(), item, QRect(ClientToScreen(item.rect.topLeft()), item.rect.size()));
+    m_popups.Open(*GetTopWindow(), item, ClientToScreen(item.rect.bottomLeft() + QPoint(0, 1)));
 }
 
 void CMyMenuBar::Close() {

@@ -14,9 +14,8 @@ class CSubMenu : public CWnd {
     std::function<void()> Cancelled;                      // by a key
     std::function<void(int direction)> LeftForNeighbour;  // by an arrow key, to the menu beside it in the bar
 
-    // Below `place`, which is the item's rectangle on the screen.
-    void Open(CWnd& topWindow, MENUBAR_ITEM& item, const QRect& place);
-    void Refresh();  // an item changed while it is open
+    void Open(CWnd& topWindow, MENUBAR_ITEM& item, QPoint corner);  // on the screen
+    void Refresh();                                                 // an item changed while it is open
 
     std::vector<const MENUBAR_ITEM*> GetOpenItems() const;  // whose popups are seen, from the bar outwards
 
