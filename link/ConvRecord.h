@@ -82,7 +82,7 @@ struct ConvRecord {
     std::array<std::optional<Value>, ConvItems::ItemCount> values;  // none: the file doesn't know it
     std::array<int, 3> savedCurves{};                               // dB
     std::vector<DAC_POINT> points;
-    std::optional<std::vector<int16_t>> samples;
+    std::vector<int16_t> samples;
     std::optional<float> gainOffset;  // dB from the gain of the samples to that of the channel; only of a frozen one
 
     void Write(FileWriter& file) const;
