@@ -16,7 +16,7 @@ MarkerTexts MarkerTexts::Of(const CCTLT_BScan& view, MarkerPair pair) {
 
 // Older installations with a small screen wrote six texts, the difference first.
 MarkerTexts MarkerTexts::Of(const ScanSnapshotRecord& record, MarkerPair pair) {
-    const auto list = pair == WidthPair ? ScanSnapshotRecord::FirstList : ScanSnapshotRecord::SecondList;
+    const auto list = pair == WidthPair ? ScanSnapshotRecord::WidthTexts : ScanSnapshotRecord::DepthTexts;
     const auto text = [&](size_t index) { return record.GetText(list, index); };
     return record.texts[list].size() > 3 ? MarkerTexts{text(1), text(2), text(0)}
                                          : MarkerTexts{text(0), text(1), text(2)};
