@@ -103,6 +103,7 @@ const DragCase Drags[] = {
     {"end across the start", false, 0, {239, 119}, {{40, 119}}, "1 0.100 0.100 40"},
     {"RF body across the centre", true, PulserModes::DisplayRf, {80, 104}, {{80, 73}}, "1 0.200 -1.000 5"},
     {"pointer beyond the small window", true, 0, {119, 89}, {{390, 89}}, "1 0.200 0.800 40"},
+    {"end, grasped beside it, beyond the trace", true, 0, {117, 89}, {{390, 89}}, "1 0.200 0.800 40"},
     {"tap", true, 0, {80, 89}, {}, ""},
     {"there and back", true, 0, {80, 89}, {{90, 50}, {80, 89}}, ""},
     {"beside the gate", true, 0, {80, 95}, {{90, 95}}, ""}};
