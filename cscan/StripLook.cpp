@@ -1,11 +1,6 @@
 #include "cscan/StripLook.h"
 
-#include "cscan/LevelImage.h"
 #include "cscan/TechniqueCScanMap.h"
-
-Palette StripLook::MakeColors(const ColorTable& levels) {
-    return MakePalette(levels, CodeColors);
-}
 
 const Palette& StripLook::GetColors(const CBaseCScan& strip, bool dacMode) const {
     if (const Palette* own = strip.GetOwnPalette()) return *own;
