@@ -19,15 +19,14 @@ bool Sync(int descriptor) {
     return fsync(descriptor) == 0 || errno == EINVAL;
 }
 
-// Puts a new name on the disk. The file is whole whether or not the folder allows that.
+}  // namespace
+
 void SyncFolderOf(const QString& nativeFile) {
     const int folder = open(QFile::encodeName(QFileInfo(nativeFile).path()).constData(), O_RDONLY | O_CLOEXEC);
     if (folder < 0) return;
     Sync(folder);
     close(folder);
 }
-
-}  // namespace
 
 FileReader::FileReader(const QString& path) {
     auto file = std::make_unique<QFile>(Paths::ToNative(path));
