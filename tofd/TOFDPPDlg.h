@@ -29,7 +29,7 @@ class CTOFDPPDlg : public CDialogNC {
     void OnSize(int, int) override { Follow(); }
     void OnPaint(QPainter& painter) override;
     void OnTimer(int id) override;
-    void OnClose() override { EndDialog(DialogOk); }
+    void OnClose() override;
     void OnCommand(int id, int code, CWnd* control) override;
     LResult OnMessage(int message, WParam wParam, LParam lParam) override;
     ControlColors OnCtlColor(const CWnd& control) override;
