@@ -73,6 +73,7 @@ class CClnSocket : public QObject {
     void Deliver();
     void OnError(QAbstractSocket::SocketError error);
     void Fail(LinkStatus status);
+    void DropCutFrame();
 
     QTcpSocket m_socket;
     StatusCallback m_onStatus;
