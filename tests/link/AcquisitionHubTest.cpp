@@ -250,7 +250,10 @@ TEST_F(AcquisitionHubTest, TakesNoise) {
         m_hub.SetSingleChannel(int(random() % 3) - 1);
         if (!payload.empty() && random() % 2) payload[0] = uint8_t(flags);
         const uint32_t code = codes[random() % std::size(codes)];
-        code >= FrameConvData ? m_hub.OnConvFrame(code, payload) : m_hub.OnPaFrame(code, payload);
+        if (code >= FrameConvData)
+            m_hub.OnConvFrame(code, payload);
+        else
+            m_hub.OnPaFrame(code, payload);
         for (const int16_t sample : m_hub.CopyConvSamples(int(random() % 9))) sum += sample;
     }
     EXPECT_GT(m_target->Count(WMU_PA_ASCAN), 1000);
