@@ -176,8 +176,9 @@ std::vector<ReportSection> ListTofdSettings(const CTofd& tofd, const ScanSetup& 
     QStringList pulser(LangText(Text::PulserMode) + u'=' + LangText(Text::Dual));
     pulser << live(CPulrec::Prf) << stored({T::PulseWidthText}) << live(CPulrec::FiringLevel);
     return {
-        {LangText(Text::BasicsPage),
-         stored({T::GainText, T::RejectText, T::USVelocityText, T::RangeText, T::DisplayDelayText})},
+        {LangText(Text::BasicsPage), stored({T::GainText})
+                                         << live(CPulrec::Reject)
+                                         << stored({T::USVelocityText, T::RangeText, T::DisplayDelayText})},
         {LangText(Text::PulserPage), pulser},
         {LangText(Text::ReceiverPage), stored({T::FilterText, T::FrequencyMinText, T::FrequencyMaxText})
                                            << LangText(Text::Display) + u'=' + LangText(Text::Rf)},

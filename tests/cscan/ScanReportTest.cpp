@@ -91,8 +91,8 @@ TEST(ScanReport, TofdByPhasedArrayHasASection) {
     EXPECT_THAT(BodyLines(printer), testing::IsSupersetOf<QString>({"TOFD 1", "TOFD 2", "C:\\Weld.crs -> TOFD 2"}));
     const auto tables = TablesOf(printer);
     ASSERT_EQ(tables.size(), 6u);  // two for each set-up
-    EXPECT_EQ(CellLines(tables[5], 0, 0),
-              (QStringList{"BASICS:", "Gain=40 dB", "US Velocity=5920 m/s", "Range=50 mm", "Display Delay=12 us"}));
+    EXPECT_EQ(CellLines(tables[5], 0, 0), (QStringList{"BASICS:", "Gain=40 dB", "Reject=0%", "US Velocity=5920 m/s",
+                                                       "Range=50 mm", "Display Delay=12 us"}));
     Keep(printer, "scan-tofd.pdf");
 }
 

@@ -104,12 +104,14 @@ TEST(InstrumentReport, TellsHowARecordedScanWasLed) {
     EXPECT_EQ(Joined(LinesOf(DescribeSetup(*east, "", {}, &encoded), "C-SCAN SETTINGS")),
               "Scan Type = Encoder|Encoder Name = ENC1");
 
+    east->GetPulrec()->SetReject(10);  // sets keep no other for TOFD
     CTofd tofd;
     tofd.texts[CTofd::PulseWidthText] = "Pulse Width=100 ns";
     tofd.texts[CTofd::EmitIncidenceText] = "Incidence Angle=74.4 °";
     const InstrumentReport report = DescribeTofd(tofd, *east, "", timed);
     EXPECT_EQ(Joined(LinesOf(report, "C-SCAN SETTINGS")), "Scan Type = Time|Scan Time = 30 s");
     EXPECT_EQ(Joined(LinesOf(report, "GEOMETRY").mid(0, 2)), "West |East Probe Position = 12 mm");
+    EXPECT_EQ(Joined(LinesOf(report, "BASICS")), "Reject = 10%");
     EXPECT_EQ(Labels(LinesOf(report, "PULSER")), "Pulser Mode|PRF|Pulse Width|Firing Level");
     EXPECT_EQ(LinesOf(report, "PULSER").filter(" = ").size(), 4);
     EXPECT_EQ(LinesOf(report, "EMIT"), QStringList("Incidence Angle = 74.4°"));
