@@ -75,6 +75,7 @@ bool CUDPSocket::Append(const Sender& from, std::span<const uint8_t> piece) {
 
 void CUDPSocket::QueueMessage(int32_t type, std::span<const uint8_t> payload, const QHostAddress& address,
                               uint16_t port, const QHostAddress& from) {
+    qCDebug(LogLink).noquote() << "asks" << address.toString() << port << from.toString();
     const int32_t head[] = {type, int32_t(payload.size())};
     QByteArray bytes(reinterpret_cast<const char*>(head), HeadSize);
     bytes.append(reinterpret_cast<const char*>(payload.data()), qsizetype(payload.size()));
