@@ -5,7 +5,6 @@
 #include "defects/DefectReport.h"
 #include "defects/DefectSheet.h"
 #include "defects/DefectsMove.h"
-#include "panels/GeometryReport.h"
 #include "platform/Paths.h"
 #include "platform/WaitCursor.h"
 #include "report/PrintTypeSel.h"
@@ -230,7 +229,6 @@ void CDLG_DefectsView::ShowIn3D() {
                       .defect = &defect->box,
                       .date = m_scan.date,
                       .untested = DescribeUntested(m_scan),
-                      .origin = DescribeOrigin(*m_scan.setup, m_scan.probeSide),
                       .isGateLate = m_scan.isGateLate});
 }
 

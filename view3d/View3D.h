@@ -24,7 +24,6 @@ struct View3DTask {
     const CellBox* defect = nullptr;  // shown in full colour, everything else pale
     QString date = {};                // of the recording, for the report; empty: unknown
     QStringList untested = {};        // where nothing was scanned or coupled
-    QString origin = {};              // from where widths count, for the report
     bool isGateLate = false;          // it hides echoes in the weld
 };
 
