@@ -1,6 +1,5 @@
 #include "screens/ScanSaver.h"
 
-#include "base/FileTag.h"
 #include "base/LDBReader.h"
 #include "bscan/ScanFileKind.h"
 #include "cscan/CScanCollection.h"
