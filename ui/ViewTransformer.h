@@ -5,7 +5,6 @@
 class CViewTransformer {
  public:
     // The world's size covers the pixels 0 to count - 1; the signs (1 or -1) give the direction in which values grow.
-    // Clears the pixel offsets.
     void Set(float worldWidth, float worldHeight, int pixelsX, int pixelsY, int originX, int originY, int signX,
              int signY);
 
