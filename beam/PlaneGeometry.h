@@ -11,7 +11,6 @@
 
 inline constexpr double Pi = std::numbers::pi;
 
-// Degrees to radians.
 inline constexpr double ToRadians(double degrees) {
     return degrees * Pi / 180;
 }

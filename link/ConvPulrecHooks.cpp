@@ -161,9 +161,10 @@ void CConvPulrec::OnThicknessSwitched() {
     if (GetIntValue(UseThickness) == 0) SetItemValue(UseDiameter, 0);
     FollowGeometry();
 }
-// Reject has cut the small samples out of the frozen A-scan: it can't be scaled.
+
 void CConvPulrec::OnGainChanged() {
     if (m_frozen && !m_gainTouched) {
+        // Reject has cut the small samples out of the frozen A-scan: it can't be scaled.
         if (GetIntValue(Reject) > 0) {
             SetFreezeMode(false);
         } else {
