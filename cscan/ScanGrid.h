@@ -21,7 +21,7 @@ enum Level : uint8_t {
 // One line of a coupling track, as results keep it.
 enum CouplingState : int16_t { CouplingLost = 0, Coupled = 1, CouplingUnknown = 2 };
 
-// Of a file.
+// For a code from a file.
 inline CouplingState ToCouplingState(int code) {
     return code == Coupled || code == CouplingLost ? CouplingState(code) : CouplingUnknown;
 }
