@@ -175,7 +175,7 @@ void RunLive(int seconds) {
 int main(int argc, char** argv) {
     const BenchProgram program(argc, argv, BenchProgram::OnDisplay);
     if (argc == 3 && std::string_view(argv[1]) == "--live") {
-        RunLive(std::atoi(argv[2]));  // seconds
+        RunLive(std::atoi(argv[2]));
         return 0;
     }
     benchmark::RunSpecifiedBenchmarks();

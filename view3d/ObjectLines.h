@@ -1,5 +1,5 @@
 // The wire frame of plates and weld in the 3D view, and the numbers at the corners of the scanned box. The viewer asks
-// once.
+// when it opens.
 #pragma once
 
 #include <QString>
