@@ -210,7 +210,7 @@ TEST(AScanWindow, ScreenChangesOnlyWithATraceOrWhileFrozen) {
     window.SetGate(1, false, 0, 0, 0);
     EXPECT_EQ(window.Render(), trace);
 
-    std::array<int16_t, 400> curve;
+    std::array<int16_t, AScanSamples> curve;
     curve.fill(300);
     window.SetDacCurve(curve);
     window.SetCurvesVisible(true);
