@@ -43,7 +43,7 @@ BENCHMARK(SoftwareTcg)->Unit(benchmark::kMicrosecond);
 
 void EvaluateSelectedLine(benchmark::State& state) {
     const auto setup = MakeSetup();
-    setup->GetMeasure()->SetItem(5, 1);
+    setup->GetMeasure()->SetItem(CBaseMeasure::aSwitch, 1);
     const auto frame = MakeFrame();
     for (auto _ : state) setup->EvaluateAScan(frame.data(), Samples);
 }

@@ -94,7 +94,7 @@ std::vector<QString> ListBeamReadouts(ScanSetup& setup, int line, std::span<cons
 void PrintBeamReadouts(CPrinter& printer, std::span<const QString> values, bool gateOn, float fontSize) {
     if (values.empty()) return;
     printer.SetAlignment(PrintLeft);
-    printer.SetFontStyle(0);
+    printer.SetFontStyle(FontRegular);
     printer.SetFontSize(fontSize);
     const auto print = [&](const QString& name, const QString& value) {
         printer.AddText(name + ": " + value);
