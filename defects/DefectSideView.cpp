@@ -7,8 +7,6 @@
 
 namespace {
 
-enum ControlId { IdAdd = 1000, IdCancel = 1076, IdMap = 1083, IdTitle = 1124 };
-
 CDefectMap::Layout GetBands() {
     return IsSmallScreenMode() ? CDefectMap::Layout{{12, 19, 351, 91}, {12, 138, 351, 91}}
                                : CDefectMap::Layout{{12, 19, 500, 155}, {12, 202, 500, 148}};

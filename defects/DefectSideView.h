@@ -8,6 +8,8 @@
 
 class CDLG_DefectSideView : public CDialogNC {
  public:
+    enum ControlId { IdAdd = 1000, IdCancel = 1076, IdMap = 1083, IdTitle = 1124 };
+
     CDLG_DefectSideView(const Mark& mark, const MarkedStrip& strip);
     ~CDLG_DefectSideView() override { DestroyWindow(); }
 

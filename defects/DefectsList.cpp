@@ -11,7 +11,6 @@
 
 namespace {
 
-enum ControlId { IdDeleteAll = 1075, IdDelete = 1126, IdList = 1155 };
 enum Column { Number, Length, Width, Area, FirstEdge, ColumnCount = FirstEdge + int{EdgeCount} };
 enum Change { MarkChanged = 1, MarksDeleted = 2 };
 using ListChanged = SentSecond<WMU_DEFECT_LIST_CHANGED, const Mark>;

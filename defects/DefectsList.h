@@ -7,6 +7,8 @@
 
 class CDLG_DefectsList : public CDialogNC {
  public:
+    enum ControlId { IdDeleteAll = 1075, IdDelete = 1126, IdList = 1155 };
+
     // `chosen`: the number of the mark that is selected at first, if there is such a one.
     CDLG_DefectsList(WindowHandle collection, MarkList& marks, int chosen, const CScanGrid& grid,
                      const ScanSetup& setup, StripNames names, const CentreLine& centre);

@@ -6,7 +6,6 @@
 #include "ui/DialogFonts.h"
 
 namespace {
-enum ControlId { IdKeyboard = 316, IdComment = 1119, IdCommentTitle = 1120, IdBoxTitle = 1121, IdStrips = 1123 };
 constexpr int LongestComment = 300;
 }  // namespace
 

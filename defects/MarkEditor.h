@@ -14,6 +14,8 @@ BoxEdges EdgesOf(const Mark& mark, const CentreLine& centre);  // its widths fro
 
 class CMarkEditor {
  public:
+    enum ControlId { IdKeyboard = 316, IdComment = 1119, IdCommentTitle = 1120, IdBoxTitle = 1121, IdStrips = 1123 };
+
     struct Layout {
         QRect boxTitle, firstValue, strips;
         QRect commentTitle = {}, comment = {};  // empty: left out

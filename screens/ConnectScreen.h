@@ -19,6 +19,22 @@ struct PrintQueues;
 
 class CDLG_Connect : public CChildDialog, private CLinkScreen {
  public:
+    enum ControlId {
+        IdSettings = 1000,
+        IdLanguageLabel = 1001,
+        IdUnitLabel = 1002,
+        IdPrinterLabel = 1003,
+        IdLanguages = 1005,
+        IdUnits = 1006,
+        IdPrinters = 1007,
+        IdInstrumentGroup = 1008,
+        IdInstruments = 1010,
+        IdConnect = 1011,
+        IdPostprocessing = 1114,
+        IdExit = 1127,
+        IdVersion = 1152
+    };
+
     explicit CDLG_Connect(CWnd* parent);
 
     // "3.1.0.12"
