@@ -49,7 +49,6 @@ class CPulrec : public CParamCollection, public PulserModes {
         Curve3,
         ItemCount
     };
-    enum FreezeValue { FreezeLive, FreezeFrozen, FreezeHeld };
 
     static constexpr int TraceSize = AScanSamples;
     static constexpr int MaxDacPoints = 40;
