@@ -11,11 +11,11 @@ void CBaseProbe::SetExtenderType(int type) {
 
 QString CBaseProbe::GetProbeTypeText(int extenderType) {
     switch (extenderType) {
-        case 0:
+        case NoExtender:
             return LangText(Text::Off);
-        case 1:
+        case ExtenderOfTwo:
             return QStringLiteral("QP032");
-        case 2:
+        case ExtenderOfFour:
             return QStringLiteral("QP016");
         default:
             return {};
