@@ -20,7 +20,6 @@ class CViewTransformer {
         int pixels = 0;
         int origin = 0;
         int sign = 1;
-        int offset = 0;
 
         int ToScreen(float value) const;
         float ToWorld(int pixel) const;
