@@ -5,6 +5,7 @@
 #include "cscan/EchoLimits.h"
 #include "cscan/ScanReport.h"
 #include "defects/DefectReport.h"
+#include "defects/DefectValues.h"
 #include "report/PageLayout.h"
 #include "tests/support/GreyPicture.h"
 
