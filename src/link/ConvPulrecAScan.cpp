@@ -12,10 +12,6 @@ constexpr SampleScale RectifiedScale{0, FullHeight, std::numeric_limits<int>::mi
 constexpr float SaturatedInGateA = 3;
 constexpr ReadoutRules Rules{.highestPercent = 200, .zeroIsAHeight = true, .spansBeforeSurface = true};
 
-double FactorOf(float dB) {
-    return std::pow(10.0, double(dB) / 20);
-}
-
 struct GateItems {
     int isOn, start, width, threshold;
 };

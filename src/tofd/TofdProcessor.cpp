@@ -113,7 +113,7 @@ QPoint TofdProcessor::FindRecorded(int column, int row) const {
 
 // Saturated samples stay: nobody knows how high the echo was.
 TofdProcessor::GainTable TofdProcessor::MakeGainTable(float dB) {
-    const double factor = std::pow(10.0, dB / 20.0);
+    const double factor = FactorOf(dB);
     GainTable table{};
     for (int sample = 1; sample < TofdFullScale; ++sample)
         table[size_t(sample)] =
