@@ -25,7 +25,6 @@ class RegistryKey {
     void WriteText(const QString& name, const QString& value);
     void WriteDword(const QString& name, uint32_t value);
     void WriteBinary(const QString& name, const QByteArray& value);
-    void DeleteValue(const QString& name);
 
  private:
     friend class Registry;
