@@ -169,7 +169,7 @@ std::unique_ptr<ScanSetup> MakeTofdPair(const PulrecTask& task, TofdPairUse use)
                                                              .mode = ScanMode::Settings,
                                                              .registerInHub = use == TofdPairUse::Live,
                                                              .tofdPair = true,
-                                                             .section = task.tofdSlot});
+                                                             .tofdSlot = task.tofdSlot});
     ScanSetup& pair = *made;
     CPulrec& pulrec = *pair.GetPulrec();
     const float gain = pulrec.GetValue(CPulrec::Gain), pulseWidth = pulrec.GetValue(CPulrec::PulseWidth);
