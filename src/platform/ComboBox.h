@@ -31,6 +31,7 @@ class CComboBox : public CQtControl {
 
  protected:
     void OnSize(int width, int height) override;
+    bool PassesToDialog(int key) const override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
