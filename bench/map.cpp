@@ -4,7 +4,7 @@
 
 #include "../tests/cscan/MapScreen.h"
 #include "BenchProgram.h"
-#include "cscan/CScan.h"
+#include "cscan/MapView.h"
 
 namespace {
 

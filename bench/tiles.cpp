@@ -6,7 +6,7 @@
 
 #include "../tests/bscan/TileScreen.h"
 #include "BenchProgram.h"
-#include "bscan/BScanScrollableList.h"
+#include "bscan/TileList.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <iterator>
 
 #include "app/LargeMenu.h"
-#include "postproc/Postprocessing.h"
+#include "postproc/Browser.h"
 #include "screens/AddScan.h"
 #include "screens/BScanPreview.h"
 #include "screens/ConnectScreen.h"

@@ -1,10 +1,10 @@
 #include "bscan/BScanMakers.h"
 
 #include "beam/ComputeShot.h"
-#include "bscan/BScanMavAsmIncSec.h"
-#include "bscan/BScanMavCUMavron.h"
-#include "bscan/BScanMavIncSector.h"
 #include "bscan/BScanOverlapTechniques.h"
+#include "bscan/JointBScan.h"
+#include "bscan/PipeBScan.h"
+#include "bscan/PlateBScan.h"
 #include "setup/ScanSetup.h"
 
 OwnedWindow<CCTLT_BScan> MakeBScanView(int scanKind) {

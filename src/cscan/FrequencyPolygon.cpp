@@ -3,8 +3,8 @@
 #include "base/LDBReader.h"
 #include "base/Messages.h"
 #include "report/ReportParts.h"
-#include "ui/GrayDlg.h"
 #include "ui/Icons.h"
+#include "ui/ModalOverGray.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "cscan/FrequencyChart.h"
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 #include "ui/SmallButton.h"
 
 class CPrinter;

@@ -2,8 +2,8 @@
 // collection gives them their colours, merges them, and hands their cells to the mark dialog.
 #pragma once
 
-#include "cscan/BaseCScan.h"
 #include "cscan/ScanVolume.h"
+#include "cscan/Strip.h"
 
 class CLevelStrip : public CBaseCScan {
  public:

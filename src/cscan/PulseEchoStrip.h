@@ -2,7 +2,7 @@
 // black trace for its height. The collection and the pulse-echo window show it; the channel must outlive it.
 #pragma once
 
-#include "cscan/BaseCScan.h"
+#include "cscan/Strip.h"
 #include "link/ConvPulrec.h"
 
 class CPulseEchoStrip : public CBaseCScan {

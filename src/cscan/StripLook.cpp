@@ -1,6 +1,6 @@
 #include "cscan/StripLook.h"
 
-#include "cscan/TechniqueCScanMap.h"
+#include "cscan/ScanStrip.h"
 
 const Palette& StripLook::GetColors(const CBaseCScan& strip, bool dacMode) const {
     if (const Palette* own = strip.GetOwnPalette()) return *own;

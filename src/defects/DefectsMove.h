@@ -4,7 +4,7 @@
 
 #include "defects/BoxEditor.h"
 #include "defects/DefectMap.h"
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 
 class CDLG_DefectsMove : public CDialogNC {
  public:

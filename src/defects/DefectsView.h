@@ -9,7 +9,7 @@
 #include "defects/DefectValues.h"
 #include "defects/DialogParts.h"
 #include "platform/ComboBox.h"
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 #include "ui/MessageBox.h"
 #include "ui/MyMenuBar.h"
 

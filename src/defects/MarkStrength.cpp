@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "cscan/ScanRecord.h"
+#include "cscan/ScanStrip.h"
 #include "cscan/StripList.h"
-#include "cscan/TechniqueCScanMap.h"
 #include "defects/MarkEditor.h"
 #include "setup/ColorRepresentation.h"
 

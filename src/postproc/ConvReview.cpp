@@ -11,8 +11,8 @@
 #include "report/ReportParts.h"
 #include "screens/BScanViews.h"
 #include "setup/ReadoutChoice.h"
-#include "ui/GrayDlg.h"
 #include "ui/Icons.h"
+#include "ui/ModalOverGray.h"
 
 namespace {
 

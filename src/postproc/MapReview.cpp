@@ -13,8 +13,8 @@
 #include "report/PrintTypeSel.h"
 #include "setup/WeldKinds.h"
 #include "ui/FileMessages.h"
-#include "ui/GrayDlg.h"
 #include "ui/MessageBox.h"
+#include "ui/ModalOverGray.h"
 #include "ui/Progress.h"
 #include "ui/ScanSaveType.h"
 

@@ -5,8 +5,8 @@
 
 #include "ascan/AScanPainter.h"
 #include "bscan/BScan.h"
-#include "cscan/CScan.h"
 #include "cscan/EndView.h"
+#include "cscan/MapView.h"
 #include "postproc/MapReport.h"
 #include "postproc/ReviewFiles.h"
 #include "postproc/ReviewMenu.h"

@@ -2,7 +2,7 @@
 
 #include "base/LDBReader.h"
 #include "base/LengthText.h"
-#include "cscan/CScan.h"
+#include "cscan/MapView.h"
 #include "postproc/ReviewValues.h"
 #include "setup/ScanSetup.h"
 

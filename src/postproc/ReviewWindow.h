@@ -3,7 +3,7 @@
 #pragma once
 
 #include "base/Messages.h"
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 #include "ui/MessageBox.h"
 
 class CReviewWindow : public CDialogNC {

@@ -6,7 +6,7 @@
 #include "platform/Registry.h"
 #include "report/PrintTypeSel.h"
 #include "ui/FileDialogEx.h"
-#include "ui/GrayDlg.h"
+#include "ui/ModalOverGray.h"
 
 namespace {
 

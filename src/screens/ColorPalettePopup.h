@@ -2,7 +2,7 @@
 // one. CPaletteChoice runs it above the grey layer.
 #pragma once
 
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 #include "ui/SmallButton.h"
 
 class CDLG_ColorPalettePopup : public CDialogNC {

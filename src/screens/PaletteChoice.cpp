@@ -9,7 +9,7 @@
 #include "settings/CustomColor.h"
 #include "setup/ColorRepresentation.h"
 #include "setup/ScanSetup.h"
-#include "ui/GrayDlg.h"
+#include "ui/ModalOverGray.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "settings/EncSettings.h"
 #include "settings/ExternalTrigger.h"
 #include "setup/ScanSetup.h"
-#include "ui/GrayDlg.h"
+#include "ui/ModalOverGray.h"
 
 namespace {
 void SendSmallBeam(ScanSetup& setup) {

@@ -10,9 +10,9 @@
 #include "settings/EncCalib.h"
 #include "settings/EncTest.h"
 #include "ui/DynamicSelection.h"
-#include "ui/EncName.h"
-#include "ui/GrayDlg.h"
 #include "ui/MessageBox.h"
+#include "ui/ModalOverGray.h"
+#include "ui/NameDialog.h"
 #include "ui/NameOrder.h"
 #include "ui/NumPad.h"
 

@@ -9,7 +9,7 @@
 #include "link/DeviceCommands.h"
 #include "link/IncomingData.h"
 #include "setup/DeviceLink.h"
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 
 class CEncoderDialog : public CDialogNC {
  public:

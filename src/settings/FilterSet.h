@@ -6,7 +6,7 @@
 #include "platform/Static.h"
 #include "platform/Surface.h"
 #include "settings/FilterMarkers.h"
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 #include "ui/SmallButton.h"
 
 class CDLG_FilterSet : public CDialogNC {

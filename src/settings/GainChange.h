@@ -2,7 +2,7 @@
 // when the set-up has got another gain.
 #pragma once
 
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 #include "ui/ParamControl.h"
 #include "ui/ParamKeys.h"
 

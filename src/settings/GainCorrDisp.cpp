@@ -6,8 +6,8 @@
 #include "report/Printer.h"
 #include "settings/GainCorrReport.h"
 #include "settings/GainCorrTable.h"
-#include "ui/GrayDlg.h"
 #include "ui/Icons.h"
+#include "ui/ModalOverGray.h"
 
 namespace {
 using Dialog = CDLG_GainCorrDisp;

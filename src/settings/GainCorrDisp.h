@@ -1,7 +1,7 @@
 // Shows the gain corrections of a set-up as a curve, opens their list and prints them. ShowGainCorrection runs it.
 #pragma once
 
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 #include "ui/SmallButton.h"
 
 class ScanSetup;

@@ -1,7 +1,7 @@
 // Lists the gain corrections of a set-up. The dialog of their curve runs it.
 #pragma once
 
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 #include "ui/SmallButton.h"
 #include "ui/TouchList.h"
 

@@ -3,7 +3,7 @@
 #include "settings/FilterSet.h"
 #include "settings/GainChange.h"
 #include "settings/GainCorrDisp.h"
-#include "ui/GrayDlg.h"
+#include "ui/ModalOverGray.h"
 
 std::optional<MapFilter> AskMapFilter(CWnd* parent, const ScanSetup& setup, const FilterScale& scale,
                                       const MapFilter& now) {

@@ -13,7 +13,7 @@
 #include "settings/PulrecRules.h"
 #include "settings/TofdPair.h"
 #include "setup/ScanSetup.h"
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 
 struct FileQuestion;
 struct INCOMING_DATA;

@@ -3,7 +3,7 @@
 #include "platform/Paths.h"
 #include "settings/PulrecDialog.h"
 #include "setup/WeldKinds.h"
-#include "ui/GrayDlg.h"
+#include "ui/ModalOverGray.h"
 
 int RunPulrecDialog(CWnd* parent, ScanSetup& setup, const PulrecTask& task) {
     CDLGT_Pulrec2D dialog(setup, task);

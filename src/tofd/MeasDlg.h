@@ -2,7 +2,7 @@
 // id of the button.
 #pragma once
 
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 #include "ui/SmallButton.h"
 
 class CMeasDlg : public CDialogNC {

@@ -1,6 +1,6 @@
 #include "tofd/TofdData.h"
 
-#include "cscan/TofdCScanMap.h"
+#include "cscan/TofdStrip.h"
 #include "link/ConvPulrec.h"
 #include "platform/ZipStore.h"
 #include "tofd/TofdProcessor.h"

@@ -3,7 +3,7 @@
 #include <numbers>
 
 #include "base/Numbers.h"
-#include "cscan/TofdCScanMap.h"
+#include "cscan/TofdStrip.h"
 #include "tofd/TofdData.h"
 
 namespace {

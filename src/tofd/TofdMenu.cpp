@@ -1,8 +1,8 @@
 #include "tofd/TofdMenu.h"
 
 #include "base/LDBReader.h"
-#include "cscan/TofdCScanMap.h"
-#include "tofd/TOFDPPCtrl.h"
+#include "cscan/TofdStrip.h"
+#include "tofd/TofdView.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "base/AppState.h"
 #include "base/Numbers.h"
-#include "cscan/TofdCScanMap.h"
+#include "cscan/TofdStrip.h"
 #include "tofd/Straightening.h"
 #include "tofd/TofdImages.h"
 

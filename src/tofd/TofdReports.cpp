@@ -4,8 +4,8 @@
 #include "base/LengthText.h"
 #include "report/ReportParts.h"
 #include "tofd/MeasDlg.h"
-#include "tofd/TOFDPPCtrl.h"
 #include "tofd/TofdTexts.h"
+#include "tofd/TofdView.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <deque>
 
 #include "cscan/TofdViewState.h"
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 #include "ui/ParamControl.h"
 #include "ui/ParamKeys.h"
 

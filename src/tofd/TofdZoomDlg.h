@@ -3,7 +3,7 @@
 
 #include "platform/Static.h"
 #include "tofd/TofdDrawing.h"
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 #include "ui/SmallButton.h"
 
 class CTofdZoomDlg : public CDialogNC {

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 #include "ui/SmallButton.h"
 
 class CDLG_DynamicSelection : public CDialogNC {

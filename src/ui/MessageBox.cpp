@@ -7,7 +7,7 @@
 #include "base/LDBReader.h"
 #include "platform/Log.h"
 #include "platform/Registry.h"
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 #include "ui/GrayLayer.h"
 #include "ui/KeyHook.h"
 

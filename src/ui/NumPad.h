@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 #include "ui/SmallButton.h"
 
 class CDLG_NumPad : public CDialogNC {

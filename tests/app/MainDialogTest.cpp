@@ -10,7 +10,7 @@
 #include "platform/Registry.h"
 #include "tests/support/BoxAnswers.h"
 #include "tests/support/FullDisk.h"
-#include "ui/DialogNC.h"
+#include "ui/CaptionDialog.h"
 #include "ui/MessageBox.h"
 #include "ui/PPThread.h"
 

@@ -7,8 +7,8 @@
 
 #include "SampleRecord.h"
 #include "bscan/BScanFile.h"
-#include "cscan/CScan.h"
 #include "cscan/EndView.h"
+#include "cscan/MapView.h"
 #include "cscan/StripFile.h"
 #include "cscan/StripViews.h"
 #include "cscan/TechniqueFile.h"

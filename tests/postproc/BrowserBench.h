@@ -6,7 +6,7 @@
 #include "base/Messages.h"
 #include "beam/BeamMakers.h"
 #include "link/LinkMakers.h"
-#include "postproc/Postprocessing.h"
+#include "postproc/Browser.h"
 #include "settings/PulrecFile.h"
 #include "setup/CustomColorPalette.h"
 #include "setup/ScanSetup.h"

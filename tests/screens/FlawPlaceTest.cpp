@@ -3,7 +3,7 @@
 #include "../cscan/MapScreen.h"
 #include "ScreenRoad.h"
 #include "beam/ComputeShot.h"
-#include "bscan/ScanObject.h"
+#include "bscan/ScanTile.h"
 #include "defects/DefectValues.h"
 #include "screens/LiveBScan.h"
 #include "screens/LiveCScan.h"

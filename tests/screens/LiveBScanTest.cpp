@@ -2,7 +2,7 @@
 #include "ScreenRoad.h"
 #include "SetReview.h"
 #include "base/LDBReader.h"
-#include "bscan/ScanObject.h"
+#include "bscan/ScanTile.h"
 #include "link/DeviceCommands.h"
 #include "platform/Registry.h"
 #include "report/PageLayout.h"

@@ -1,9 +1,0 @@
-#include "ui/GrayDlg.h"
-
-#include "ui/BaseDialog.h"
-#include "ui/GrayLayer.h"
-
-int DoModalOverGrayScreen(CWnd* parent, CBaseDialog& dialog) {
-    const GrayLayers gray;
-    return dialog.DoModalTracked(parent);
-}
