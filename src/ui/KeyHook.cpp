@@ -64,6 +64,8 @@ bool PressesButton(const UiHost::Key& key, const CWnd& target) {
 
 bool HandleKey(const UiHost::Key& key) {
     const AppState& state = AppState::Get();
+    // A held Space would press a button again and again, and blank out the name in a dialog that opens meanwhile.
+    if (key.code == KeySpace && key.repeated) return true;
     // A key held since before must not answer the box unread. A dialog that has opened above the box hears its keys.
     if (pauses > 0 && !UiHost::ModalWindow()) return key.repeated;
     if (state.fileDialogKeyMode != 0) {
