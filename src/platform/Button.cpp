@@ -83,7 +83,7 @@ bool CButton::OnKeyDown(int key) {
         SetPressed(true);
         return true;
     }
-    if (key == KeyReturn && m_kind == ButtonKind::Push) {
+    if (key == KeyReturn && (m_kind == ButtonKind::Push || TakesKeys())) {
         Click();
         return true;
     }

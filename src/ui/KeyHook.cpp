@@ -58,8 +58,7 @@ void ConfirmFileDialog() {
 // A dialog must not be confirmed while the operator sees the focus on "Cancel".
 bool PressesButton(const UiHost::Key& key, const CWnd& target) {
     const auto* const button = dynamic_cast<const CButton*>(QApplication::focusWidget());
-    return key.code == KeyReturn && button && button->GetKind() == ButtonKind::Push && button->TakesKeys() &&
-           target.IsOrOwns(button);
+    return key.code == KeyReturn && button && button->TakesKeys() && target.IsOrOwns(button);
 }
 
 bool HandleKey(const UiHost::Key& key) {
