@@ -46,6 +46,8 @@ class WipeFilter : public QObject {
 
     bool Press(const QMouseEvent& event) {
         if (event.button() != Qt::LeftButton) return false;
+        m_viewport.window()->setAttribute(Qt::WA_KeyboardFocusChange, false);  // as for a touched button
+        m_viewport.parentWidget()->update();
         const bool gliding = m_scroller && m_scroller->state() == QScroller::Scrolling;
         if (m_scroller) m_scroller->stop();
         // After a wipe a quick tap is the first one, whatever the system counts.
