@@ -61,6 +61,10 @@ class CListCtrl::Tree : public QTreeWidget {
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex&, const QEvent*) const override {
         return QItemSelectionModel::NoUpdate;
     }
+    // The focus alone chooses no row: in a Save dialog the first file's name would replace the typed one.
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override {
+        return action == MoveNext ? QModelIndex() : QTreeWidget::moveCursor(action, modifiers);
+    }
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override {
         QTreeWidget::currentChanged(current, previous);
         if (!m_list.m_changing) m_list.MoveSelection(itemFromIndex(current));
