@@ -195,14 +195,19 @@ void CParamControl::OnCommand(int id, int code, CWnd*) {
 void CParamControl::OnLButtonDown(QPoint point) {
     if (m_lastTouch.isValid() && m_lastTouch.elapsed() < DoubleTapInterval) return OnLButtonDblClk(point);
     m_lastTouch.start();
+    m_typingDue = false;
     if (!IsTextOnly()) ReportSelected();
 }
 
 void CParamControl::OnLButtonDblClk(QPoint) {
     m_lastTouch.invalidate();
-    const WindowHandle self = Handle();
+    m_typingDue = true;
     ReportSelected();
-    self.Post(WMU_PARAM_STEP);
+}
+
+// Not before: GNOME keeps the end of a touch from a window with a dialog, and the first digit would be lost with it.
+void CParamControl::OnLButtonUp(QPoint) {
+    if (std::exchange(m_typingDue, false)) Handle().Post(WMU_PARAM_STEP);
 }
 
 LResult CParamControl::OnMessage(int message, WParam wParam, LParam lParam) {
