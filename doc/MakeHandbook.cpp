@@ -171,7 +171,7 @@ int main(int argc, char** argv) {
 
     Handbook document;
     document.setBaseUrl(QUrl::fromLocalFile(QFileInfo(source).absoluteFilePath()));
-    document.setDefaultFont(QFont(QStringLiteral("Liberation Sans"), 9.5));
+    document.setDefaultFont(QFont(QStringLiteral("Liberation Sans"), 9));
     document.documentLayout()->setPaintDevice(&writer);
     document.setPageSize(QSizeF(writer.width(), writer.height() * (1 - NumberHeight)));
     Pages pages = LayOut(document, markdown, {});

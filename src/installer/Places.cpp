@@ -42,7 +42,7 @@ QString Places::Autostart() {
 }
 
 std::optional<QString> Places::Desktop() {
-    const QString folder = PersonalFolder(QStandardPaths::DesktopLocation, "C:\\Desktop");
+    QString folder = PersonalFolder(QStandardPaths::DesktopLocation, "C:\\Desktop");
     // Whoever wants no desktop folder names his home as that.
     if (AreForEverybody() || !QFileInfo(folder).isDir() || QDir(folder) == QDir::home()) return std::nullopt;
     return folder;
