@@ -2,7 +2,6 @@
 
 #include <iterator>
 
-#include "app/Screens.h"
 #include "base/AppState.h"
 #include "base/LDBReader.h"
 #include "base/Messages.h"
@@ -15,7 +14,6 @@
 #include "screens/StarterFiles.h"
 #include "settings/DeviceDialogs.h"
 #include "setup/OpenedSet.h"
-#include "setup/ScanSetup.h"
 #include "ui/FileDialogEx.h"
 #include "ui/FileMessages.h"
 #include "ui/Icons.h"

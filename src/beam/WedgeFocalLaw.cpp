@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "base/LDBReader.h"
-#include "beam/PlaneGeometry.h"
 #include "setup/ParamIds.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"

@@ -2,7 +2,6 @@
 
 #include <QScopedValueRollback>
 
-#include "setup/ColorRepresentation.h"
 #include "setup/ScanSetup.h"
 
 namespace {

@@ -1,6 +1,5 @@
 #include "bscan/ScanTile.h"
 
-#include "base/LDBReader.h"
 #include "beam/ComputeShot.h"
 #include "bscan/BScanMakers.h"
 #include "platform/Log.h"

@@ -3,7 +3,6 @@
 
 #include <QGuiApplication>
 
-#include "base/Numbers.h"
 #include "cscan/EndView.h"
 #include "platform/File.h"
 #include "setup/CustomColorPalette.h"

@@ -1,5 +1,4 @@
 // The pointer and its tools. A tap comes without a move before it, so press and release count as moves, too.
-#include "base/LDBReader.h"
 #include "cscan/MapView.h"
 #include "ui/MessageBox.h"
 

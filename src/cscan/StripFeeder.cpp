@@ -1,6 +1,5 @@
 #include "cscan/StripFeeder.h"
 
-#include "base/Numbers.h"
 #include "cscan/ScanRecord.h"
 #include "link/ExtraBeams.h"
 

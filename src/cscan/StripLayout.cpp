@@ -1,7 +1,6 @@
 #include "cscan/StripLayout.h"
 
 #include "base/AppState.h"
-#include "base/Numbers.h"
 #include "cscan/ScanRecord.h"
 
 namespace {

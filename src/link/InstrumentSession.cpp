@@ -4,7 +4,6 @@
 
 #include "base/InstrumentInfo.h"
 #include "base/Messages.h"
-#include "link/ConvPulrec.h"
 #include "link/DeviceCommands.h"
 #include "link/InstrumentFinder.h"
 #include "platform/Log.h"

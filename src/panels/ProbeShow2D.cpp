@@ -1,6 +1,5 @@
 #include "panels/ProbeShow2D.h"
 
-#include "base/FileTag.h"
 #include "base/LDBReader.h"
 #include "panels/SetupPictures.h"
 #include "platform/File.h"

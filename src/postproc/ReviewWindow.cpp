@@ -2,7 +2,6 @@
 
 #include "platform/OnScreen.h"
 #include "platform/Paths.h"
-#include "platform/UiHost.h"
 
 void CReviewWindow::Exit() {
     const WindowHandle window = Handle();

@@ -1,6 +1,5 @@
 #include "postproc/ReviewedScan.h"
 
-#include "base/LDBReader.h"
 #include "platform/File.h"
 #include "postproc/ReviewValues.h"
 #include "screens/ScanChoice.h"

@@ -1,7 +1,6 @@
 #include "report/ReportTarget.h"
 
 #include "base/AppState.h"
-#include "base/LDBReader.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "report/PrintTypeSel.h"

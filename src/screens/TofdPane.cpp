@@ -8,7 +8,6 @@
 #include "report/ReportParts.h"
 #include "screens/OverviewReport.h"
 #include "setup/ScanSetup.h"
-#include "tofd/TofdTexts.h"
 #include "ui/DialogFonts.h"
 
 namespace {

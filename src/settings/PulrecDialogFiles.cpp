@@ -1,5 +1,4 @@
 // The pulser-receiver dialog and its files: those of the operator, the one under review, and the channels' work files.
-#include "base/FileTag.h"
 #include "platform/Paths.h"
 #include "settings/BackWall.h"
 #include "settings/PulrecDialog.h"

@@ -1,7 +1,6 @@
 #include "settings/PulrecRules.h"
 
 #include "base/InstrumentInfo.h"
-#include "base/LDBReader.h"
 #include "setup/ParamIds.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"

@@ -5,7 +5,6 @@
 #include "base/LDBReader.h"
 #include "base/LengthText.h"
 #include "setup/ScanSetup.h"
-#include "tofd/TofdTexts.h"
 
 TofdPart TofdPart::Of(const ScanSetup* west, const ScanSetup* east) {
     const ScanSetup& any = west ? *west : *east;

@@ -9,7 +9,6 @@
 #include "cscan/EchoLimits.h"
 #include "platform/WaitCursor.h"
 #include "setup/PaletteBuilder.h"
-#include "setup/ScanSetup.h"
 #include "ui/DialogFonts.h"
 #include "ui/Icons.h"
 #include "ui/Progress.h"
