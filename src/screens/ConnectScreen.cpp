@@ -116,7 +116,7 @@ bool CDLG_Connect::OnInitDialog() {
     SetTimer(DiscoveryTimer, InstrumentFinder::CycleMs);
     LayOut();
     UpdateConnectButton();
-    return true;
+    return false;  // with the focus on a list, Enter would open that instead of connecting
 }
 
 void CDLG_Connect::LoadTexts() {

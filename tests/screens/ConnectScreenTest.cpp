@@ -130,6 +130,7 @@ TEST_F(ConnectScreen, AnEmptyListSaysWhatItLooksForAndThenWhatToCheck) {
 
 TEST_F(ConnectScreen, SelectsWhoAnswersFirst) {
     Open();
+    EXPECT_EQ(m_parent->focusWidget(), nullptr) << "with the focus on a list, Enter would open that";
     Answerer a("127.0.0.2", u"A");
     Answerer b("127.0.0.3", u"B");
     EXPECT_FALSE(CanConnect());
