@@ -45,7 +45,6 @@ bool CDLG_DefectsView::OnInitDialog() {
     OnSize(ClientRect().width(), ClientRect().height());
     ApplyViewSettings();
     FillList();
-    m_buttons[IdClose].setFocus();  // the list would select its first row
     return false;
 }
 

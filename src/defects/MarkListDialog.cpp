@@ -126,7 +126,7 @@ void CDLG_DefectsList::OnDestroy() {
 }
 
 void CDLG_DefectsList::FillList() {
-    m_close.setFocus();  // the list would select its first row
+    m_list.setFocus();  // not the button that deleted one: arrows choose the next
     m_list.DeleteAllItems();
     for (const Mark& mark : m_marks.GetMarks()) ShowRow(m_list.AddItem({}, reinterpret_cast<qintptr>(&mark)), mark);
     m_deleteAll.EnableWindow(m_marks.GetCount() > 0);
