@@ -116,6 +116,6 @@ class PipePlacement {
 };
 
 // As SolvePipe, but the central ray ends where it meets the weld's cap or root. Its path is in the pipe frame, and
-// there are no edge rays. Entries and focus stay in the probe frame.
+// of the edge rays there is only the entry of the second. Entries and focus stay in the probe frame.
 SideLaw SolvePipeWithWeld(const WedgeProbe& probe, const BeamSide& side, const PipePart& part,
                           const SymmetricWeld& weld);
