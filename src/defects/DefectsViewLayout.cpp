@@ -17,7 +17,7 @@ enum LabelId {
     IdColorGroup = 1163,
     IdSelectedGroup = 1164
 };
-constexpr int IdMenu = 1040, SelectedPopup = 2;
+constexpr int IdMenu = 1040, SelectedPopup = 1;
 
 struct Button {
     ButtonFace face;
@@ -84,7 +84,7 @@ constexpr MenuEntry Menu[] = {
     {1, Text::DeleteAll, 32813, View::IdDeleteAll},
     {1},
     {1, Text::Recalculate, 32814, View::IdRecalculate},
-    {0, Text::SelectedDefect},
+    {0, Text::SelectedDefect, SelectedPopup},
     {1, Text::SetStatus, 32815, View::IdStatus},
     {1, Text::Move, 32816, View::IdMove},
     {1, Text::View3d, 32817, View::Id3DView},
@@ -181,7 +181,7 @@ void CDLG_DefectsView::SaveViewSettings() const {
 void CDLG_DefectsView::EnableSelectionCommands(bool enable) {
     for (const Button& button : Buttons)
         if (button.needsSelection) EnableItem(button.face.id, enable);
-    m_menu.EnableItem(m_menu.GetItem(nullptr, SelectedPopup), enable);
+    m_menu.Enable(SelectedPopup, enable);
 }
 
 // In a larger window list and map grow.

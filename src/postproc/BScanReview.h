@@ -8,12 +8,12 @@
 #include "platform/ComboBox.h"
 #include "postproc/MarkerTexts.h"
 #include "postproc/ReviewFiles.h"
-#include "postproc/ReviewMenu.h"
 #include "postproc/ReviewWindow.h"
 #include "report/Printer.h"
 #include "screens/PaletteChoice.h"
 #include "ui/DynMenu.h"
 #include "ui/FilterSelect.h"
+#include "ui/MyMenuBar.h"
 #include "ui/ParamControl.h"
 #include "ui/ParamKeys.h"
 #include "ui/ParamPageBinding.h"
@@ -154,7 +154,7 @@ class CDLG_BScanReview : public CReviewWindow {
     std::array<MarkerTexts, 2> m_markerTexts;
 
     OwnedWindow<CCTLT_BScan> m_view;
-    CReviewMenu m_menu;
+    CMyMenuBar m_menu;
     CAScanPainter m_aScan;
     std::array<CParamControl, ParamCount> m_params;
     ParamPageBinding m_binding;

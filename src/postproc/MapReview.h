@@ -9,11 +9,11 @@
 #include "cscan/MapView.h"
 #include "postproc/MapReport.h"
 #include "postproc/ReviewFiles.h"
-#include "postproc/ReviewMenu.h"
 #include "postproc/ReviewWindow.h"
 #include "report/Printer.h"
 #include "screens/PaletteChoice.h"
 #include "ui/DynMenu.h"
+#include "ui/MyMenuBar.h"
 #include "ui/SmallButton.h"
 #include "ui/ViewMenu.h"
 
@@ -185,7 +185,7 @@ class CDLG_MapReview : public CReviewWindow {
     bool m_loaded = false;
     std::vector<int16_t> m_amplified;  // the chosen position's frame with the gain change
 
-    CReviewMenu m_menu;
+    CMyMenuBar m_menu;
     CCTLT_CScan m_map;
     CCTL_EndView m_endView;
     OwnedWindow<CCTLT_BScan> m_bScan;

@@ -17,14 +17,14 @@ class MenuTable {
         AddView();
         AddPostprocessing();
     }
-    const std::vector<CReviewMenu::Row>& GetRows() const { return m_rows; }
+    const std::vector<MenuRow>& GetRows() const { return m_rows; }
 
  private:
     template <class Caption>
     void Add(int level, int id, const Caption& caption, bool enabled = true) {
-        m_rows.emplace_back(level, id, caption, enabled);
+        m_rows.emplace_back(level, id, caption, enabled ? 0u : MenuGrey);
     }
-    void AddSeparator(int level) { m_rows.push_back(CReviewMenu::Row::Separator(level)); }
+    void AddSeparator(int level) { m_rows.emplace_back(level); }
 
     bool AddScan(int level, int id, int scan) {
         const ScanSetup* setup = m_hub.GetSetup(scan);
@@ -96,13 +96,13 @@ class MenuTable {
 
     const CScanRecord& m_scan;
     const AcquisitionHub& m_hub;
-    std::vector<CReviewMenu::Row> m_rows;
+    std::vector<MenuRow> m_rows;
 };
 
 }  // namespace
 
 void CScanPPMenu::Make(const CScanRecord& scan) {
-    SetRows(MenuTable(scan).GetRows());
+    SetMenu(MenuTable(scan).GetRows());
 }
 
 void CScanPPMenu::FollowSelection(const CScanRecord& scan, const CBaseCScan& strip) {

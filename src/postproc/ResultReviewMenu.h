@@ -2,12 +2,12 @@
 // owns it and gets the commands.
 #pragma once
 
-#include "postproc/ReviewMenu.h"
+#include "ui/MyMenuBar.h"
 
 class CBaseCScan;
 struct CScanRecord;
 
-class CScanPPMenu : public CReviewMenu {
+class CScanPPMenu : public CMyMenuBar {
  public:
     // Of a group the first is named: that of scan or slot k is k higher.
     enum Command {

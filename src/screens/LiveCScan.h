@@ -38,6 +38,7 @@ class CDLG_CScan : public CLiveScreen {
         MenuBack = 32936,
         MenuAmplitude = 32939,
         MenuDistance = 32940,
+        MenuOverlaps,  // opens the next two
         MenuLinear = 32960,
         MenuDecibel = 32961
     };
@@ -80,10 +81,6 @@ class CDLG_CScan : public CLiveScreen {
     bool event(QEvent* event) override;
 
  private:
-    struct MenuItems {
-        MENUBAR_ITEM *save, *clear, *back, *mapping, *overlapColoring;
-    };
-
     // LiveCScan.cpp: opening, closing, input
     void OpenScan();
     void Close();
@@ -131,7 +128,6 @@ class CDLG_CScan : public CLiveScreen {
     bool m_layoutDue = false;
 
     CMyMenuBar m_menu;
-    MenuItems m_menuItems{};
     CScanPlanPanel m_plan{*this};
     CAScanPainter m_aScan;
     CCTL_CScanCollection m_strips;

@@ -6,15 +6,20 @@
 #include <memory>
 #include <vector>
 
+#include "base/LDBReader.h"
+
 enum MenuRowFlag : unsigned { MenuGrey = 1, MenuChecked = 2, MenuHidden = 4 };
 
 // One line of a menu's table. Level 0 is the bar itself; a row opens the rows of the next level that follow it. A row
-// without caption is a separator.
+// without caption, such as {1}, is a separator. One that opens others needs an id only when it is changed later.
 struct MenuRow {
-    int level;
-    int id;  // command; 0 for rows that open others
-    QString caption = {};
-    unsigned flags = 0;
+    MenuRow(int level, int id = 0, QString caption = {}, unsigned flags = 0)
+        : level(level), id(id), caption(std::move(caption)), flags(flags) {}
+    MenuRow(int level, int id, Text text, unsigned flags = 0) : MenuRow(level, id, LangText(text), flags) {}
+
+    int level, id;
+    QString caption;
+    unsigned flags;
 };
 
 struct MENUBAR_ITEM {

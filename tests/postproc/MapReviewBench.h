@@ -17,7 +17,7 @@ class MapReviewBench {
     CCTLT_CScan& Map() const { return Get<CCTLT_CScan>(review->IdMap); }
     CCTLT_BScan& BScan() const { return Get<CCTLT_BScan>(review->IdBScan); }
     ScanSetup& Setup() const { return *BScan().GetSetup(); }
-    const MENUBAR_ITEM& Entry(int command) const { return *Get<CReviewMenu>(review->IdMenu).Find(command); }
+    const MENUBAR_ITEM& Entry(int command) const { return *Get<CMyMenuBar>(review->IdMenu).Find(command); }
     QString TextOf(int id) const { return review->GetItemText(id); }
     bool Shows(int id) const { return review->GetChild(id)->IsShownSelf(); }
     void Run(int command) const { review->SendCommand(command); }

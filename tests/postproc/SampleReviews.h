@@ -58,7 +58,7 @@ class ScanReview : public CDLG_BScanReview {
     }
     CCTLT_BScan& View() const { return Get<CCTLT_BScan>(IdView); }
     ScanSetup& Setup() const { return *View().GetSetup(); }
-    const MENUBAR_ITEM& Item(int id) const { return *Get<CReviewMenu>(IdMenu).Find(id); }
+    const MENUBAR_ITEM& Item(int id) const { return *Get<CMyMenuBar>(IdMenu).Find(id); }
     CParamControl& GainControl() const { return Get<CParamControl>(IdFirstParam); }
     float Gain() const { return Setup().GetPulrec()->GetValue(CPulrec::Gain); }
     QStringList Texts(int id) const { return {GetItemText(id), GetItemText(id + 1), GetItemText(id + 2)}; }

@@ -149,10 +149,9 @@ TEST_F(MenuBar, HandlesSurviveHidingAndNewTexts) {
     EXPECT_EQ(edit->rect.left(), before);
     EXPECT_EQ(bar.GetItem(file, 2), print);
 
-    bar.CheckItemAt(nullptr, 0, true);  // no list, nothing happens
-    EXPECT_FALSE(bar.IsItemChecked(file));
-    bar.CheckItemAt(file, 0, true);
-    EXPECT_TRUE(bar.IsItemChecked(bar.GetItem(file, 0)));
+    bar.Check(99, true);  // no such item, nothing happens
+    bar.Check(21, true);
+    EXPECT_TRUE(bar.IsItemChecked(bar.GetItem(print, 0)));
     EXPECT_FALSE(bar.IsItemEnabled(nullptr));
 }
 
