@@ -349,6 +349,7 @@ TEST(Dialogs, ReviewsFillTheScreenOnWhichTheyLie) {
         review.CreateModeless(&main);
         review.OpenAsReview(size);
         review.MoveWindow({full.topLeft() + QPoint(50, 50), size});
+        QCoreApplication::processEvents();  // newer Qt notices the other screen only then
         QTest::mouseClick(&review, Qt::LeftButton, {}, {size.width() - 28 - 14, 14});
         EXPECT_EQ(review.WindowRect(), full);
         QTest::mouseClick(&review, Qt::LeftButton, {}, {full.width() - 2 * 28 - 14, 14});  // laid aside
