@@ -7,6 +7,8 @@
 #include "beam/PartContour.h"
 #include "beam/PlaneGeometry.h"
 #include "setup/ParamIds.h"
+#include "setup/Pulrec.h"
+#include "setup/ScanParamsSector.h"
 #include "setup/ScanSetup.h"
 
 namespace {

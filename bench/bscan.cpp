@@ -9,6 +9,7 @@
 #include "Memory.h"
 #include "bscan/BScanMakers.h"
 #include "bscan/PlateSection.h"
+#include "setup/Pulrec.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "../tests/setup/PlainFocalLaw.h"
 #include "BenchProgram.h"
 #include "setup/HitSearch.h"
+#include "setup/RaysManager.h"
 #include "setup/ScanSetup.h"
 
 namespace {

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <vector>
 
+#include "setup/Pulrec.h"
+#include "setup/RaysManager.h"
+#include "setup/ScanParamsSector.h"
 #include "setup/ScanSetup.h"
 
 namespace {

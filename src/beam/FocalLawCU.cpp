@@ -4,6 +4,7 @@
 #include "beam/GeoMavron.h"
 #include "beam/PlaneGeometry.h"
 #include "setup/ParamIds.h"
+#include "setup/ProbeInc.h"
 #include "setup/ScanSetup.h"
 
 CFocalLawCU::CFocalLawCU(ScanSetup* owner)

@@ -7,6 +7,7 @@
 #include "beam/PlaneGeometry.h"
 #include "beam/WeldRows.h"
 #include "setup/ParamIds.h"
+#include "setup/ProbeInc.h"
 #include "setup/ScanSetup.h"
 
 namespace {

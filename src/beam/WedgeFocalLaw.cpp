@@ -5,6 +5,9 @@
 
 #include "base/LDBReader.h"
 #include "setup/ParamIds.h"
+#include "setup/ProbeInc.h"
+#include "setup/Pulrec.h"
+#include "setup/RaysManager.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 

@@ -6,6 +6,7 @@
 #include "bscan/BScanViewport.h"
 #include "link/Coupling.h"
 #include "link/SetupBlock.h"
+#include "setup/Pulrec.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 

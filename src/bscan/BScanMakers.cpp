@@ -5,6 +5,9 @@
 #include "bscan/JointBScan.h"
 #include "bscan/PipeBScan.h"
 #include "bscan/PlateBScan.h"
+#include "setup/Pulrec.h"
+#include "setup/RaysManager.h"
+#include "setup/ScanParamsSector.h"
 #include "setup/ScanSetup.h"
 
 OwnedWindow<CCTLT_BScan> MakeBScanView(int scanKind) {

@@ -8,6 +8,7 @@
 #include "link/Coupling.h"
 #include "panels/CouplingDisp.h"
 #include "platform/File.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 #include "ui/FileDate.h"
 

@@ -2,7 +2,11 @@
 
 #include "base/LDBReader.h"
 #include "report/Printer.h"
+#include "setup/Pulrec.h"
+#include "setup/RaysManager.h"
+#include "setup/Readout.h"
 #include "setup/ReadoutChoice.h"
+#include "setup/ScanParamsSector.h"
 #include "setup/ScanSetup.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include "beam/GeoMavron.h"
 #include "beam/PlaneGeometry.h"
 #include "bscan/PipeSection.h"
+#include "setup/ProbeInc.h"
 #include "setup/ScanSetup.h"
 
 namespace {

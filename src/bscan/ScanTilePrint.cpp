@@ -8,6 +8,7 @@
 #include "report/ReportParts.h"
 #include "setup/CentreLine.h"
 #include "setup/OpenedSet.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 
 namespace {

@@ -6,6 +6,8 @@
 #include "panels/OffsetSettings.h"
 #include "report/ReportParts.h"
 #include "setup/ParamIds.h"
+#include "setup/Pulrec.h"
+#include "setup/ScanParamsSector.h"
 #include "setup/ScanSetup.h"
 
 namespace {

@@ -6,6 +6,8 @@
 #include "beam/GeoContour.h"
 #include "beam/PlaneGeometry.h"
 #include "cscan/ScanVolume.h"
+#include "setup/RaysManager.h"
+#include "setup/ScanParamsSector.h"
 #include "setup/ScanSetup.h"
 
 namespace {

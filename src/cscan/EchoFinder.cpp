@@ -7,6 +7,9 @@
 #include "link/Coupling.h"
 #include "setup/AScanLink.h"
 #include "setup/ColorRepresentation.h"
+#include "setup/Pulrec.h"
+#include "setup/RaysManager.h"
+#include "setup/ScanParamsSector.h"
 #include "setup/ScanSetup.h"
 
 namespace {

@@ -9,6 +9,9 @@
 #include "setup/ColorRepresentation.h"
 #include "setup/PaletteBuilder.h"
 #include "setup/ParamIds.h"
+#include "setup/Pulrec.h"
+#include "setup/RaysManager.h"
+#include "setup/ScanParamsSector.h"
 #include "setup/ScanSetup.h"
 
 namespace {

@@ -4,6 +4,8 @@
 
 #include "beam/PlaneGeometry.h"
 #include "link/Coupling.h"
+#include "setup/RaysManager.h"
+#include "setup/ScanParamsSector.h"
 #include "setup/ScanSetup.h"
 
 namespace {

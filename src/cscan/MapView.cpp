@@ -6,6 +6,7 @@
 #include "cscan/EndView.h"
 #include "platform/File.h"
 #include "setup/CustomColorPalette.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 
 namespace {

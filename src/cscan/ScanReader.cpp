@@ -6,6 +6,7 @@
 #include "cscan/StoredSetup.h"
 #include "link/SetupBlock.h"
 #include "platform/ZipStore.h"
+#include "setup/Pulrec.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "cscan/ScanRecord.h"
 #include "link/SetupBlock.h"
 #include "platform/ZipStore.h"
+#include "setup/Pulrec.h"
 
 namespace {
 

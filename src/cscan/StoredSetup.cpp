@@ -3,6 +3,8 @@
 #include "base/Numbers.h"
 #include "setup/AScanLink.h"
 #include "setup/ParamIds.h"
+#include "setup/Pulrec.h"
+#include "setup/RaysManager.h"
 #include "setup/ScanSetup.h"
 
 namespace {

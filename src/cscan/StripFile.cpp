@@ -5,6 +5,7 @@
 #include "cscan/TechniqueFile.h"
 #include "link/Coupling.h"
 #include "platform/File.h"
+#include "setup/Pulrec.h"
 
 namespace {
 

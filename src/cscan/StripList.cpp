@@ -12,6 +12,7 @@
 #include "setup/ColorRepresentation.h"
 #include "setup/OpenedSet.h"
 #include "setup/ParamIds.h"
+#include "setup/Pulrec.h"
 
 namespace {
 

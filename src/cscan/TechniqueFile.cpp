@@ -7,6 +7,8 @@
 #include "link/Coupling.h"
 #include "link/SetupBlock.h"
 #include "platform/ZipStore.h"
+#include "setup/DeviceLink.h"
+#include "setup/RaysManager.h"
 #include "setup/ScanSetup.h"
 
 namespace {

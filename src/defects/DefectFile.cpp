@@ -6,6 +6,7 @@
 #include "platform/Paths.h"
 #include "platform/ZipStore.h"
 #include "setup/DeviceLink.h"
+#include "setup/Pulrec.h"
 #include "setup/SerialList.h"
 
 namespace {

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "link/ConvPulrec.h"
+#include "setup/Readout.h"
 #include "setup/ReadoutChoice.h"
 
 namespace {

@@ -7,6 +7,7 @@
 #include "link/DeviceCommands.h"
 #include "link/InstrumentFinder.h"
 #include "platform/Log.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 
 using namespace std::chrono_literals;

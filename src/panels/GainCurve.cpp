@@ -1,6 +1,7 @@
 #include "base/LDBReader.h"
 #include "panels/SetupPictures.h"
 #include "platform/Surface.h"
+#include "setup/ProbeInc.h"
 #include "setup/ScanSetup.h"
 #include "ui/TouchStyle.h"
 

@@ -3,6 +3,7 @@
 #include "base/LDBReader.h"
 #include "base/Numbers.h"
 #include "link/ConvPulrec.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 
 QStringList ListGain(const CPulrecParam& gain, float recorded) {

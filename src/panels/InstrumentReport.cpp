@@ -7,6 +7,9 @@
 #include "panels/OffsetSettings.h"
 #include "panels/WeldLines.h"
 #include "setup/ParamIds.h"
+#include "setup/ProbeInc.h"
+#include "setup/Pulrec.h"
+#include "setup/ScanParamsSector.h"
 #include "setup/ScanSetup.h"
 
 namespace {

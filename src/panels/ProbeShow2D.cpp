@@ -4,6 +4,7 @@
 #include "panels/SetupPictures.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
+#include "setup/ProbeInc.h"
 #include "setup/ScanSetup.h"
 #include "ui/FileDialogEx.h"
 #include "ui/FileMessages.h"

@@ -1,5 +1,6 @@
 #include "panels/SetupPictures.h"
 #include "platform/Surface.h"
+#include "setup/ProbeInc.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogFonts.h"
 #include "ui/ViewTransformer.h"

@@ -17,6 +17,7 @@
 #include "settings/MapDialogs.h"
 #include "setup/CentreLine.h"
 #include "setup/ParamIds.h"
+#include "setup/Pulrec.h"
 #include "setup/WeldKinds.h"
 #include "ui/CommandAction.h"
 #include "ui/FileMessages.h"

@@ -10,6 +10,7 @@
 #include "platform/Static.h"
 #include "report/ReportParts.h"
 #include "screens/BScanViews.h"
+#include "setup/Readout.h"
 #include "setup/ReadoutChoice.h"
 #include "ui/Icons.h"
 #include "ui/ModalOverGray.h"

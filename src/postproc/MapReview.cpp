@@ -11,6 +11,7 @@
 #include "postproc/MapFileKind.h"
 #include "postproc/ReviewValues.h"
 #include "report/PrintTypeSel.h"
+#include "setup/Pulrec.h"
 #include "setup/WeldKinds.h"
 #include "ui/FileMessages.h"
 #include "ui/MessageBox.h"

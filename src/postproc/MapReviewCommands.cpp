@@ -11,6 +11,7 @@
 #include "postproc/ReviewValues.h"
 #include "settings/MapDialogs.h"
 #include "setup/ColorRepresentation.h"
+#include "setup/ScanParamsSector.h"
 #include "setup/ScanSetup.h"
 #include "ui/CommandAction.h"
 #include "ui/MessageBox.h"

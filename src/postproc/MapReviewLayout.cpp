@@ -4,6 +4,7 @@
 #include "postproc/MapReview.h"
 #include "postproc/MapTexts.h"
 #include "postproc/ReviewValues.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogFonts.h"
 #include "ui/Icons.h"

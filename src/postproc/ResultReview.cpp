@@ -5,6 +5,7 @@
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "postproc/Reviews.h"
+#include "setup/Pulrec.h"
 #include "ui/MessageBox.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include "panels/InstrumentReport.h"
 #include "report/ReportParts.h"
 #include "setup/ParamIds.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 
 namespace {

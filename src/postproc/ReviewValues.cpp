@@ -3,6 +3,7 @@
 #include "base/LDBReader.h"
 #include "base/Numbers.h"
 #include "setup/ColorRepresentation.h"
+#include "setup/Pulrec.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 

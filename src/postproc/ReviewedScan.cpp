@@ -3,6 +3,7 @@
 #include "platform/File.h"
 #include "postproc/ReviewValues.h"
 #include "screens/ScanChoice.h"
+#include "setup/Pulrec.h"
 #include "ui/FileMessages.h"
 #include "ui/Progress.h"
 

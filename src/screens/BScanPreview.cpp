@@ -12,6 +12,7 @@
 #include "screens/ExtraChannels.h"
 #include "screens/SharedSettings.h"
 #include "setup/OpenedSet.h"
+#include "setup/Pulrec.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogFonts.h"

@@ -12,6 +12,7 @@
 #include "platform/ZipStore.h"
 #include "settings/PulrecFile.h"
 #include "setup/OpenedSet.h"
+#include "setup/ProbeInc.h"
 #include "setup/ScanSetup.h"
 #include "setup/WeldKinds.h"
 

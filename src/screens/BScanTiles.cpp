@@ -13,6 +13,7 @@
 #include "screens/ScanSaver.h"
 #include "screens/SharedSettings.h"
 #include "setup/OpenedSet.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogFonts.h"
 #include "ui/FileMessages.h"

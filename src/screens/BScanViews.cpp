@@ -12,6 +12,7 @@
 #include "screens/ScanChoice.h"
 #include "setup/ColorRepresentation.h"
 #include "setup/OpenedSet.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 #include "ui/Progress.h"
 

@@ -11,6 +11,8 @@
 #include "settings/PulrecScreens.h"
 #include "settings/TofdPair.h"
 #include "setup/OpenedSet.h"
+#include "setup/ProbeInc.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 #include "tofd/TofdPart.h"
 

@@ -8,6 +8,7 @@
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "screens/SharedSettings.h"
+#include "setup/Pulrec.h"
 #include "ui/Progress.h"
 
 namespace {

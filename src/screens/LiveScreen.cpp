@@ -9,6 +9,7 @@
 #include "link/InstrumentSession.h"
 #include "panels/LinkLossMessage.h"
 #include "platform/SystemInfo.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 #include "ui/Progress.h"
 

@@ -8,6 +8,7 @@
 #include "screens/ColorPalettePopup.h"
 #include "settings/CustomColor.h"
 #include "setup/ColorRepresentation.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 #include "ui/ModalOverGray.h"
 

@@ -5,6 +5,8 @@
 #include "link/AcquisitionHub.h"
 #include "link/LiveScans.h"
 #include "screens/ScanMatch.h"
+#include "setup/DeviceLink.h"
+#include "setup/ProbeInc.h"
 #include "setup/ScanSetup.h"
 
 namespace {

@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "screens/ScanChoice.h"
+#include "setup/ProbeInc.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 
 namespace {

@@ -11,6 +11,7 @@
 #include "platform/WaitCursor.h"
 #include "screens/BScanSet.h"
 #include "screens/BScanViews.h"
+#include "setup/Pulrec.h"
 #include "ui/FileDialogEx.h"
 #include "ui/FileMessages.h"
 #include "ui/MessageBox.h"

@@ -1,5 +1,6 @@
 #include "settings/BackWall.h"
 
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 
 void WatchBackWall(ScanSetup& coupling) {

@@ -2,6 +2,8 @@
 
 #include "base/LDBReader.h"
 #include "settings/PulrecRules.h"
+#include "setup/ProbeInc.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 
 namespace {

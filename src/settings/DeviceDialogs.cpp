@@ -3,6 +3,7 @@
 #include "link/InstrumentSession.h"
 #include "settings/EncSettings.h"
 #include "settings/ExternalTrigger.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 #include "ui/ModalOverGray.h"
 

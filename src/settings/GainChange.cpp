@@ -3,6 +3,7 @@
 #include "base/LDBReader.h"
 #include "platform/Registry.h"
 #include "setup/ParamIds.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 #include "ui/Icons.h"
 

@@ -8,6 +8,7 @@
 #include "panels/InstrumentReport.h"
 #include "panels/SetupPictures.h"
 #include "report/ReportParts.h"
+#include "setup/ProbeInc.h"
 #include "setup/ScanSetup.h"
 
 namespace {

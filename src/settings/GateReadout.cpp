@@ -3,6 +3,8 @@
 #include "base/LDBReader.h"
 #include "link/Coupling.h"
 #include "settings/PulrecLayout.h"
+#include "setup/Pulrec.h"
+#include "setup/Readout.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogFonts.h"
 #include "ui/Icons.h"

@@ -2,6 +2,7 @@
 #include "beam/GeoContour.h"
 #include "beam/PlaneGeometry.h"
 #include "settings/ProbeSketch.h"
+#include "setup/ProbeInc.h"
 
 namespace {
 

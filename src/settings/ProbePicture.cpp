@@ -4,6 +4,7 @@
 #include "beam/PlaneGeometry.h"
 #include "settings/ProbeSketch.h"
 #include "settings/PulrecRules.h"
+#include "setup/ProbeInc.h"
 #include "ui/TouchStyle.h"
 
 namespace {

@@ -2,6 +2,7 @@
 
 #include <QtMath>
 
+#include "setup/ProbeInc.h"
 #include "ui/DialogFonts.h"
 
 Wedge::Wedge(const ScanSetup& setup, TofdProbe which) {

@@ -12,6 +12,7 @@
 #include "settings/PulrecPages.h"
 #include "settings/PulrecRules.h"
 #include "settings/TofdPair.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 #include "ui/CaptionDialog.h"
 

@@ -4,6 +4,7 @@
 #include "settings/PulrecDialog.h"
 #include "settings/PulrecFile.h"
 #include "setup/OpenedSet.h"
+#include "setup/ProbeInc.h"
 #include "ui/FileDialogEx.h"
 #include "ui/FileMessages.h"
 

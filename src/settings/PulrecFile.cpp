@@ -7,6 +7,8 @@
 #include "link/ConvRecord.h"
 #include "settings/PulrecRules.h"
 #include "setup/ParamIds.h"
+#include "setup/ProbeInc.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 #include "setup/SerialList.h"
 

@@ -4,6 +4,7 @@
 #include "base/Messages.h"
 #include "settings/PulrecLayout.h"
 #include "setup/ParamIds.h"
+#include "setup/ProbeInc.h"
 #include "setup/ScanSetup.h"
 
 namespace {

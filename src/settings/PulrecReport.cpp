@@ -6,6 +6,8 @@
 #include "report/ReportParts.h"
 #include "settings/PulrecRules.h"
 #include "setup/ParamIds.h"
+#include "setup/Pulrec.h"
+#include "setup/Readout.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 

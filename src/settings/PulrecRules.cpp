@@ -2,6 +2,8 @@
 
 #include "base/InstrumentInfo.h"
 #include "setup/ParamIds.h"
+#include "setup/ProbeInc.h"
+#include "setup/Pulrec.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "setup/ProbeInc.h"
+#include "setup/RaysManager.h"
 #include "setup/ScanSetup.h"
 
 namespace {

@@ -1,5 +1,6 @@
 #include "setup/MeasureInc.h"
 
+#include "setup/RaysManager.h"
 #include "setup/ScanSetup.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include "base/InstrumentInfo.h"
 #include "base/Messages.h"
 #include "setup/ParamIds.h"
+#include "setup/Readout.h"
 #include "setup/ScanSetup.h"
 #include "setup/SetupHub.h"
 

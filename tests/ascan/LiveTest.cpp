@@ -10,6 +10,7 @@
 #include "beam/BeamMakers.h"
 #include "link/DeviceCommands.h"
 #include "link/InstrumentSession.h"
+#include "setup/Pulrec.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/ScanSetup.h"
 #include "tests/support/ConnectInstrument.h"

@@ -1,6 +1,9 @@
 #include "TestSetup.h"
 #include "beam/ComputeShot.h"
 #include "setup/ParamIds.h"
+#include "setup/Pulrec.h"
+#include "setup/RaysManager.h"
+#include "setup/ScanParamsSector.h"
 
 namespace {
 

@@ -4,6 +4,8 @@
 #include "beam/FocalLawInc.h"
 #include "platform/File.h"
 #include "setup/ParamIds.h"
+#include "setup/ProbeInc.h"
+#include "setup/RaysManager.h"
 
 namespace {
 

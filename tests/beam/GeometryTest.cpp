@@ -5,6 +5,7 @@
 #include "beam/GeoMavronAsym.h"
 #include "platform/File.h"
 #include "setup/ParamIds.h"
+#include "setup/ProbeInc.h"
 
 namespace {
 

@@ -8,6 +8,8 @@
 #include "beam/ComputeShot.h"
 #include "beam/GeoContour.h"
 #include "beam/PlaneGeometry.h"
+#include "setup/ProbeInc.h"
+#include "setup/RaysManager.h"
 #include "tests/support/TestHome.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include "ViewBench.h"
 #include "base/FileTag.h"
 #include "base/InstrumentInfo.h"
+#include "setup/Pulrec.h"
 #include "setup/ReadoutChoice.h"
 #include "setup/SerialList.h"
 

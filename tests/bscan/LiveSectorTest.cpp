@@ -1,6 +1,7 @@
 // One sector scan of the simulated instrument, over the real link.
 #include "ViewBench.h"
 #include "setup/CustomColorPalette.h"
+#include "setup/Pulrec.h"
 #include "tests/support/ConnectInstrument.h"
 #include "tests/support/Simulator.h"
 

@@ -9,6 +9,8 @@
 #include "link/Coupling.h"
 #include "link/LinkMakers.h"
 #include "platform/File.h"
+#include "setup/RaysManager.h"
+#include "setup/ScanParamsSector.h"
 
 struct SampleSector {
     float skip = 1;

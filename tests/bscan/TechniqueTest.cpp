@@ -8,6 +8,7 @@
 #include "bscan/PipeSection.h"
 #include "link/AcquisitionHub.h"
 #include "setup/CustomColorPalette.h"
+#include "setup/ProbeInc.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "LiveStrips.h"
 #include "setup/CustomColorPalette.h"
 #include "setup/OpenedSet.h"
+#include "setup/Pulrec.h"
 #include "tests/support/ConnectInstrument.h"
 #include "tests/support/Simulator.h"
 #include "tests/support/TestHome.h"

@@ -5,6 +5,7 @@
 #include "base/LDBReader.h"
 #include "cscan/WeldOutline.h"
 #include "setup/ColorRepresentation.h"
+#include "setup/Pulrec.h"
 #include "tests/support/BoxAnswers.h"
 #include "tests/support/GreyPicture.h"
 #include "tests/support/TestHome.h"

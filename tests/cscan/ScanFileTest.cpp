@@ -8,6 +8,7 @@
 #include "link/ExtraBeams.h"
 #include "platform/ZipStore.h"
 #include "setup/ColorRepresentation.h"
+#include "setup/Pulrec.h"
 #include "setup/SerialList.h"
 
 namespace {

@@ -11,6 +11,7 @@
 #include "report/PdfReport.h"
 #include "setup/ColorRepresentation.h"
 #include "setup/CustomColorPalette.h"
+#include "setup/Pulrec.h"
 #include "tests/report/ReadReport.h"
 #include "tests/support/GreyPicture.h"
 #include "tests/support/TestHome.h"

@@ -4,6 +4,7 @@
 #include "base/LDBReader.h"
 #include "cscan/ScanReport.h"
 #include "setup/ParamIds.h"
+#include "setup/Pulrec.h"
 #include "tests/support/FullDisk.h"
 
 namespace {

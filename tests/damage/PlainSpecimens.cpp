@@ -9,6 +9,7 @@
 #include "platform/Registry.h"
 #include "setup/ColorRepresentation.h"
 #include "setup/CustomColorPalette.h"
+#include "setup/Readout.h"
 #include "tests/cscan/SampleRecord.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "defects/DefectSheet.h"
 #include "platform/Paths.h"
 #include "platform/ZipStore.h"
+#include "setup/Pulrec.h"
 
 namespace {
 

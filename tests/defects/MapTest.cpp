@@ -7,6 +7,7 @@
 #include "defects/DefectReport.h"
 #include "defects/DefectValues.h"
 #include "report/PageLayout.h"
+#include "setup/Pulrec.h"
 #include "tests/support/GreyPicture.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include "settings/GainChange.h"
 #include "settings/GainCorrDisp.h"
 #include "settings/GainCorrTable.h"
+#include "setup/Pulrec.h"
 #include "tests/panels/SampleWeld.h"
 
 namespace {

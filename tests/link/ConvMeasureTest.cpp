@@ -2,6 +2,7 @@
 
 #include "base/LDBReader.h"
 #include "link/ConvPulrec.h"
+#include "setup/Readout.h"
 #include "setup/ReadoutChoice.h"
 #include "tests/link/CommandLog.h"
 

@@ -6,6 +6,8 @@
 #include "panels/InstrumentReport.h"
 #include "panels/SetupPictures.h"
 #include "report/PageLayout.h"
+#include "setup/ProbeInc.h"
+#include "setup/Pulrec.h"
 #include "tests/panels/SampleWeld.h"
 #include "tests/report/ReadReport.h"
 

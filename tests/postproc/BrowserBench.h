@@ -9,6 +9,7 @@
 #include "postproc/Browser.h"
 #include "settings/PulrecFile.h"
 #include "setup/CustomColorPalette.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 #include "ui/DialogTree.h"
 

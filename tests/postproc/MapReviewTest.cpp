@@ -12,6 +12,7 @@
 #include "postproc/Reviews.h"
 #include "report/PageLayout.h"
 #include "setup/ColorRepresentation.h"
+#include "setup/Pulrec.h"
 #include "tests/postproc/MapReviewBench.h"
 #include "tests/report/ReadReport.h"
 #include "tests/support/BoxAnswers.h"

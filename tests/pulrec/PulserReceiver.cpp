@@ -10,6 +10,7 @@
 #include "link/InstrumentSession.h"
 #include "platform/UiHost.h"
 #include "settings/PulrecScreens.h"
+#include "setup/ProbeInc.h"
 #include "tests/settings/SampleChannel.h"
 #include "ui/FingerStyle.h"
 

@@ -13,6 +13,7 @@
 #include "screens/BScanViews.h"
 #include "screens/ScanSaver.h"
 #include "setup/OpenedSet.h"
+#include "setup/Pulrec.h"
 #include "tests/bscan/ViewBench.h"
 #include "tests/cscan/SampleRecord.h"
 #include "tests/report/ReadReport.h"

@@ -11,6 +11,7 @@
 #include "screens/OverviewReport.h"
 #include "settings/CustomColor.h"
 #include "setup/ColorRepresentation.h"
+#include "setup/ProbeInc.h"
 #include "tests/bscan/ViewBench.h"
 #include "tests/report/ReadReport.h"
 #include "tests/setup/PlainFocalLaw.h"

@@ -13,6 +13,7 @@
 #include "settings/TofdPair.h"
 #include "setup/ColorRepresentation.h"
 #include "setup/ParamIds.h"
+#include "setup/ProbeInc.h"
 #include "ui/FileDialogEx.h"
 
 using BeforeLive = ScreenRoad;

@@ -8,6 +8,8 @@
 #include "screens/ScanChoice.h"
 #include "screens/ScanMatch.h"
 #include "setup/ColorRepresentation.h"
+#include "setup/ProbeInc.h"
+#include "setup/Pulrec.h"
 #include "ui/NameOrder.h"
 
 namespace {

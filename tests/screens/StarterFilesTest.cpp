@@ -6,6 +6,9 @@
 #include "cscan/EchoLimits.h"
 #include "platform/File.h"
 #include "platform/Registry.h"
+#include "setup/ProbeInc.h"
+#include "setup/RaysManager.h"
+#include "setup/ScanParamsSector.h"
 #include "tests/support/FullDisk.h"
 
 namespace {

@@ -3,6 +3,7 @@
 
 #include "TofdRoad.h"
 #include "settings/TofdPair.h"
+#include "setup/ProbeInc.h"
 
 namespace {
 

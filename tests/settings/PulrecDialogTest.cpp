@@ -16,6 +16,7 @@
 #include "settings/PulrecScreens.h"
 #include "setup/OpenedSet.h"
 #include "setup/ParamIds.h"
+#include "setup/ProbeInc.h"
 #include "setup/ReadoutChoice.h"
 #include "tests/panels/SampleWeld.h"
 #include "tests/settings/SampleChannel.h"

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "setup/HitSearch.h"
+#include "setup/Readout.h"
 #include "setup/ReadoutChoice.h"
 #include "tests/setup/Fakes.h"
 

@@ -2,6 +2,7 @@
 // change.
 #pragma once
 
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 #include "setup/SetupMakers.h"
 

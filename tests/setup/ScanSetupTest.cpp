@@ -4,6 +4,8 @@
 #include "platform/File.h"
 #include "platform/Registry.h"
 #include "setup/ParamIds.h"
+#include "setup/ProbeInc.h"
+#include "setup/RaysManager.h"
 #include "setup/ScanSnapshotRecord.h"
 #include "setup/SerialList.h"
 #include "tests/setup/Fakes.h"

@@ -8,6 +8,7 @@
 #include "link/DataTarget.h"
 #include "link/DeviceCommands.h"
 #include "platform/UiHost.h"
+#include "setup/Pulrec.h"
 #include "setup/ScanSetup.h"
 #include "ui/FingerStyle.h"
 
