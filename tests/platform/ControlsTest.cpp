@@ -153,6 +153,12 @@ TEST(Controls, ButtonsTellOfClicksOnly) {
     QTest::mouseClick(dialog.GetChild(Grey), Qt::LeftButton);
     dialog.Get<CButton>(Grey).Click();
     EXPECT_EQ(dialog.Take().filter(":0"), QStringList({QString("%1:0").arg(Check), QString("%1:0").arg(Radio2)}));
+
+    dialog.ShowWindow(true);
+    QTest::mouseClick(&check, Qt::LeftButton);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return check.hasFocus(); }));
+    check.ShowWindow(false);
+    EXPECT_FALSE(dialog.testAttribute(Qt::WA_KeyboardFocusChange)) << "the next control would look chosen";
 }
 
 TEST(Controls, EditKeepsToItsLimitAndLosesNoStoredText) {
