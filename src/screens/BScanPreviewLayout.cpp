@@ -110,7 +110,8 @@ void CDLG_BScanPreview::LayOutBand() {
     m_tofdOn.MoveWindow(tofdLeft, top, tofdSwitchWidth, ButtonHeight);
     m_tofdOff.MoveWindow(tofdLeft + tofdSwitchWidth + SwitchGap, top, tofdSwitchWidth, ButtonHeight);
 
-    const int probeInset = tofdLeft - (small ? Gap : 23) - ProbeWidth, frameInset = probeInset - Gap - FrameWidth;
+    const int probeInset = tofdLeft - (small ? 8 : 23) - ProbeWidth;
+    const int frameInset = probeInset - (small ? 3 : Gap) - FrameWidth;
     for (SideControls& controls : m_sides) {
         const auto leftOf = [&](int inset, int size) {
             return controls.side == SideWest ? inset : width - inset - size;
