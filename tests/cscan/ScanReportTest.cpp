@@ -147,7 +147,7 @@ TEST(ScanReport, TellsWhichEchoesItLeavesOutOnEachPage) {
     west.GetMeasure()->SetItemValue(CBaseMeasure::aStart, 60);
     EXPECT_EQ(print("nearer"), QStringList("Echoes nearer than 60 mm are left out."));
 
-    const QString height = "40 dB is the full screen height. ";
+    const QString height = "40 dB is the full screen height; higher values may be too low. ";
     EXPECT_EQ(print("below"), QStringList(height + "Echoes below 26.0 dB (aThreshold=20%) are left out."));
     for (ScanSetup* setup : {&west, &east}) setup->GetMeasure()->SetItemValue(CBaseMeasure::aThreshold, 60);
     EXPECT_EQ(print("below"), QStringList(height + "Echoes below 35.6 dB (aThreshold=60%) are left out."));
@@ -200,7 +200,7 @@ TEST(ScanReport, OfGateFilterAndColoursTheHighestIsNamed) {
 
 TEST(ScanReport, VouchesOnlyForWhatTheSoundEntered) {
     const QString noCheck = LangText(Text::NoCouplingCheck), signs = LangText(Text::StripColors);
-    const QString echoes = "40 dB is the full screen height. Echoes below 26.0 dB (aThreshold=20%) are left out.";
+    const QString echoes = LangText(Text::FullHeightLevel) + " Echoes below 26.0 dB (aThreshold=20%) are left out.";
     const QString channel = "Conventional - " + LangText(Text::EchoStripSigns);
     const std::vector<int16_t> good(50, Coupled);
     std::vector<int16_t> lost = good, unknown(50, CouplingUnknown);
