@@ -202,7 +202,7 @@ std::vector<PlacedMark> StripPainter::PlaceMark(const Mark& mark) const {
             const int column = RoundHalfAway(double(width) * rect.width() / m_list.GetScan().grid.indexExtent);
             return rect.left() + std::clamp(column, 0, rect.width() - 1);
         };
-        const bool isWhole = m_list[*index].strip->GetChannel();  // it knows no place across the weld
+        const bool isWhole = !m_list[*index].HasLevels();  // it knows no place across the weld
         const QRect box = QRect::span({isWhole ? rect.left() : xAt(mark.startWidth), top},
                                       {isWhole ? rect.right() : xAt(mark.endWidth), bottom});
         if (const PlacedMark placed{box, rect, mark.number}; placed.IsVisible()) places.push_back(placed);
