@@ -12,6 +12,7 @@
 #include "platform/Paths.h"
 #include "platform/Registry.h"
 #include "platform/UiHost.h"
+#include "platform/WaitCursor.h"
 #include "ui/DialogTree.h"
 #include "ui/MessageBox.h"
 
@@ -80,6 +81,7 @@ void CKORVELVorlDlg::Show(const NextScreen& next) {
 void CKORVELVorlDlg::OnScreenEnded(int number, int next) {
     // Set-up dialogs send the same message with numbers of their own, and a second press may still be queued.
     if (!m_screen || m_screen->GetScreenNumber() != number || !IsScreen(next)) return;
+    const WaitCursor wait;
     if (NeedsLink(next) && !m_isLinkUp()) {
         RefuseLiveScreen(number);
     } else {

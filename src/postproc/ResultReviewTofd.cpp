@@ -30,7 +30,6 @@ InstrumentReport DescribeTofdStrip(const CScanRecord& scan, const CTofdCScanMap&
 }
 
 TofdTask MakeTofdTask(const CScanRecord& scan, const CTofdCScanMap& strip, const QString& resultPath) {
-    const WaitCursor wait;
     const int slot = strip.GetTofdIndex();
     const QString caption = LangText(Text::Tofd) + u' ' + QString::number(slot + 1);
     TofdTask task{MakeTofdFile(strip, IsInch(scan)),       scan.head.tofd[size_t(slot)], caption, resultPath,
@@ -51,6 +50,7 @@ void CDLG_CScanPP::OpenTofdAnalysis(int slot) {
     CScanRecord& scan = GetScan();
     CTofdCScanMap* const strip = scan.GetTofdStrip(slot);
     if (!strip) return;
+    const WaitCursor wait;
     TofdTask task = MakeTofdTask(scan, *strip, m_scan->GetPath());
     const WindowHandle self = Handle();
     RunTofdAnalysis(this, task);

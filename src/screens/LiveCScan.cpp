@@ -7,7 +7,6 @@
 #include "panels/SmallDialogs.h"
 #include "platform/Paths.h"
 #include "platform/Registry.h"
-#include "platform/WaitCursor.h"
 #include "screens/SharedSettings.h"
 #include "setup/Pulrec.h"
 #include "ui/Progress.h"
@@ -92,7 +91,6 @@ void CDLG_CScan::DoDataExchange() {
 }
 
 bool CDLG_CScan::OnInitDialog() {
-    const WaitCursor wait;
     m_menu.Attach(*this);
     CLiveScreen::OnInitDialog();
     const WindowHandle self = Handle();

@@ -75,7 +75,6 @@ QString ScanSaver::SaveResult() {
     const QString path = AskWhereToSave(m_screen, question);
     if (path.isEmpty()) return {};
     m_resultsFolder = Paths::FolderOf(path);
-    const WaitCursor wait;
     StartProgress(ProgressProcessing, ScanFileSteps);
     const WriteResult result = WriteResultFile(path);
     CloseProgress();

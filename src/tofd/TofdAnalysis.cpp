@@ -3,7 +3,6 @@
 #include "base/LDBReader.h"
 #include "platform/File.h"
 #include "platform/Paths.h"
-#include "platform/WaitCursor.h"
 #include "tofd/TofdDialog.h"
 #include "ui/MessageBox.h"
 #include "ui/ModalOverGray.h"
@@ -11,19 +10,16 @@
 namespace {
 
 OwnedWindow<CTOFDPPDlg> MakeDialog(CWnd* parent, TofdTask& task) {
-    {
-        const WaitCursor wait;
-        FileReader file(task.file);
-        TofdData data;
-        if (ReadTofdFile(file, data, task.state)) {
-            data.part = task.part;
-            if (!task.startDate.isEmpty()) data.source << LangText(Text::InspectionDate) + ": " + task.startDate;
-            data.source << task.resultPath;
-            data.coupling = task.coupling;
-            data.lines = task.lines;
-            data.byTime = task.byTime;
-            return MakeWindow<CTOFDPPDlg>(task, std::move(data));
-        }
+    FileReader file(task.file);
+    TofdData data;
+    if (ReadTofdFile(file, data, task.state)) {
+        data.part = task.part;
+        if (!task.startDate.isEmpty()) data.source << LangText(Text::InspectionDate) + ": " + task.startDate;
+        data.source << task.resultPath;
+        data.coupling = task.coupling;
+        data.lines = task.lines;
+        data.byTime = task.byTime;
+        return MakeWindow<CTOFDPPDlg>(task, std::move(data));
     }
     ShowMessage(parent, Text::DataDamaged, BoxIcon::Warning);
     return nullptr;
