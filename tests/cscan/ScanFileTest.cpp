@@ -182,7 +182,7 @@ TEST(ScanFile, KeepsWhatAReviewHasChanged) {
     CScanHead& head = scan.head;
     head.reviewed = head.markLatched = true;
     head.marker = 25, head.selectedStrip = 2, head.contrasts[1] = TofdSharp;
-    head.setups[0].line = 3, head.setups[0].gateThreshold = 60;
+    head.setups[0].line = 3;
     head.tofd[1] = {true, true, false, true, 5900, 70, 9, -2, 12, 2, {true, 1, 2, 3, 4, 5}, {}, {{3, 4, 5, 6, 7}}};
 
     const QByteArray bytes = Save(scan);
