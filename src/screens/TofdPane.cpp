@@ -107,6 +107,7 @@ void CTofdPane::ShowTrace() {
 void CTofdPane::Print(CPrinter& printer) {
     PrintHeading(printer,
                  LangText(Text::Tofd) + (m_selector.IsWindow() ? QStringLiteral(" %1 ").arg(m_slot + 1) : QString()));
+    PrintGap(printer);
     PrintPicture(printer, m_aScan.CreatePrintBitmap(), PrintedWidth);
     printer.SetFontSize(10);
     printer.AddText({});

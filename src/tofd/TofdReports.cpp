@@ -99,6 +99,8 @@ void AddMeasureTable(CPrinter& printer, const CTOFDPPCtrl& view, bool wide, cons
         printer.AddPageBreak();
         AddLines(printer, {heading, {}}, PrintCentred, FontBold);
         AddWarning(printer, view);
+    } else {
+        PrintGap(printer);
     }
     const int columns = std::min(count, wide ? 5 : 3);
     printer.BeginTable(std::vector<float>(size_t(columns), wide ? 43 : 53),
