@@ -31,7 +31,7 @@ void ApplyToSetup(const ScanSnapshotRecord& record, ScanSetup& setup) {
     measure.ForceItemValue(CBaseMeasure::aStart, record.aStart);
     measure.ForceItemValue(CBaseMeasure::aWidth, record.aWidth);
     measure.ForceItemValue(CBaseMeasure::aThreshold, record.aThreshold);
-    measure.UpdateGates(CBaseMeasure::BothGates);
+    measure.UpdateGates();
     setup.SetFlipped(record.flipped);
     setup.SetVerticallyFlipped(record.verticallyFlipped);
 }

@@ -96,7 +96,7 @@ void FollowParamChange(ScanSetup& setup, int id) {
             return pulrec.UpdateTiming();
         case Range:
             pulrec.UpdateSampling();
-            return measure.UpdateGates(CBaseMeasure::BothGates);
+            return measure.UpdateGates();
         case EmitFocalDepth:
             return law.SetFocalDepth(Emitting, law.GetFocalDepth(Emitting));
         case RcvFocalDepth:

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <span>
 
+enum Gate { GateA, GateB };
+
 // Fractions of the trace; the level in percent of screen height, negative in RF: below the centre.
 struct GateRecord {
     bool on = false;

@@ -179,14 +179,14 @@ void CPulrec::AttachPainter(CAScanView* window) {
     if (window)
         RefreshWindows();
     else
-        Measure().UpdateGates(CBaseMeasure::BothGates);
+        Measure().UpdateGates();
 }
 
 void CPulrec::RefreshWindows() {
     if (CAScanView* window = GetPainter()) {
         window->SetDisplayMode(std::min<int>(GetIntValue(Display), DisplayRf));
         ShowDacCurve();
-        Measure().UpdateGates(CBaseMeasure::BothGates);
+        Measure().UpdateGates();
         if (m_freezeMode == FreezeFrozen) ShowTrace();
         window->SetRawState(m_freezeMode);
     }
