@@ -94,7 +94,7 @@ void PrintPicture(CPrinter& printer, const QImage& picture, float width, int ali
 
 void PrintGap(CPrinter& printer) {
     printer.SetFontSize(4);
-    printer.AddText({});
+    printer.OpenParagraph();
     printer.NewParagraph();
 }
 

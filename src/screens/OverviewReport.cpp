@@ -36,7 +36,7 @@ void PrintHeading(CPrinter& printer, const QString& heading, float points) {
 
 void PrintSharedSettings(CPrinter& printer, const ScanSetup* west, const ScanSetup* east, const ScanSetup& first) {
     printer.SetFontSize(9);
-    printer.AddText({});
+    printer.OpenParagraph();
     printer.SetAlignment(PrintLeft);
     printer.NewParagraph();
     PrintProbe(printer, Text::SelectedWestProbe, west);
