@@ -101,7 +101,7 @@ bool CDLG_Connect::OnInitDialog() {
     InstrumentSession* session = InstrumentSession::Get();
     session->SetLinkScreen(this);
     session->SetDataTargetWindow(Handle());
-    SetQueuedDelivery(false);
+    SetQueuedMode(false);
     InstrumentInfo::Get().convLinkUp = false;
 
     m_units.Select(m_units.FindData(LoadMeasureUnit()));

@@ -44,7 +44,7 @@ class ClnSocketTest : public testing::Test {
     }
     void TearDown() override {
         delete m_socket;
-        SetQueuedDelivery(false);
+        SetQueuedMode(false);
     }
 
     testing::AssertionResult Expect(const QString& events) {
@@ -142,7 +142,7 @@ TEST_F(ClnSocketTest, LeavesOutWhatMustNotBeSent) {
     m_socket->SendCommand(CmdAcquisition);
     EXPECT_TRUE(m_socket->SetSendBlocked(false));
     m_socket->SendCommand(CmdNextFrame);
-    SetQueuedDelivery(true);
+    SetQueuedMode(true);
     m_socket->SendCommand(CmdNextFrame);
     m_socket->SendCommand(CmdInstrumentMode);
     m_socket->Disconnect();

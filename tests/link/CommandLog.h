@@ -21,7 +21,7 @@ class CommandLog : public CDeviceLink {
     };
 
     CommandLog() {
-        SetQueuedDelivery(true);
+        SetQueuedMode(true);
         CDeviceLink::Set(this);
     }
     ~CommandLog() override { CDeviceLink::Set(nullptr); }

@@ -93,7 +93,7 @@ TEST(InstrumentSession, QueuedModeWithConventionalChannels) {
     session.LeaveInstrument();
     EXPECT_FALSE(InstrumentInfo::Get().convLinkUp);
     EXPECT_TRUE(instrument.IsClean());
-    SetQueuedDelivery(false);
+    SetQueuedMode(false);
 }
 
 // After each fault the picture goes on, or the link is reported lost once and a new connection brings the picture back.
@@ -276,5 +276,5 @@ TEST(InstrumentSession, GetsOverTheFaultsOfQueuedMode) {
     EXPECT_EQ(screen.badFrames, 0);
     session.LeaveInstrument();
     EXPECT_TRUE(instrument.IsClean());
-    SetQueuedDelivery(false);
+    SetQueuedMode(false);
 }

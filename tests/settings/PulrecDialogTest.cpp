@@ -74,7 +74,7 @@ class LiveDialog : public testing::Test {
         dialog.reset();
         AppState::Get().smallScreen = false;
         COpenedSet::Get().CloseSet();
-        SetQueuedDelivery(false);
+        SetQueuedMode(false);
     }
 
     int Peak() {

@@ -27,7 +27,7 @@ void TestHome::Renew() {
     static const AppState freshState = AppState::Get();
     AppState::Get() = freshState;
     InstrumentInfo::Get() = {};
-    SetQueuedDelivery(false);
+    SetQueuedMode(false);
 
     Registry::UseFile({});  // writes what waits for the old file
     m_folder = std::make_unique<QTemporaryDir>(KeptFolder() + QStringLiteral("/kvorltest-XXXXXX"));
