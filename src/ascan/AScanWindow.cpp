@@ -207,7 +207,7 @@ void CAScanWindow::OnLButtonUp(QPoint p) {
 
 // Only what was moved gets a new value: pixels are coarser than the gate's own numbers.
 std::optional<CAScanWindow::DraggedGate> CAScanWindow::DragResult(const Drag& drag) const {
-    const AScanGate& gate = m_canvas.GetGate(drag.hit.gate);
+    const GateRecord& gate = m_canvas.GetGate(drag.hit.gate);
     const double w = m_canvas.LastColumn(), start = gate.start, end = start + gate.width;
     const int16_t level = drag.now.y == drag.from.y ? gate.level : LevelOfRow(drag.now.y);
     if (drag.now.x0 == drag.from.x0 && drag.now.x1 == drag.from.x1 && drag.now.y == drag.from.y) return std::nullopt;

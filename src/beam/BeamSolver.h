@@ -32,10 +32,10 @@ struct WedgeProbe {
 struct BeamSide {
     int start = 1;  // first element, from 1
     int aperture = 1;
-    double focalDepth = 0;  // below the surface; without thickness a distance along the beam
-    double incidence = 0;   // refracted angle, from the surface's normal
-    int legs = 1;           // straight paths between the surfaces
-    bool shortRay = false;  // on pipes: the focus lies that distance along the beam, nothing is reflected
+    double focalDepth = 0;        // below the surface; without thickness a distance along the beam
+    double incidence = 0;         // refracted angle, from the surface's normal
+    int legs = 1;                 // straight paths between the surfaces
+    bool depthAlongBeam = false;  // on pipes: focalDepth is a distance along the beam, nothing is reflected
 };
 
 struct PlatePart {

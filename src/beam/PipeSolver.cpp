@@ -281,7 +281,7 @@ SideLaw SolvePipe(const WedgeProbe& probe, const BeamSide& side, const PipePart&
     const double depth = ClampDepth(side, part);
     const WallTracer tracer(part, centre, depth);
     std::vector<PathPoint> path;
-    if (side.shortRay) {
+    if (side.depthAlongBeam) {
         const Direction u = Towards(direction);
         path.push_back({{entry->point.x + depth * u.x, entry->point.y + depth * u.y}});
     } else {

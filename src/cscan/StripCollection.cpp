@@ -59,7 +59,7 @@ void CCTL_CScanCollection::Reset() {
     m_feeder.reset();
     m_probeRow.reset();
     m_coupled = {};
-    m_shownRow = NoMarker;
+    m_shownRow = NoRow;
     m_list.reset();
     m_scan = nullptr;
     m_views = nullptr;
@@ -137,7 +137,7 @@ void CCTL_CScanCollection::SetState(State state) {
     const State before = std::exchange(m_state, state);
     if (state != Review) {
         EndTool();
-        m_shownRow = NoMarker;
+        m_shownRow = NoRow;
     }
     if (state != Recording) m_probeRow.reset();
     if (IsRunning() && before != Recording) m_bar.ScrollTo(0);

@@ -45,7 +45,7 @@ class CDefectMap : public CWnd {
     std::pair<float, float> GetDrawnDepths() const { return std::minmax(m_drawnFrom, m_drawnTo); }  // not yet in cells
 
     // For reports: both bands, on white. They may show fewer columns than the window.
-    int CountPageColumns() const { return StartReportPicture().second.imageWidth; }
+    int CountReportColumns() const { return StartReportPicture().second.imageWidth; }
     QImage CreatePageBitmap(int& column, Inks inks = Inks::Colored) const;  // moves `column` on to the next page
     QImage CreateDefectBitmap(const DEFECT_RECORD& defect, Inks inks = Inks::Colored) const;
 

@@ -69,7 +69,7 @@ QString DescribeSigns(const DefectScan& scan, const DefectList& defects) {
 void PrintMapPages(CPrinter& printer, const DefectScan& scan, const CDefectMap& map) {
     constexpr float WidestPicture = 100;
     const float rowHeight = map.GetAxes().page == MapPage::Both ? 65 : 75;
-    const int scanWidth = map.CountPageColumns();
+    const int scanWidth = map.CountReportColumns();
     for (int column = 0; column < scanWidth;) {
         SetType(printer, PrintCentred, 8);
         printer.BeginTable({75, 120}, {rowHeight, rowHeight});

@@ -26,7 +26,6 @@ void PrintProbe(CPrinter& printer, const ScanSetup& setup, WeldSide probeSide) {
     AddHeaded(printer, LangText(Text::SelectedProbe) + u' ',
               NameWithSide(side, DescribeProbe(*setup.GetProbe())) + u'\n');
     if (const auto extender = DescribeExtender(setup)) printer.AddText(*extender + u'\n');
-    printer.OpenParagraph();
     printer.SetAlignment(PrintLeft);
 }
 

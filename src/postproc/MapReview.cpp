@@ -91,7 +91,7 @@ void CDLG_MapReview::OnDestroy() {
         RegistryKey settings = Registry::Create(m_setup->GetBaseRegistryKey());
         settings.WriteDword(AmplitudeSetting, m_map.IsAmplitudeMapping());
         settings.WriteDword(ProportionalSetting, m_map.IsProportionalView());
-        m_palette.SaveTouched();
+        m_palette.SaveChosen();
     }
     m_setup->SetAScanWindow(nullptr);
     CReviewWindow::OnDestroy();
@@ -113,7 +113,7 @@ void CDLG_MapReview::AskToOpen() {
 }
 
 bool CDLG_MapReview::Open(const QString& path) {
-    m_palette.SaveTouched();
+    m_palette.SaveChosen();
     return Load(path, path);
 }
 

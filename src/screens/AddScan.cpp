@@ -281,7 +281,7 @@ void CDLG_AddScan::Remove(const Chosen& chosen) {
         LiveScans::Get().Remove(ListScans(m_hub, *chosen.side)[row]);
     else
         m_hub.RemovePulseEchoChannel(row);
-    if (m_hub.GetSetupCount() == 0) FillFiles();
+    if (m_hub.GetSetupCount() == 0) FillFiles();  // scans of another kind may be chosen now
     ShowChoice();
 }
 

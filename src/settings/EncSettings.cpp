@@ -130,7 +130,7 @@ void CDLG_EncSettings::ShowNames(std::vector<QString> names) {
         const int row = m_list.FindText(wanted).value_or(0);
         m_list.Select(row);
         m_list.EnsureVisible(row);
-        Command(CmdRequestEncoderList);
+        Command(CmdRequestEncoderList);  // with the ratios
     }
     ShowRatio();
     EnableButtons(m_encoderPresent);

@@ -13,6 +13,7 @@ struct GateRecord {
     float start = 0;
     float width = 0;
     int16_t level = 0;
+    bool operator==(const GateRecord&) const = default;
 };
 
 struct EchoPoint {

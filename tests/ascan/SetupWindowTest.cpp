@@ -194,7 +194,7 @@ TEST(SetupWindow, AnyoneMayGoFirst) {
             }
             if (channel) {
                 channel->ProcessAScan(trace);
-                channel->UpdateGateMarkers();
+                channel->UpdateGates();
             }
             if (window) {
                 QTest::mouseRelease(window.get(), Qt::LeftButton, {}, {90, 60});
