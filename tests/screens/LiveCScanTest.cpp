@@ -76,8 +76,8 @@ TEST_F(LiveCScan, ChannelsAndCouplingComeBackFromResultAndSet) {
     EXPECT_TRUE(Readout().isEmpty());
 }
 
-// The strips end with the scan, the views follow the probe.
-TEST_F(LiveCScan, ASetOfTheLastFrameHasItsContactAlsoBeyondTheEndOfTheScan) {
+// The last frame is from beyond it.
+TEST_F(LiveCScan, ASetSavedBeyondTheEndOfTheScanIsThatOfItsLastLine) {
     Connect({"--pattern", "weld", "--speed", "0"});
     ChooseEastFirst();
     Show<Preview>(false, false);
@@ -104,8 +104,7 @@ TEST_F(LiveCScan, ASetOfTheLastFrameHasItsContactAlsoBeyondTheEndOfTheScan) {
     AcquisitionHub hub;
     const LoadedBScanSet set =
         OpenBScanSet(Paths::Join(Paths::Join(AppState::Get().dataRoot, SetsFolder), "BSR00001.bsr"), hub);
-    EXPECT_EQ(set.data.sides[0].state, 0);
-    EXPECT_EQ(set.data.sides[1].state, 1);
+    for (const auto& side : set.data.sides) EXPECT_EQ(side.state, 1);
 }
 
 TEST_F(LiveCScan, TofdRecordsAndAScansOwnCouplingBeamHaveTheirPlacesInTheFrame) {
