@@ -20,6 +20,7 @@ class CDLG_EncTest : public CEncoderDialog {
     void OnPaint(QPainter& painter) override;
     ControlColors OnCtlColor(const CWnd& control) override;
     void OnCommand(int id, int code, CWnd* control) override;
+    void OnCancel() override {}  // Escape would drop a calibration, too
     void OnEncoderValues(const INCOMING_DATA& record) override;
     void OnNoEncoder() override;
 
