@@ -1,5 +1,5 @@
-// The list of readouts that the operator chooses from: T(A) to VC(B), numbered from 0 "OFF" to 19. Which gates each one
-// needs, and which echo it is read from. Shared by the measure of a set-up and the conventional channels.
+// The list of readouts that the operator chooses from. Which gates each one needs, and which echo it is read from.
+// Shared by the measure of a set-up and the conventional channels.
 #pragma once
 
 #include <QString>

@@ -1,5 +1,5 @@
-// Asks for one line of text with the on-screen keyboard: the name of an encoder, a folder, a file part. An unchanged
-// text counts as cancelled.
+// Asks for one line of text with the on-screen keyboard: the name of an encoder, a folder, a file part. An empty one
+// isn't taken; the old one counts as cancelled, also with other capitals.
 #pragma once
 
 #include <optional>

@@ -46,10 +46,12 @@ void ExpectSamePictures(const CScanRecord& a, const CScanRecord& b) {
     EXPECT_EQ(a.coupling, b.coupling);
 }
 
+constexpr int Newest = 8;  // version
+
 // The layout of each version, spelled out apart from the program's writer: five lines, of which the first and the
 // fourth are measured, with one set-up, a TOFD record, a mark and an East coupling track.
 struct HandMade {
-    int version = 8;
+    int version = Newest;
     std::array<int16_t, 3> counts{5, 30, 30};
     float extent = 66;
     int16_t marks = 1, states = 4, side = 2;
@@ -279,7 +281,7 @@ TEST(ScanFile, ALiveScanTakesRecordsAndTracksFromTheExtraBeams) {
 }
 
 TEST(ScanFile, ReadsEveryVersion) {
-    for (int version = 1; version <= 8; ++version) {
+    for (int version = 1; version <= Newest; ++version) {
         SCOPED_TRACE(version);
         const CScanRecord scan = Open(HandMade{.version = version}.Make());
         ASSERT_EQ(scan.strips.size(), 2u);
@@ -336,8 +338,8 @@ TEST(ScanFile, RefusesForeignAndOversizedFilesAndKeepsWhatWasShown) {
                                 {.surplus = 2}};
     for (const HandMade& file : damaged) EXPECT_EQ(Open(file.Make(), shown), FileResult::Unreadable) << &file - damaged;
     EXPECT_FALSE(IsAxisSound(0, 1, 1, 0)) << "a short axis rounds to one cell, never to none";
-    EXPECT_EQ(Open(HandMade{.version = 9}.Make(), shown), FileResult::Newer);
-    EXPECT_EQ(Open(HandMade{.version = 9}.Make().replace(4, 6, "MAVCSE"), shown), FileResult::Unreadable);
+    EXPECT_EQ(Open(HandMade{.version = Newest + 1}.Make(), shown), FileResult::Newer);
+    EXPECT_EQ(Open(HandMade{.version = Newest + 1}.Make().replace(4, 6, "MAVCSE"), shown), FileResult::Unreadable);
     CScanRecord marked = MakeSampleRecord({.length = 3, .step = 5});
     marked.head.reviewed = true;
     marked.marks.Append({0, 1e20f, 2, 3, 4, 5, 1, "Pore", {1}});
