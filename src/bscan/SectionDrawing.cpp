@@ -86,8 +86,7 @@ void DrawNotScanned(Surface& view) {
 }
 
 void DrawNotCoupled(Surface& view, WeldSide side) {
-    const QString words = LangText(Text::NotCoupled);
-    const Warning warning(side == NoSide ? words : NameWithSide(side, words), std::clamp(view.Width() / 30, 11, 18));
+    const Warning warning(NameWithSide(side, LangText(Text::NotCoupled)), std::clamp(view.Width() / 30, 11, 18));
     const int toEdge = warning.size.width() / 2 + 2;
     const int x = side == SideWest ? toEdge : view.Width() - toEdge;
     warning.Draw(view, {x, view.Height() - warning.size.height() / 2 - 2});

@@ -13,5 +13,5 @@ constexpr size_t IndexOf(WeldSide side) {
     return side == SideEast;
 }
 
-// "West - Plate 20 mm.msb": both sides often use the same file.
+// "West - Plate 20 mm.msb": both sides often use the same file. Without a side only the name.
 QString NameWithSide(WeldSide side, const QString& scanName);
