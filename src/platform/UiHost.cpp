@@ -159,7 +159,7 @@ class FramedBox : public QMessageBox {
     explicit FramedBox(const CWnd* owner) : m_middle((owner ? owner->WindowRect() : UiHost::ScreenRect()).center()) {
         setWindowFlags(Qt::Dialog | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
         setContentsMargins(8, CaptionHeight + 8, 8, 8);
-        QFont readable = font();
+        QFont readable = QApplication::font();
         readable.setPixelSize(15);
         setFont(readable);
         WindowManager::Instance().LayAbove(*this, owner);
