@@ -42,11 +42,6 @@ void CTechniqueCScanMap::MergeSamples(std::span<int16_t> kept, std::span<const i
         for (size_t i = 0; i < kept.size(); ++i) kept[i] = std::max(kept[i], passed[i]);
 }
 
-void CTechniqueCScanMap::ApplyGainChange(std::span<int16_t> samples) const {
-    const CPulrec& pulrec = *GetScanSetup()->GetPulrec();
-    if (pulrec.IsGainChangeOn() && pulrec.GetGainChangeDb() != 0) pulrec.ApplyGainChange(samples);
-}
-
 // --- Levels
 
 void CTechniqueCScanMap::ForgetProjections() {

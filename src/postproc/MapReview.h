@@ -183,7 +183,6 @@ class CDLG_MapReview : public CReviewWindow {
     ReviewFiles m_mapFiles, m_bScanFiles;
     CPaletteChoice m_palette{*this, IdColoring, CPaletteChoice::OneScan};
     bool m_loaded = false;
-    std::vector<int16_t> m_amplified;  // the chosen position's frame with the gain change
 
     CMyMenuBar m_menu;
     CCTLT_CScan m_map;
