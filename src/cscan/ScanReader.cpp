@@ -146,7 +146,7 @@ void Reader::ReadHead() {
 void Reader::ReadGrid() {
     CScanGrid& grid = m_scan.grid;
     for (const auto size : crs::GridSizes) grid.*size = ReadNumber(m_file);
-    m_file.Read<float>();
+    m_file.Read<float>();  // where the scan begins: at 0
     for (const auto start : crs::GridStarts) grid.*start = ReadNumber(m_file);
     for (const auto count : crs::GridCounts) grid.*count = Within(m_file.Read<int16_t>(), 1, INT16_MAX);
     Require(IsAxisSound(0, grid.scanLength, grid.scanStep, grid.positionCount));

@@ -141,7 +141,7 @@ void Writer::WriteHead() {
 
 void Writer::WriteGrid() {
     for (const auto size : crs::GridSizes) m_file.Write<float>(m_scan.grid.*size);
-    m_file.Write<float>(0);
+    m_file.Write<float>(0);  // where the scan begins
     for (const auto start : crs::GridStarts) m_file.Write<float>(m_scan.grid.*start);
     for (const auto count : crs::GridCounts) m_file.Write<int16_t>(int16_t(m_scan.grid.*count));
 }
