@@ -1,4 +1,4 @@
-// The inspection report of a result: joint data, strips, the settings of scans and channels, defects, weld, palettes.
+// The inspection report of a result: shared data, strips, the settings of scans and channels, defects, weld, palettes.
 // The result review calls it with an empty printer.
 #pragma once
 
