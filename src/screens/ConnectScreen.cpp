@@ -23,8 +23,8 @@ using enum CDLG_Connect::ControlId;
 
 constexpr int ConnectKey = KeyCodeEnter;
 constexpr int TouchCheckMs = 100;
-constexpr int TimeOutMs = 10'000;
-constexpr int PatientCycles = 3;  // of the search: an instrument answers the first one
+constexpr int TimeOutMs = 10'000;  // after 8 s another request is tried (ModeLimit in link/InstrumentSession.cpp)
+constexpr int PatientCycles = 3;   // of the search: an instrument answers the first one
 
 const DialogItem Items[] = {
     {IdSettings, ControlKind::GroupBox},     {IdLanguageLabel, ControlKind::Text},

@@ -7,6 +7,7 @@
 
 namespace {
 constexpr int Increments = 6;
+// Files hold a step's index, and too many beams take the next step: a new one fits in nowhere.
 constexpr std::array<float, Increments> AngleSteps{0.1f, 0.2f, 0.5f, 1, 2, 5};
 constexpr float FirstAngle = 10, LastAngle = 87;
 constexpr int MaxBeams = 250;

@@ -20,6 +20,7 @@ TofdAxes::TofdAxes(const TofdData& data, const TofdViewState& parameters)
       velocity(parameters.velocity) {
     const double lateral = std::ceil((GetLateralTime() - firstTime) / sampleTime - Rounding);
     if (!(base > 0) || !(lateral < LatestLateralWave * data.samples)) return;
+    // Results keep measurements as steps of this range: in another one, stored cracks would change their height.
     const Range range{lateral > 0 ? 0 : DepthAt(0).value_or(0), DepthAt(data.samples - 1).value_or(0)};
     if (range.bottom > range.top) depthRange = range;
 }
